@@ -1,4 +1,5 @@
 import type { RealtimeChannel } from '@supabase/supabase-js'
+import type { Chance } from '@/platform/testing/courses'
 import type { Channels } from '../channel'
 
 /** The channels between phones, without a service. For tests that run on false time. */
@@ -17,6 +18,12 @@ interface Member {
 export type Weather = () => readonly number[]
 
 export const SOUND: Weather = () => [1]
+
+/** Messages get lost, come late or twice. */
+export const stormy =
+  (chance: Chance): Weather =>
+  () =>
+    chance.oneOf([[], [1], [1], [1, 30], [400], [3000]])
 
 /** What phones see of the hosted service. */
 export function createChannels() {

@@ -1,19 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { Side } from '@/battle/sides'
-import { flip } from '@/battle/sides'
-import { createChannels, SOUND } from '@/battle/testing/channels'
-import { numbers } from '@/battle/testing/numbers'
-import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
+import { SOUND } from '@/battle/testing/channels'
 import type { RosterUnit } from '@/w40k/lists/records'
-import { rosterToShared } from '@/w40k/sharing/sharedArmy'
 import { IDLE_LINK } from '../engine/link'
 import { openBattle } from '../engine/opening'
-import type { BattleRecord, BattleSession, CpLogEntry, SecondaryEvent } from '../records'
+import type { BattleRecord, BattleSession } from '../records'
 import { parseUnitChoice } from '../rules/choices/cardChoices'
 import { choiceState } from '../rules/choices/offeredChoices'
-import { battle, myList } from '../testing'
+import { battle } from '../testing'
 import { teamActionPatch } from './teamActions'
-import { createPhone } from './testing'
+import { createPhone, createTable, lists, newList, type Phone, sideOf } from './testing'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
@@ -31,180 +26,17 @@ afterEach(() => {
 
 const wait = (ms = 20) => vi.advanceTimersByTimeAsync(ms)
 
-const lists = {
-  ana: { ...myList('orks', [{ name: 'Boyz' }, { name: 'Nobz' }]), id: 'ana' },
-  bo: {
-    ...myList('necrons', [{ name: 'Imotekh the Stormlord' }, { name: 'Necron Warriors' }]),
-    id: 'bo',
-  },
+async function table(fields?: Partial<BattleSession>) {
+  const made = await createTable(wait, fields)
+  ends.push(made.ana.stop, made.bo.stop)
+  expect([made.ana.now.connected, made.bo.now.connected]).toEqual([true, true])
+  return made
 }
-
-const newList = {
-  ...myList('orks', [{ name: 'Nobz' }]),
-  id: 'new',
-  name: 'New',
-  detachmentNames: ['War Horde'],
-}
-
-/** Ana begins; both phones are in one room. */
-async function table(fields: Partial<BattleSession> = {}) {
-  const channels = createChannels()
-  const phone = async (own: 'ana' | 'bo', other: 'ana' | 'bo', firstTurn: Side) => {
-    const made = await createPhone(channels, [lists[own], newList], wait)
-    ends.push(() => made.stop())
-    const session = battle({
-      rosterId: own,
-      rosterName: own,
-      myName: own,
-      opponentName: other,
-      opponentArmy: rosterToShared(lists[other]),
-      roomCode: 'R',
-      firstTurn,
-      defender: flip(firstTurn),
-      secondaryMode: 'tactical',
-      secondaries: [],
-      deck: [...SECONDARY_MISSIONS],
-      ...fields,
-    })
-    made.store.startSession(openBattle(session, lists[own]))
-    return made
-  }
-  const ana = await phone('ana', 'bo', 'me')
-  const bo = await phone('bo', 'ana', 'opponent')
-  await wait()
-  expect([ana.now.connected, bo.now.connected]).toEqual([true, true])
-  return { channels, ana, bo }
-}
-
-const flipped = ({ turn, recordedIn, ...entry }: CpLogEntry): CpLogEntry => ({
-  ...entry,
-  ...(turn && { turn: flip(turn) }),
-  ...(recordedIn && { recordedIn: { ...recordedIn, turn: flip(recordedIn.turn) } }),
-})
-
-/** One player's side as a phone knows it: the owner's, or the other one's. */
-function sideOf(session: BattleSession, side: Side) {
-  const bySide = <Row extends { side: Side }>(rows: readonly Row[]) =>
-    rows.filter((row) => row.side === side).map(({ side: _, ...row }) => row)
-  const ledger = side === 'me' ? session.cpLog : session.cpLog.map(flipped)
-  return {
-    score: session[side],
-    rounds: session.primaryByRound[side],
-    ledger: bySide(ledger),
-    cards: bySide<SecondaryEvent>(session.secondaryEvents),
-    marks: session.deadCpUnits?.[side] ?? [],
-    lost: session.modelsLost?.[side] ?? {},
-  }
-}
-
-type Phone = Awaited<ReturnType<typeof createPhone>>
 
 function expectAgreement(ana: Phone, bo: Phone) {
   expect(sideOf(bo.session, 'opponent')).toEqual(sideOf(ana.session, 'me'))
   expect(sideOf(ana.session, 'opponent')).toEqual(sideOf(bo.session, 'me'))
 }
-
-// ---- The proof: any course of play over a bad channel ends in one battle ----
-
-/** Each turn that the battle has reached gives each player one point. */
-const pointsOfTurns = ({ cpLog }: BattleSession) =>
-  cpLog.filter(({ side, kind }) => side === 'me' && kind === 'turn').length
-const turnsReached = ({ maxRound = 1, maxTurn, firstTurn }: BattleSession) =>
-  maxRound * 2 - (maxTurn === firstTurn ? 1 : 0)
-
-const MOVES: ((phone: Phone, pick: (below: number) => number) => unknown)[] = [
-  ({ now }) => now.advancePhase(),
-  ({ now }) => now.advancePhase(),
-  ({ now }) => now.endTurn(),
-  ({ now }, pick) => now.scorePrimary(pick(10)),
-  ({ now, session }, pick) => {
-    const card = session.secondaries?.[pick(2)]
-    if (card) now.scoreSecondary(card, 1 + pick(5))
-  },
-  ({ now, session }) => {
-    const card = session.secondaries?.[0]
-    if (card) now.discardSecondary(card, true)
-  },
-  ({ now }, pick) => now.spendStratagem(['Smokescreen', 'Grenade', 'Command Re-roll'][pick(3)]!, 1, true),
-  ({ now, session }) => {
-    const spent = session.cpLog.findLast(({ side, kind }) => side === 'me' && kind === 'stratagem')
-    if (spent) now.undoCp(spent.id)
-  },
-  ({ now, session }, pick) => {
-    const names = session.rosterId === 'ana' ? ['Boyz', 'Nobz'] : ['Imotekh the Stormlord', 'Necron Warriors']
-    now.toggleUnitDestroyed('me', names[pick(2)]!)
-  },
-  ({ now }, pick) => now.adjustCp('me', pick(2) ? 1 : -1),
-  ({ now, session }, pick) => {
-    const card = session.secondaryEvents.findLast(({ side }) => side === 'opponent')
-    if (card) now.setSecondaryChoice(card.name, `objective ${pick(5)}`, 'opponent')
-  },
-  ({ now }) => now.goToPhase('command'),
-  ({ now }, pick) => now.answerRequest(pick(3) > 0),
-  ({ now }) => now.clearOutgoing(),
-  ({ restart }) => restart(),
-  ({ online }) => online(false),
-  ({ online }) => online(true),
-]
-
-/** What players take back or correct while the other one plays on. */
-const CORRECTIONS: typeof MOVES = [
-  ({ now, session }) => {
-    const scored = session.secondaryEvents.findLast(({ side, points }) => side === 'me' && points)
-    if (scored) now.unscoreSecondary(scored.name)
-  },
-  ({ now, session }) => {
-    const discarded = session.secondaryEvents.findLast((card) => card.side === 'me' && card.discarded)
-    if (discarded) now.undiscardSecondary(discarded.name)
-  },
-  ({ now, session }) => {
-    const card = session.secondaries?.[0]
-    if (card) now.swapSecondary(card)
-  },
-  ({ now, session }, pick) =>
-    now.changeSetup({
-      patch: { pointsLimit: 1000 + pick(3) * 500 },
-      list: session.rosterId === 'ana' ? lists.ana : lists.bo,
-      ...(!pick(3) && { firstTurn: pick(2) ? 'me' : 'opponent' }),
-    }),
-]
-
-/** Messages get lost, come late or twice. */
-async function play(
-  { channels, ana, bo }: Awaited<ReturnType<typeof table>>,
-  pick: ReturnType<typeof numbers>,
-  turns: number,
-  moves: readonly (typeof MOVES)[number][] = MOVES,
-) {
-  channels.weather = () => [[], [1], [1], [1, 30], [400], [3000]][pick(6)]!
-  for (let turn = 0; turn < turns; turn++) {
-    const phone = pick(2) ? ana : bo
-    await moves[pick(moves.length)]!(phone, pick)
-    await wait(pick(4) ? pick(50) : pick(90_000))
-  }
-}
-
-// In game 1378 a phase back leads into a turn that the other phone has not reached.
-test.each([
-  ...[...Array(40).keys(), 1378].map((seed) => [seed, 'without corrections', MOVES] as const),
-  ...Array.from({ length: 40 }, (_, seed) => [seed, 'with corrections', [...MOVES, ...CORRECTIONS]] as const),
-])('two phones agree after game %i %s', async (seed, _, moves) => {
-  const { channels, ana, bo } = await table()
-  await play({ channels, ana, bo }, numbers(seed), 120, moves)
-  channels.weather = SOUND
-  for (const phone of [ana, bo]) phone.online(true)
-  await wait(60_000)
-  for (const phone of [ana, bo]) {
-    phone.now.clearOutgoing()
-    phone.now.adjustCp('me', 1)
-    await wait()
-  }
-  expectAgreement(ana, bo)
-  for (const phone of [ana, bo]) expect(pointsOfTurns(phone.session)).toBe(turnsReached(phone.session))
-  const quiet = channels.sent.filter(({ event }) => event === 'state').length
-  await wait(10_000)
-  expect(channels.sent.filter(({ event }) => event === 'state')).toHaveLength(quiet)
-})
 
 // ---- What players see ----
 
@@ -724,60 +556,6 @@ test('the next battle in the same room changes nothing in the record of the last
   bo.now.endBattle()
   await wait(60_000)
   expect(outcome(recordOf(ana))).toEqual(last)
-})
-
-/** What both records have to say alike, seen by one of the players. */
-const toldOf = (record: BattleRecord, side: Side) => ({
-  result: side === 'me' ? record.result : { win: 'loss', loss: 'win', draw: 'draw' }[record.result],
-  score: side === 'me' ? record.myScore : record.opponentScore,
-  hasConceded: record.conceded === side,
-  rounds: record.primaryByRound?.[side],
-  cards: record.secondaryEvents?.filter((card) => card.side === side && card.points).map(({ id }) => id),
-  ledger: record.cpLog?.filter((entry) => entry.side === side).map(({ id }) => id),
-})
-
-const ENDS: ((phone: Phone) => unknown)[] = [
-  ({ now }) => now.endBattle({ complete: true }),
-  ({ now }) => now.endBattle({ conceded: 'me' }),
-  ({ now }) => now.endBattle(),
-]
-
-test.each([...Array(60).keys()])('both records of game %i say the same', async (seed) => {
-  const { channels, ana, bo } = await table({ myBattleReady: true })
-  const pick = numbers(seed)
-  const calm = () => {
-    channels.weather = SOUND
-    for (const phone of [ana, bo]) phone.online(true)
-  }
-  await play({ channels, ana, bo }, pick, 40)
-  const [first, second] = pick(2) ? [ana, bo] : [bo, ana]
-  ENDS[pick(ENDS.length)]!(first)
-  await wait([0, 5, 2000, 100_000][pick(4)])
-  if (pick(2)) await first.restart()
-  if (pick(2)) second.now.scorePrimary(pick(10), 1, 'me')
-  if (pick(2)) {
-    calm()
-    await wait(60_000)
-  }
-  // Nobody concedes to a player who has.
-  const endAlone = () => ENDS[recordOf(first).conceded ? 2 : 1 + pick(2)]!(second)
-  endAlone()
-  await wait(pick(3000))
-  calm()
-  await wait(120_000)
-  // Who was left alone can correct the battle after its end, while the other phone has been started anew.
-  const { id } = recordOf(second)
-  if (second.store.canReopen(id)) {
-    if (pick(2)) await first.restart()
-    second.store.reopenBattle(id)
-    if (pick(2)) second.now.scorePrimary(pick(15), 1, 'me')
-    if (pick(2)) second.now.changeSetup({ patch: { myBattleReady: false } })
-    endAlone()
-    await wait(60_000)
-  }
-  for (const phone of [ana, bo]) expect(phone.store.data.getState().battles).toHaveLength(1)
-  for (const side of ['me', 'opponent'] as const)
-    expect(toldOf(recordOf(ana), side)).toEqual(toldOf(recordOf(bo), flip(side)))
 })
 
 test('scores that a player has corrected in the log stay; rounds that were played alone don’t count', async () => {

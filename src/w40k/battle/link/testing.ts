@@ -1,9 +1,14 @@
-import type { createChannels } from '@/battle/testing/channels'
+import { flip, type Side } from '@/battle/sides'
+import { createChannels, SOUND } from '@/battle/testing/channels'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
+import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import type { Roster } from '@/w40k/lists/records'
+import { rosterToShared } from '@/w40k/sharing/sharedArmy'
 import { createBattleEngine } from '../engine/engine'
-import type { BattleSession } from '../records'
+import { openBattle } from '../engine/opening'
+import type { BattleSession, CpLogEntry, SecondaryEvent } from '../records'
 import { createBattleStore } from '../store/battleStore'
+import { battle, myList } from '../testing'
 import { createBattleLink } from './battleLink'
 import { createLastWord } from './lastWord'
 
@@ -20,7 +25,7 @@ export async function createPhone(
   wait: Wait,
 ) {
   let held = lists
-  const storage = createMemoryStore()
+  let storage = createMemoryStore()
   const notices: string[] = []
 
   function start() {
@@ -46,7 +51,6 @@ export async function createPhone(
   await wait(10)
 
   return {
-    storage,
     notices,
     get store() {
       return running.store
@@ -73,5 +77,80 @@ export async function createPhone(
       running = start()
       await wait(10)
     },
+    /** The app is killed: what isn't written yet is lost, and nobody hears of it. */
+    async kill() {
+      channels.drop(running.client)
+      storage = createMemoryStore(Object.fromEntries(storage.texts))
+      running.stop()
+      running = start()
+      await wait(10)
+    },
+  }
+}
+
+export type Phone = Awaited<ReturnType<typeof createPhone>>
+
+export const lists = {
+  ana: { ...myList('orks', [{ name: 'Boyz' }, { name: 'Nobz' }]), id: 'ana' },
+  bo: {
+    ...myList('necrons', [{ name: 'Imotekh the Stormlord' }, { name: 'Necron Warriors' }]),
+    id: 'bo',
+  },
+}
+
+export const newList = {
+  ...myList('orks', [{ name: 'Nobz' }]),
+  id: 'new',
+  name: 'New',
+  detachmentNames: ['War Horde'],
+}
+
+/** Ana begins; both phones are in one room. */
+export async function createTable(wait: Wait, fields: Partial<BattleSession> = {}, weather = SOUND) {
+  const channels = createChannels()
+  channels.weather = weather
+  const phone = async (own: 'ana' | 'bo', other: 'ana' | 'bo', firstTurn: Side) => {
+    const made = await createPhone(channels, [lists[own], newList], wait)
+    const session = battle({
+      rosterId: own,
+      rosterName: own,
+      myName: own,
+      opponentName: other,
+      opponentArmy: rosterToShared(lists[other]),
+      roomCode: 'R',
+      firstTurn,
+      defender: flip(firstTurn),
+      secondaryMode: 'tactical',
+      secondaries: [],
+      deck: [...SECONDARY_MISSIONS],
+      ...fields,
+    })
+    made.store.startSession(openBattle(session, lists[own]))
+    return made
+  }
+  const ana = await phone('ana', 'bo', 'me')
+  const bo = await phone('bo', 'ana', 'opponent')
+  await wait(20)
+  return { channels, ana, bo }
+}
+
+const flipped = ({ turn, recordedIn, ...entry }: CpLogEntry): CpLogEntry => ({
+  ...entry,
+  ...(turn && { turn: flip(turn) }),
+  ...(recordedIn && { recordedIn: { ...recordedIn, turn: flip(recordedIn.turn) } }),
+})
+
+/** One player's side as a phone knows it: the owner's, or the other one's. */
+export function sideOf(session: BattleSession, side: Side) {
+  const bySide = <Row extends { side: Side }>(rows: readonly Row[]) =>
+    rows.filter((row) => row.side === side).map(({ side: _, ...row }) => row)
+  const ledger = side === 'me' ? session.cpLog : session.cpLog.map(flipped)
+  return {
+    score: session[side],
+    rounds: session.primaryByRound[side],
+    ledger: bySide(ledger),
+    cards: bySide<SecondaryEvent>(session.secondaryEvents),
+    marks: session.deadCpUnits?.[side] ?? [],
+    lost: session.modelsLost?.[side] ?? {},
   }
 }

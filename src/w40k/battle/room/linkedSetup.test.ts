@@ -1,8 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { flip, type Side } from '@/battle/sides'
+import type { Side } from '@/battle/sides'
 import { getSyncLog } from '@/battle/syncLog'
 import { createChannels, SOUND } from '@/battle/testing/channels'
-import { numbers } from '@/battle/testing/numbers'
 import { storage } from '@/platform/testing/storage'
 import { Factions } from '@/theme/factionThemes'
 import { TWISTS } from '@/w40k/data/twists'
@@ -17,9 +16,9 @@ import { endWatched, getSetupDraft, loadSetupDraft } from '../store/setupDraft'
 import { army, battle, myList } from '../testing'
 import { createBattleRoom } from './battleRoom'
 import { createLiveWatch } from './liveWatch'
-import { ANSWER_WAIT_MS, beginAnywayOffered, needToConfirm, SEEN_FRESH_MS } from './proposals'
+import { needToConfirm, SEEN_FRESH_MS } from './proposals'
 import { tableNotes } from './table'
-import { createSetupPhone } from './testing'
+import { createFour, createPair, createSetupPhone, listOf } from './testing'
 import { proposalWarnings } from './warnings'
 import { askFor, playsOf, positionOfWatched, type Watched, withHeard } from './watching'
 
@@ -54,35 +53,23 @@ afterEach(() => {
 })
 const wait = (ms = 20) => vi.advanceTimersByTimeAsync(ms)
 
-const list = (id: string, factionId = 'orks', more: Partial<Roster> = {}): Roster => ({
-  ...myList(factionId, [{ name: factionId === 'orks' ? 'Boyz' : 'Custodian Guard' }]),
-  id,
-  name: `${id}’s list`,
-  ...more,
-})
-
 async function sit(channels: ReturnType<typeof createChannels>, name: string, own: Roster | undefined) {
   const phone = await createSetupPhone(channels, own, wait, name)
   ends.push(() => phone.stop())
   return phone
 }
 
-/** Ana has created a room, and Bo has typed its code. */
-async function pair(anas: Roster | undefined = list('Ana')) {
-  const channels = createChannels()
-  const ana = await sit(channels, 'Ana', anas)
-  const bo = await sit(channels, 'Bo', list('Bo', 'adeptus-custodes'))
-  const code = ana.linked.room.create()
-  await wait(30_000)
-  bo.linked.room.join(`  ${code.toLowerCase()} `)
-  await wait(10)
-  return { channels, ana, bo, code }
+async function pair(anas?: Roster) {
+  const table = await createPair(wait, anas)
+  ends.push(table.ana.stop, table.bo.stop)
+  return table
 }
+
 const armies = (channels: ReturnType<typeof createChannels>) =>
   channels.sent.filter(({ event }) => event.startsWith('army')).length
 
 test('both have each other’s army in the first exchange, and keep the room', async () => {
-  const { channels, ana, bo, code } = await pair(list('Ana', 'orks', { colour: 'necrons' }))
+  const { channels, ana, bo, code } = await pair(listOf('Ana', 'orks', { colour: 'necrons' }))
   expect([ana.room.phase, bo.room.phase]).toEqual(['connected', 'connected'])
   expect(ana.choices).toMatchObject({
     linkedCode: code,
@@ -101,18 +88,18 @@ test('both have each other’s army in the first exchange, and keep the room', a
 
 test('an opponent without a name keeps the one typed here, or else goes by their list', async () => {
   const channels = createChannels()
-  const ana = await sit(channels, 'Ana', list('Ana'))
-  const bo = await sit(channels, '', list('Bo', 'adeptus-custodes'))
+  const ana = await sit(channels, 'Ana', listOf('Ana'))
+  const bo = await sit(channels, '', listOf('Bo', 'adeptus-custodes'))
   ana.choose({ opponentName: 'Bo Miller' })
   bo.linked.room.join(ana.linked.room.create())
   await wait(5000)
   const seen = () => [ana.choices.opponentArmy?.name, ana.choices.opponentName]
   expect(seen()).toEqual(['Bo’s list', 'Bo Miller'])
-  bo.setList(list('Next', 'adeptus-custodes'))
+  bo.setList(listOf('Next', 'adeptus-custodes'))
   await wait(5000)
   expect(seen()).toEqual(['Next’s list', 'Bo Miller'])
   ana.choose({ opponentName: 'Next’s list' })
-  bo.setList(list('Last', 'adeptus-custodes'))
+  bo.setList(listOf('Last', 'adeptus-custodes'))
   await wait(5000)
   expect(seen()).toEqual(['Last’s list', 'Last’s list'])
 })
@@ -120,8 +107,8 @@ test('an opponent without a name keeps the one typed here, or else goes by their
 test('both have opened a room, and one types the other’s code: linked, and each hears of the other’s table', async () => {
   const channels = createChannels()
   const holds = { disposition: 'Take and Hold' }
-  const ana = await sit(channels, 'Ana', list('Ana', 'orks', holds))
-  const bo = await sit(channels, 'Bo', list('Bo', 'adeptus-custodes', holds))
+  const ana = await sit(channels, 'Ana', listOf('Ana', 'orks', holds))
+  const bo = await sit(channels, 'Bo', listOf('Bo', 'adeptus-custodes', holds))
   const code = ana.linked.room.create()
   bo.linked.room.create()
   await wait(5000)
@@ -159,19 +146,19 @@ test('both have opened a room, and one types the other’s code: linked, and eac
 test('who has no list waits until one is picked; a list picked anew replaces the first', async () => {
   const channels = createChannels()
   const ana = await sit(channels, 'Ana', undefined)
-  const bo = await sit(channels, 'Bo', list('Bo', 'adeptus-custodes'))
+  const bo = await sit(channels, 'Bo', listOf('Bo', 'adeptus-custodes'))
   bo.linked.room.join(ana.linked.room.create())
   await wait()
   expect([ana.room.phase, bo.room.phase]).toEqual(['waiting', 'waiting'])
-  ana.setList(list('first'))
+  ana.setList(listOf('first'))
   await wait()
   expect([ana.room.phase, bo.room.phase]).toEqual(['connected', 'connected'])
-  ana.setList(list('second'))
+  ana.setList(listOf('second'))
   await wait()
   expect(bo.choices.opponentArmy?.name).toBe('second’s list')
   ana.setList(undefined)
   await wait()
-  ana.setList(list('third'))
+  ana.setList(listOf('third'))
   await wait()
   expect(bo.choices.opponentArmy?.name).toBe('third’s list')
   expect(ana.room.phase).toBe('connected')
@@ -179,7 +166,7 @@ test('who has no list waits until one is picked; a list picked anew replaces the
 
 test('an army that nobody takes goes out every 3 s, after a minute every 10 s', async () => {
   const channels = createChannels()
-  const ana = await sit(channels, 'Ana', list('Ana'))
+  const ana = await sit(channels, 'Ana', listOf('Ana'))
   ana.linked.room.create()
   await wait(30_010)
   expect(armies(channels)).toBe(11)
@@ -346,8 +333,8 @@ test('what is missing for the battle is set before it is confirmed, and nobody i
   expect(need()).toMatchObject({ label: 'Set your detachment', step: 'muster' })
   bo.linked.beginnings.putAside('muster')
   const whole = { detachmentNames: ['Lions of the Emperor'], disposition: 'Take and Hold' }
-  bo.setList(list('Bo', 'adeptus-custodes', whole))
-  ana.setList(list('Ana', 'orks', { detachmentNames: ['War Horde'], disposition: 'Reconnaissance' }))
+  bo.setList(listOf('Bo', 'adeptus-custodes', whole))
+  ana.setList(listOf('Ana', 'orks', { detachmentNames: ['War Horde'], disposition: 'Reconnaissance' }))
   await wait()
   expect([need(), ana.beginning.declined]).toEqual([undefined, false])
   // "Begin Battle" leads back to it.
@@ -378,8 +365,8 @@ test('a phone that is started anew while it is asked to begin is asked again', a
 
 test('phones set to different numbers of players say so, and are linked once one is put right', async () => {
   const channels = createChannels()
-  const ana = await sit(channels, 'Ana', list('Ana'))
-  const bo = await sit(channels, 'Bo', list('Bo', 'adeptus-custodes'))
+  const ana = await sit(channels, 'Ana', listOf('Ana'))
+  const bo = await sit(channels, 'Bo', listOf('Bo', 'adeptus-custodes'))
   bo.choose({ doubles: true })
   bo.linked.room.join(ana.linked.room.create())
   await wait(5000)
@@ -451,7 +438,7 @@ test('of two windows of a browser, the one that was opened or looked at last is 
   const channels = createChannels()
   const open = async () => {
     const [windows, activity] = [heard.windows.length, heard.activity.length]
-    const { linked, phone, setList } = await sit(channels, 'Ana', list('Ana'))
+    const { linked, phone, setList } = await sit(channels, 'Ana', listOf('Ana'))
     const [own, ownActivity] = [heard.windows.slice(windows), heard.activity.slice(activity)]
     return {
       room: linked.room,
@@ -459,12 +446,12 @@ test('of two windows of a browser, the one that was opened or looked at last is 
       comeBack: () => ownActivity.map((listener) => listener('active')),
       play(linkRoomCode: string) {
         phone.store.startSession(battle({ roomCode: linkRoomCode, linkRoomCode }))
-        setList(list('Ana'))
+        setList(listOf('Ana'))
       },
     }
   }
   const [first, second] = [await open(), await open()]
-  const bo = await sit(channels, 'Bo', list('Bo', 'adeptus-custodes'))
+  const bo = await sit(channels, 'Bo', listOf('Bo', 'adeptus-custodes'))
   const phases = () => [first.room, second.room, bo.linked.room].map(({ data }) => data.getState().phase)
 
   const code = first.room.create()
@@ -487,7 +474,7 @@ test('of two windows of a browser, the one that was opened or looked at last is 
 })
 
 test('a link that is read from the device only after the setup has opened', async () => {
-  const bo = await sit(createChannels(), 'Bo', list('Bo'))
+  const bo = await sit(createChannels(), 'Bo', listOf('Bo'))
   const opponentArmy = army('necrons', [{ name: 'Necron Warriors' }])
   storage.texts.set('quorvel.battleSetup.v1:anon', JSON.stringify({ linkedCode: 'ABCDEF', opponentArmy }))
   await loadSetupDraft('anon')
@@ -503,9 +490,9 @@ test('a link that is read from the device only after the setup has opened', asyn
 
 test('in a running battle a room brings the opponent’s army, and links nothing', async () => {
   const channels = createChannels()
-  const own = list('Ana')
+  const own = listOf('Ana')
   const ana = await sit(channels, 'Ana', own)
-  const bo = await sit(channels, 'Bo', list('Bo', 'adeptus-custodes'))
+  const bo = await sit(channels, 'Bo', listOf('Bo', 'adeptus-custodes'))
   ana.phone.store.startSession(battle({ rosterId: own.id, opponentName: 'Bo' }))
   ana.setList(own)
   bo.linked.room.join(ana.linked.room.create())
@@ -521,11 +508,11 @@ test('once its link has ended, a battle’s opponent can be corrected by hand', 
   await wait()
   bo.linked.beginnings.accept()
   await wait(200)
-  ana.setList(list('Ana'))
+  ana.setList(listOf('Ana'))
   expect(ana.choices.linkedCode).toBeTruthy()
   bo.phone.now.goSolo()
   await wait()
-  ana.setList(list('Ana'))
+  ana.setList(listOf('Ana'))
   expect(ana.choices.linkedCode).toBeUndefined()
 })
 
@@ -535,7 +522,7 @@ test('a room that was opened meanwhile is kept, and not left for the stored one'
   bo.linked.rejoin()
   expect(bo.linked.rejoining.getState().code).toBe('ABCDEF')
   const code = bo.linked.room.create()
-  bo.setList(list('Bo'))
+  bo.setList(listOf('Bo'))
   await wait()
   expect(bo.room.code).toBe(code)
 })
@@ -590,109 +577,12 @@ test('a phone without a network says so, until it has reached its room', async (
   expect(room.data.getState().failing).toBe(false)
 })
 
-// ---- Any course of a setup over a bad channel ends in one battle ----
-
-type SetupPhone = Awaited<ReturnType<typeof sit>>
-
-const GAMES = [
-  { pointsLimit: 1000 },
-  { pointsLimit: 2000 },
-  { terrainLayout: 'B' },
-  { terrainLayout: 'C' },
-] as const
-const SIDES = ['me', 'opponent'] as const
-
-const SETUP_MOVES: ((phone: SetupPhone, pick: (below: number) => number) => unknown)[] = [
-  (phone, pick) => phone.choose(GAMES[pick(GAMES.length)]!),
-  (phone, pick) => phone.choose({ firstTurn: SIDES[pick(2)], defender: SIDES[pick(2)] }),
-  (phone, pick) => {
-    const { factionId, units } = phone.setup.list!
-    const id = `${phone.setup.myName}${pick(3)}`
-    const disposition = ['Take and Hold', 'Reconnaissance', 'Purge the Foe'][pick(3)]
-    phone.setList(list(id, factionId, { disposition, units: units.map((unit) => ({ ...unit, uid: id })) }))
-  },
-  ({ linked }) => linked.beginnings.propose(),
-  ({ linked }) => linked.beginnings.propose(),
-  ({ linked }) => linked.beginnings.accept(),
-  ({ linked }) => linked.beginnings.refuse(),
-  ({ linked }) => linked.beginnings.stopWaiting(),
-  ({ linked }) => linked.beginnings.putAside('muster'),
-  ({ linked, beginning: { askedAt = Number.POSITIVE_INFINITY }, room }) => {
-    if (beginAnywayOffered(Date.now() - askedAt >= ANSWER_WAIT_MS, room.prepSeenAt, Date.now()))
-      linked.beginnings.beginAnyway()
-  },
-  (phone) => phone.restart(),
-  ({ phone }) => phone.online(false),
-  ({ phone }) => phone.online(true),
-]
-
-/** What both phones have to say alike of a battle, as Ana sees it. */
-function gameOf({ session }: SetupPhone, isAnas: boolean) {
-  const { pointsLimit, terrainLayout, primaryMission, opponentPrimaryMission, ...fields } = session!
-  const { firstTurn, defender = 'me', rosterId, opponentArmy } = fields
-  const pairs = [
-    [primaryMission, opponentPrimaryMission],
-    [rosterId, opponentArmy?.listId],
-  ]
-  return {
-    pointsLimit,
-    terrainLayout,
-    sides: isAnas ? [firstTurn, defender] : [flip(firstTurn), flip(defender)],
-    pairs: isAnas ? pairs : pairs.map((pair) => pair.reverse()),
-  }
-}
-
-test.each([...Array(60).keys()])('both phones begin the same battle after setup %i', async (seed) => {
-  const { channels, ana, bo } = await pair()
-  const pick = numbers(seed)
-  const phones = [ana, bo]
-  const rest = () => phones.filter(({ session }) => !session)
-  channels.weather = () => [[], [1], [1], [1, 30], [400], [3000]][pick(6)]!
-  for (let move = 0; move < 40; move++) {
-    const phone = phones[pick(2)]!
-    // What is changed and proposed anew while the other one plays already, unheard, stays another game.
-    const moves = rest().length < 2 ? SETUP_MOVES.slice(1) : SETUP_MOVES
-    if (!phone.session) moves[pick(moves.length)]!(phone, pick)
-    await wait(pick(4) ? pick(50) : pick(40_000))
-  }
-  channels.weather = SOUND
-  for (const { phone } of phones) phone.online(true)
-  await wait(20_000)
-  for (let tries = 0; tries < 8 && rest().length; tries++) {
-    const [phone] = rest() as [SetupPhone]
-    if (phone.beginning.incoming) phone.linked.beginnings.accept()
-    else {
-      phone.choose({ firstTurn: 'me', defender: 'me' })
-      phone.linked.beginnings.propose()
-    }
-    await wait(8000)
-    rest().at(-1)?.linked.beginnings.accept()
-    await wait()
-  }
-  for (const { phone } of phones) phone.now.adjustCp('me', 1)
-  await wait(1000)
-  expect(gameOf(ana, true)).toEqual(gameOf(bo, false))
-  expect([ana.begun, bo.begun]).toEqual([1, 1])
-})
-
 // ---- Doubles ----
 
 async function four() {
-  const channels = createChannels()
-  const names = ['Ana', 'Ash', 'Bo', 'Bea']
-  const phones = []
-  for (const name of names)
-    phones.push(await sit(channels, name, list(name, name[0] === 'A' ? 'orks' : 'adeptus-custodes')))
-  for (const phone of phones) phone.choose({ doubles: true })
-  const [ana, ash, bo, bea] = phones as [
-    (typeof phones)[0],
-    (typeof phones)[0],
-    (typeof phones)[0],
-    (typeof phones)[0],
-  ]
-  const code = ana.linked.room.create()
-  await wait()
-  return { channels, ana, ash, bo, bea, code }
+  const table = await createFour(wait)
+  for (const { stop } of [table.ana, table.ash, table.bo, table.bea]) ends.push(stop)
+  return table
 }
 
 test('four phones know each other’s armies; one comes back, a fifth is not thrown out', async () => {
@@ -714,7 +604,7 @@ test('four phones know each other’s armies; one comes back, a fifth is not thr
   await wait(4000)
   expect(all.map(({ room }) => [room.phase, room.seats.length])).toEqual(all.map(() => ['connected', 3]))
 
-  const fifth = await sit(channels, 'Cy', list('Cy'))
+  const fifth = await sit(channels, 'Cy', listOf('Cy'))
   fifth.choose({ doubles: true })
   fifth.linked.room.join(code, 'host')
   await wait(1000)
@@ -733,7 +623,7 @@ test('a phone that loses the room right after another came back finds its way th
   await wait(3000)
   ash.phone.online(false)
   await wait(10_000)
-  ana.setList(list('Ana', 'orks', { name: 'Another' }))
+  ana.setList(listOf('Ana', 'orks', { name: 'Another' }))
   ash.phone.online(true)
   await wait(20_000)
   expect(ash.choices.myPartnerArmy?.name).toBe('Another')
@@ -763,7 +653,7 @@ test.each([
   async (_, apart, bosClock) => {
     const { ana, ash, bo, bea, code } = await four()
     const plays = (name: string, disposition: string, detachment: string) =>
-      list(name, name[0] === 'A' ? 'orks' : 'adeptus-custodes', {
+      listOf(name, name[0] === 'A' ? 'orks' : 'adeptus-custodes', {
         disposition,
         detachmentNames: [detachment],
       })
@@ -849,7 +739,7 @@ test('a player without a teammate makes three of four, and the teammate of who b
   // Back under a new seat, the one opponent is still the opponent.
   bo.restart()
   await wait(6000)
-  bo.setList(list('another', 'adeptus-custodes'))
+  bo.setList(listOf('another', 'adeptus-custodes'))
   await wait(3000)
   expect(ana.choices.opponentArmy?.name).toBe('another’s list')
 
@@ -881,7 +771,7 @@ async function threePlay(before: (table: Awaited<ReturnType<typeof four>>) => vo
 
 test('both phones give a pair the points for painted armies only where both armies are', async () => {
   const unpainted = { battleReady: false }
-  const { ana, bo } = await threePlay(({ ash }) => ash.setList(list('Ash', 'orks', unpainted)))
+  const { ana, bo } = await threePlay(({ ash }) => ash.setList(listOf('Ash', 'orks', unpainted)))
   await wait(5000)
   expect([finalScores(ana.session!), finalScores(bo.session!)]).toEqual([
     { me: 0, opponent: 10 },
@@ -914,7 +804,7 @@ test.each([
 test('who watches a battle keeps its army there, though the list is deleted meanwhile', async () => {
   const { channels, ash, code } = await threePlay()
   await wait(5000)
-  ash.setList(list('Next'))
+  ash.setList(listOf('Next'))
   await wait(20_000)
   expect(ash.choices).toMatchObject({
     army: { id: 'Next' },
@@ -977,8 +867,8 @@ test('the teammate joined while the tracker’s phone was away, and has entered 
   // He gives a command point in each of their turns.
   const units = myList('necrons', [{ name: 'Imotekh the Stormlord' }]).units
   const { ana, ash, code } = await threePlay(({ ana, ash }) => {
-    ana.setList(list('Ana', 'necrons', { units }))
-    ash.setList(list('Ash', 'necrons', { units }))
+    ana.setList(listOf('Ana', 'necrons', { units }))
+    ash.setList(listOf('Ash', 'necrons', { units }))
   })
   await wait(1000)
   ana.phone.online(false)

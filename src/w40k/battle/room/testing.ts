@@ -1,10 +1,11 @@
-import type { createChannels } from '@/battle/testing/channels'
+import { createChannels } from '@/battle/testing/channels'
 import type { Roster } from '@/w40k/lists/records'
 import { createPhone, type Wait } from '../link/testing'
 import { battleFromSetup } from '../setup/begin'
 import type { SetupChoices } from '../setup/choices'
 import { createSetupStore, type Surroundings } from '../setup/setupStore'
 import { clearSetupDraft, type SetupDraft, setSetupDraft } from '../store/setupDraft'
+import { myList } from '../testing'
 import { createLinkedSetup } from './linkedSetup'
 
 /** A phone with its battle setup open, at a table with others. For tests that run on false time. */
@@ -47,10 +48,12 @@ export async function createSetupPhone(
   }
   let opened = open()
   function openAnew(): void {
-    const { linkedCode, doubles, myRoomTeam, soloTeam, army, opponentArmy } =
+    const { linkedCode, doubles, myRoomTeam, soloTeam, army, ...others } =
       opened.setup.data.getState().choices
+    const { opponentArmy, myPartnerArmy, opponentPartnerArmy } = others
+    const armies = { army, opponentArmy, myPartnerArmy, opponentPartnerArmy }
     opened.stop()
-    opened = open({ linkedCode, doubles, myRoomTeam, soloTeam, army, opponentArmy })
+    opened = open({ linkedCode, doubles, myRoomTeam, soloTeam, ...armies })
   }
   // A round's page without a battle leads to a new setup, before anything else hears of it.
   phone.store.data.subscribe((now, before) => {
@@ -96,4 +99,42 @@ export async function createSetupPhone(
       phone.stop()
     },
   }
+}
+
+export type SetupPhone = Awaited<ReturnType<typeof createSetupPhone>>
+
+export const listOf = (id: string, factionId = 'orks', more: Partial<Roster> = {}): Roster => ({
+  ...myList(factionId, [{ name: factionId === 'orks' ? 'Boyz' : 'Custodian Guard' }]),
+  id,
+  name: `${id}’s list`,
+  ...more,
+})
+
+/** Ana has created a room, and Bo has typed its code. */
+export async function createPair(wait: Wait, anas: Roster | undefined = listOf('Ana')) {
+  const channels = createChannels()
+  const ana = await createSetupPhone(channels, anas, wait, 'Ana')
+  const bo = await createSetupPhone(channels, listOf('Bo', 'adeptus-custodes'), wait, 'Bo')
+  const code = ana.linked.room.create()
+  await wait(30_000)
+  bo.linked.room.join(`  ${code.toLowerCase()} `)
+  await wait(10)
+  return { channels, ana, bo, code }
+}
+
+/** Set to doubles. Ana has created a room, and nobody has come yet. */
+export async function createFour(wait: Wait) {
+  const channels = createChannels()
+  const sit = async (name: string, factionId: string) => {
+    const phone = await createSetupPhone(channels, listOf(name, factionId), wait, name)
+    phone.choose({ doubles: true })
+    return phone
+  }
+  const ana = await sit('Ana', 'orks')
+  const ash = await sit('Ash', 'orks')
+  const bo = await sit('Bo', 'adeptus-custodes')
+  const bea = await sit('Bea', 'adeptus-custodes')
+  const code = ana.linked.room.create()
+  await wait(20)
+  return { channels, ana, ash, bo, bea, code }
 }

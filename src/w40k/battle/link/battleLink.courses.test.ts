@@ -1,0 +1,296 @@
+import { expect, vi } from 'vitest'
+import { flip, type Side } from '@/battle/sides'
+import { SOUND, stormy } from '@/battle/testing/channels'
+import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
+import type { BattleRecord, BattleSession } from '../records'
+import { createTable, lists, type Phone, sideOf } from './testing'
+
+vi.mock('@/backend/client', () => ({ backend: {} }))
+vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
+vi.spyOn(console, 'log').mockReturnValue()
+
+const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+
+interface Player {
+  name: 'ana' | 'bo'
+  phone: Phone
+  /** What their primary mission gave, by round. */
+  primary: number[]
+}
+
+async function begin(chance: Chance) {
+  // The phones may know nothing of each other until one of them has ended the battle.
+  const isSilent = chance.oneIn(5)
+  const { channels, ana, bo } = await createTable(wait, { myBattleReady: true }, isSilent ? () => [] : SOUND)
+  bo.online(!isSilent)
+  const players: Player[] = [
+    { name: 'ana', phone: ana, primary: [] },
+    { name: 'bo', phone: bo, primary: [] },
+  ]
+  channels.weather = stormy(chance)
+  return { channels, players }
+}
+
+type Table = Awaited<ReturnType<typeof begin>>
+type Act = (player: Player, chance: Chance) => string | undefined | Promise<string | undefined>
+
+/** One of the players does something, and time goes by. */
+const byOne =
+  (act: Act): Move<Table> =>
+  async ({ players }, chance) => {
+    const player = chance.oneOf(players)
+    const did = await act(player, chance)
+    await wait(chance.oneIn(4) ? chance.below(90_000) : chance.below(50))
+    return did && `${player.name} ${did}`
+  }
+
+const inBattle = (act: Act) =>
+  byOne((player, chance) => (player.phone.session ? act(player, chance) : undefined))
+
+/** Whoever is alone plays on no more: nothing of that counts for both. */
+const linked = (act: Act) =>
+  inBattle((player, chance) => (player.phone.now.linked ? act(player, chance) : undefined))
+
+const recordOf = ({ phone }: Player): BattleRecord | undefined => phone.store.data.getState().battles[0]
+
+// ---- What players do ----
+
+const playsOn = linked(({ phone }) => {
+  phone.now.advancePhase()
+  return 'goes to the next phase'
+})
+
+const endsTurn = linked(({ phone }) => {
+  phone.now.endTurn()
+  return 'ends the turn'
+})
+
+const goesBack = linked(({ phone }) => {
+  phone.now.goToPhase('command')
+  return 'wants to go back to the Command phase'
+})
+
+const answers = linked(({ phone }, chance) => {
+  if (!phone.now.incomingRequest) return undefined
+  const approved = !chance.oneIn(3)
+  phone.now.answerRequest(approved)
+  return approved ? 'agrees' : 'declines'
+})
+
+const waitsNoLonger = linked(({ phone }) => {
+  if (!phone.now.outgoingRequest) return undefined
+  phone.now.clearOutgoing()
+  return 'waits for no answer'
+})
+
+const scoresPrimary = inBattle(({ phone, primary }, chance) => {
+  const round = 1 + chance.below(phone.session.round)
+  const points = chance.below(10)
+  phone.now.scorePrimary(points, round, 'me')
+  primary[round - 1] = points
+  return `has ${points} primary points in round ${round}`
+})
+
+const scoresCard = linked(({ phone }, chance) => {
+  const card = phone.session.secondaries?.[chance.below(2)]
+  if (!card) return undefined
+  phone.now.scoreSecondary(card, 1 + chance.below(5))
+  return `scores ${card}`
+})
+
+const clearsCard = linked(({ phone }) => {
+  const card = phone.session.secondaryEvents.findLast(({ side, points }) => side === 'me' && points)
+  if (!card) return undefined
+  phone.now.unscoreSecondary(card.name)
+  return `takes the points of ${card.name} back`
+})
+
+const discards = linked(({ phone }) => {
+  const [card] = phone.session.secondaries ?? []
+  if (!card) return undefined
+  phone.now.discardSecondary(card, true)
+  return `discards ${card}`
+})
+
+const takesDiscardBack = linked(({ phone }) => {
+  const card = phone.session.secondaryEvents.findLast(({ side, discarded }) => side === 'me' && discarded)
+  if (!card) return undefined
+  phone.now.undiscardSecondary(card.name)
+  return `takes ${card.name} back`
+})
+
+const swaps = linked(({ phone }) => {
+  const [card] = phone.session.secondaries ?? []
+  if (!card) return undefined
+  phone.now.swapSecondary(card)
+  return `swaps ${card}`
+})
+
+const picksForTheirCard = linked(({ phone }, chance) => {
+  const card = phone.session.secondaryEvents.findLast(({ side }) => side === 'opponent')
+  if (!card) return undefined
+  const pick = `objective ${chance.below(5)}`
+  phone.now.setSecondaryChoice(card.name, pick, 'opponent')
+  return `picks ${pick} for ${card.name}`
+})
+
+const usesStratagem = linked(({ phone }, chance) => {
+  const name = chance.oneOf(['Smokescreen', 'Grenade', 'Command Re-roll'])
+  phone.now.spendStratagem(name, 1, true)
+  return `uses ${name}`
+})
+
+const takesStratagemBack = linked(({ phone }) => {
+  const spent = phone.session.cpLog.findLast(({ side, kind }) => side === 'me' && kind === 'stratagem')
+  if (!spent) return undefined
+  phone.now.undoCp(spent.id)
+  return `takes “${spent.reason}” back`
+})
+
+const losesUnit = linked(({ name, phone }, chance) => {
+  const unit = chance.oneOf(lists[name].units)
+  phone.now.toggleUnitDestroyed('me', unit.name)
+  return `loses ${unit.name}, or has it back`
+})
+
+const correctsSetup = linked(({ name, phone }, chance) => {
+  const pointsLimit = chance.oneOf([1000, 1500, 2000])
+  const firstTurn = chance.oneIn(3) ? chance.oneOf<Side>(['me', 'opponent']) : undefined
+  phone.now.changeSetup({ patch: { pointsLimit }, list: lists[name], ...(firstTurn && { firstTurn }) })
+  return `corrects the game to ${pointsLimit} points${firstTurn ? `, first turn: ${firstTurn}` : ''}`
+})
+
+const changesConnection = byOne(({ phone }, chance) => {
+  const isOnline = !chance.oneIn(3)
+  phone.online(isOnline)
+  return isOnline ? 'has a connection' : 'has no connection'
+})
+
+const startsAnew = byOne(async ({ phone }) => {
+  await phone.restart()
+  return 'opens the app anew'
+})
+
+/** The last moment may be lost; what is there then is what happened. */
+const isKilled = byOne(async (player) => {
+  await player.phone.kill()
+  player.primary = [...(player.phone.session ?? recordOf(player)).primaryByRound!.me]
+  return 'has the app killed'
+})
+
+const ends = inBattle(({ phone }, chance) => {
+  phone.now.endBattle({ complete: chance.oneIn(2) })
+  return 'ends the battle'
+})
+
+/** Nobody concedes to a player who has. */
+const concedes: Move<Table> = (table, chance) =>
+  table.players.some((player) => recordOf(player)?.conceded)
+    ? undefined
+    : inBattle(({ phone }) => {
+        phone.now.endBattle({ conceded: 'me' })
+        return 'concedes'
+      })(table, chance)
+
+const goesOn = byOne((player) => {
+  const { store } = player.phone
+  const { id = '' } = recordOf(player) ?? {}
+  if (!store.canReopen(id)) return undefined
+  store.reopenBattle(id)
+  return 'goes on with the battle after all'
+})
+
+// ---- What holds ----
+
+/** Each turn that the battle has reached gives each player one point. */
+const turnPoints = ({ cpLog }: BattleSession) =>
+  cpLog.filter(({ side, kind }) => side === 'me' && kind === 'turn').length
+const turnsReached = ({
+  round,
+  activeTurn,
+  firstTurn,
+  maxRound = round,
+  maxTurn = activeTurn,
+}: BattleSession) => maxRound * 2 - (maxTurn === firstTurn ? 1 : 0)
+
+const sum = (points: readonly number[] = []) => points.reduce((total, vp = 0) => total + vp, 0)
+
+/** Both phones know the same of each player, and say no more of it. */
+async function expectOneBattle({ channels, players }: Table) {
+  for (const { phone } of players) {
+    phone.now.clearOutgoing()
+    phone.now.adjustCp('me', 1)
+    await wait(20)
+  }
+  const [ana, bo] = players.map(({ phone }) => phone.session) as [BattleSession, BattleSession]
+  expect(sideOf(bo, 'opponent')).toEqual(sideOf(ana, 'me'))
+  expect(sideOf(ana, 'opponent')).toEqual(sideOf(bo, 'me'))
+  for (const session of [ana, bo]) expect(turnPoints(session)).toBe(turnsReached(session))
+  const said = () => channels.sent.filter(({ event }) => event === 'state').length
+  const before = said()
+  await wait(10_000)
+  expect(said()).toBe(before)
+}
+
+/** What both records have to say alike, seen by one of the players. */
+const toldOf = (record: BattleRecord, side: Side) => ({
+  result: side === 'me' ? record.result : { win: 'loss', loss: 'win', draw: 'draw' }[record.result],
+  score: side === 'me' ? record.myScore : record.opponentScore,
+  hasConceded: record.conceded === side,
+  rounds: record.primaryByRound?.[side],
+  cards: record.secondaryEvents?.filter((card) => card.side === side && card.points).map(({ id }) => id),
+  ledger: record.cpLog?.filter((entry) => entry.side === side).map(({ id }) => id),
+})
+
+playCourses('two linked phones show one battle, and both records say the same of it', {
+  times: 30,
+  length: 150,
+  begin,
+  moves: [
+    [20, playsOn],
+    [40, endsTurn],
+    [10, goesBack],
+    [10, answers],
+    [5, waitsNoLonger],
+    [15, scoresPrimary],
+    [15, scoresCard],
+    [5, clearsCard],
+    [10, discards],
+    [5, takesDiscardBack],
+    [5, swaps],
+    [10, picksForTheirCard],
+    [10, usesStratagem],
+    [10, takesStratagemBack],
+    [10, losesUnit],
+    [5, correctsSetup],
+    [25, changesConnection],
+    [5, startsAnew],
+    [5, isKilled],
+    [1, ends],
+    [1, concedes],
+    [10, goesOn],
+  ],
+  async end(table) {
+    const { channels, players } = table
+    channels.weather = SOUND
+    for (const { phone } of players) phone.online(true)
+    await wait(60_000)
+    if (players.every(({ phone }) => phone.session && phone.now.linked)) await expectOneBattle(table)
+
+    for (const { phone } of players) {
+      if (phone.session) phone.now.endBattle()
+      await wait(5000)
+    }
+    await wait(120_000)
+    const [ana, bo] = players.map(({ phone, primary }) => {
+      const { battles } = phone.store.data.getState()
+      expect(battles).toHaveLength(1)
+      expect(sum(battles[0]!.primaryByRound?.me)).toBe(sum(primary))
+      return battles[0]!
+    }) as [BattleRecord, BattleRecord]
+    for (const side of ['me', 'opponent'] as const) expect(toldOf(ana, side)).toEqual(toldOf(bo, flip(side)))
+  },
+  clear({ players }) {
+    for (const { phone } of players) phone.stop()
+  },
+})

@@ -1,0 +1,235 @@
+import { expect, vi } from 'vitest'
+import { flip } from '@/battle/sides'
+import { SOUND, stormy } from '@/battle/testing/channels'
+import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
+import type { BattleSession } from '../records'
+import { myList } from '../testing'
+import { ANSWER_WAIT_MS, beginAnywayOffered } from './proposals'
+import { createFour, createPair, listOf, type SetupPhone } from './testing'
+
+vi.mock('@/backend/client', () => ({ backend: {} }))
+vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
+vi.mock('@/platform/windows', () => ({ onOtherWindow: () => () => {}, tellOtherWindows: () => {} }))
+vi.spyOn(console, 'log').mockReturnValue()
+
+const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+
+interface Table {
+  channels: Awaited<ReturnType<typeof createPair>>['channels']
+  phones: SetupPhone[]
+}
+
+type Act = (phone: SetupPhone, chance: Chance, table: Table) => string | undefined
+
+/** One of the players does something, and time goes by. */
+const byOne =
+  (act: Act): Move<Table> =>
+  async (table, chance) => {
+    const phone = chance.oneOf(table.phones)
+    const did = act(phone, chance, table)
+    await wait(chance.oneIn(4) ? chance.below(40_000) : chance.below(50))
+    return did && `${phone.setup.myName} ${did}`
+  }
+
+/** Who neither plays yet nor watches. */
+const inSetup = (act: Act) =>
+  byOne((phone, ...more) => (phone.session || phone.beginning.trackedIn ? undefined : act(phone, ...more)))
+
+// ---- What players do ----
+
+/** What is changed while others play already, unheard, would be another game. */
+const choosesGame = inSetup((phone, chance, { phones }) => {
+  if (phones.some(({ session }) => session)) return undefined
+  const game = chance.oneOf([
+    { pointsLimit: 1000 },
+    { pointsLimit: 2000 },
+    { terrainLayout: 'B' },
+    { terrainLayout: 'C' },
+  ] as const)
+  phone.choose(game)
+  return `chooses ${Object.values(game)}`
+})
+
+const choosesSides = inSetup((phone, chance) => {
+  const [firstTurn, defender] = [
+    chance.oneOf(['me', 'opponent'] as const),
+    chance.oneOf(['me', 'opponent'] as const),
+  ]
+  phone.choose({ firstTurn, defender })
+  return `sets first turn: ${firstTurn}, defender: ${defender}`
+})
+
+const picksList = inSetup((phone, chance) => {
+  const { factionId, units } = phone.setup.list!
+  const id = `${phone.setup.myName}${chance.below(3)}`
+  const disposition = chance.oneOf(['Take and Hold', 'Reconnaissance', 'Purge the Foe'])
+  phone.setList(listOf(id, factionId, { disposition, units: units.map((unit) => ({ ...unit, uid: id })) }))
+  return `picks the list ${id} with ${disposition}`
+})
+
+const proposes = inSetup(({ linked }) => {
+  linked.beginnings.propose()
+  return 'wants to begin'
+})
+
+const confirms = inSetup(({ linked, beginning }) => {
+  if (!beginning.incoming) return undefined
+  linked.beginnings.accept()
+  return `confirms ${beginning.incoming.name}’s game`
+})
+
+const refuses = inSetup(({ linked, beginning }) => {
+  if (!beginning.incoming) return undefined
+  linked.beginnings.refuse()
+  return 'finds something wrong'
+})
+
+const putsAside = inSetup(({ linked, beginning }) => {
+  if (!beginning.incoming) return undefined
+  linked.beginnings.putAside('muster')
+  return 'puts the question aside'
+})
+
+const waitsNoLonger = inSetup(({ linked, beginning }) => {
+  if (beginning.askedAt === undefined) return undefined
+  linked.beginnings.stopWaiting()
+  return 'waits for no answer'
+})
+
+const beginsAnyway = inSetup(({ linked, beginning: { askedAt }, room }) => {
+  const isLong = askedAt !== undefined && Date.now() - askedAt >= ANSWER_WAIT_MS
+  if (!beginAnywayOffered(isLong, room.prepSeenAt, Date.now())) return undefined
+  linked.beginnings.beginAnyway()
+  return 'begins without an answer'
+})
+
+const startsAnew = inSetup((phone) => {
+  phone.restart()
+  return 'opens the app anew'
+})
+
+const changesConnection = byOne(({ phone }, chance) => {
+  const isOnline = !chance.oneIn(3)
+  phone.online(isOnline)
+  return isOnline ? 'has a connection' : 'has no connection'
+})
+
+const playsOn = byOne(({ phone, session }) => {
+  if (!session) return undefined
+  phone.now.advancePhase()
+  return 'goes to the next phase'
+})
+
+// ---- What holds ----
+
+/** The network is back, and whoever is left wants to begin. */
+async function letBegin({ channels, phones }: Table, waiting: () => SetupPhone[]) {
+  channels.weather = SOUND
+  for (const { phone } of phones) phone.online(true)
+  await wait(60_000)
+  for (let tries = 0; tries < 10 && waiting().length; tries++) {
+    const [first] = waiting() as [SetupPhone]
+    const asked = waiting().find(({ beginning }) => beginning.incoming)
+    if (asked) asked.linked.beginnings.accept()
+    else {
+      first.choose({ firstTurn: 'me', defender: 'me' })
+      first.linked.beginnings.propose()
+    }
+    await wait(10_000)
+  }
+  await wait(60_000)
+}
+
+/** What the phones of both sides have to say alike, as one of them sees it. */
+function gameOf(session: BattleSession, isOther = false) {
+  const { pointsLimit, terrainLayout, firstTurn, defender = 'me', ...fields } = session
+  const {
+    primaryMission,
+    opponentPrimaryMission,
+    rosterId,
+    myPartnerArmy,
+    opponentArmy,
+    opponentPartnerArmy,
+  } = fields
+  const sides = [
+    { mission: primaryMission, armies: [rosterId, myPartnerArmy?.listId] },
+    { mission: opponentPrimaryMission, armies: [opponentArmy?.listId, opponentPartnerArmy?.listId] },
+  ]
+  return {
+    pointsLimit,
+    terrainLayout,
+    turnAndDefender: isOther ? [flip(firstTurn), flip(defender)] : [firstTurn, defender],
+    sides: isOther ? sides.reverse() : sides,
+  }
+}
+
+async function expectOneGame([one, other]: SetupPhone[]) {
+  for (const { phone } of [one!, other!]) phone.now.adjustCp('me', 1)
+  await wait(1000)
+  const [ours, theirs] = [one!.session!, other!.session!]
+  expect(gameOf(ours)).toEqual(gameOf(theirs, true))
+  expect([ours.me.cp, ours.opponent.cp]).toEqual([theirs.opponent.cp, theirs.me.cp])
+}
+
+const MOVES = [
+  [4, choosesGame],
+  [4, choosesSides],
+  [8, proposes],
+  [8, confirms],
+  [2, refuses],
+  [2, putsAside],
+  [3, waitsNoLonger],
+  [3, startsAnew],
+  [8, changesConnection],
+] as const
+
+const clear = ({ phones }: Table) => {
+  for (const phone of phones) phone.stop()
+}
+
+playCourses('two linked phones begin one game', {
+  times: 25,
+  length: 40,
+  async begin(chance): Promise<Table> {
+    const { channels, ana, bo } = await createPair(wait)
+    channels.weather = stormy(chance)
+    return { channels, phones: [ana, bo] }
+  },
+  moves: [...MOVES, [4, picksList], [4, beginsAnyway]],
+  async end(table) {
+    const { phones } = table
+    await letBegin(table, () => phones.filter(({ session }) => !session))
+    await expectOneGame(phones)
+    expect(phones.map(({ begun }) => begun)).toEqual([1, 1])
+  },
+  clear,
+})
+
+playCourses('of four phones at a doubles game one tracks for each pair, and the others watch', {
+  times: 6,
+  length: 40,
+  async begin(chance): Promise<Table> {
+    const { channels, ana, ash, bo, bea, code } = await createFour(wait)
+    // He gives a command point in each of their turns.
+    const { units } = myList('necrons', [{ name: 'Imotekh the Stormlord' }])
+    ana.setList(listOf('Ana', 'necrons', { units }))
+    ash.setList(listOf('Ash', 'necrons', { units }))
+    ash.linked.room.join(code, 'host')
+    bo.linked.room.join(code, 'away')
+    bea.linked.room.join(code, 'away')
+    await wait(3000)
+    channels.weather = stormy(chance)
+    return { channels, phones: [ana, ash, bo, bea] }
+  },
+  moves: [...MOVES, [8, playsOn]],
+  async end(table) {
+    const { phones } = table
+    const pairs = [phones.slice(0, 2), phones.slice(2)]
+    await letBegin(table, () => pairs.filter((pair) => !pair.some(({ session }) => session)).flat())
+    const does = ({ session, beginning }: SetupPhone) =>
+      session ? 'tracks' : beginning.trackedIn ? 'watches' : 'neither'
+    for (const pair of pairs) expect(pair.map(does).sort()).toEqual(['tracks', 'watches'])
+    await expectOneGame(phones.filter(({ session }) => session))
+  },
+  clear,
+})
