@@ -9,7 +9,7 @@ import { detachmentDef, factionById } from '../lists/pack'
 import type { HH3Detachment, HH3Fill, HH3Roster, HH3SwornOaths } from '../lists/records'
 import { rosterTotals } from '../lists/rosterTotals'
 import { warlordDetachmentShown } from '../lists/slotFilling'
-import { inSlotOrder } from '../lists/slots'
+import { inSlotOrder, isPrimeFill } from '../lists/slots'
 import { unitCost } from '../lists/unitCost'
 
 /** A force as a message, which the app can read again. It is English in every language. */
@@ -94,12 +94,12 @@ const swornLines = (sworn: HH3SwornOaths): string[] => [
 const subFactionLine = ({ system, subFactions }: SubFactionsInForce): string[] =>
   system && subFactions.length ? [`${system.label}: ${subFactions.join(' · ')}`] : []
 
-function unitLines(data: HH3Data, fill: HH3Fill): string[] {
+function unitLines(data: HH3Data, force: HH3Roster, detachment: HH3Detachment, fill: HH3Fill): string[] {
   const unit = unitOfFill(data, fill)
   if (!unit) return []
-  const { prime, advantage, advantageRole } = fill
+  const { advantage, advantageRole } = fill
   const tags = [
-    ...(prime ? ['Prime'] : []),
+    ...(isPrimeFill(data, force, detachment, fill) ? ['Prime'] : []),
     ...(advantage ? [advantageRole ? `${advantage} (${advantageRole})` : advantage] : []),
   ]
   const models = compositionParts(data, fill).map(({ n, name }) => `${n}× ${name}`)
@@ -123,7 +123,9 @@ function detachmentLines(data: HH3Data, force: HH3Roster, detachment: HH3Detachm
     ...[...swornLines(detachment), ...(choosesItself ? subFactionLine(subFactions) : [])].map(
       (line) => INDENT + line,
     ),
-    ...(units.length ? units.flatMap((fill) => unitLines(data, fill)) : [`${DETAIL}Empty`]),
+    ...(units.length
+      ? units.flatMap((fill) => unitLines(data, force, detachment, fill))
+      : [`${DETAIL}Empty`]),
   ]
 }
 

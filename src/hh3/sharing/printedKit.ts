@@ -415,7 +415,7 @@ interface Move {
   price: number
 }
 
-/** All ways to take some picks from another group instead. */
+/** All ways to take some picks from another group instead, of a model that the unit has. */
 function movesIn(unit: HH3Unit, context: HH3OfferContext, config: HH3FillConfig): Move[] {
   const total = unitModelTotal(unit, config)
   const priceOf = ({ points = 0, perModel }: HH3Option) => points * (perModel ? total : 1)
@@ -427,7 +427,13 @@ function movesIn(unit: HH3Unit, context: HH3OfferContext, config: HH3FillConfig)
       const source = places.find(({ key }) => key === from)?.option
       const old = from === tradeKey ? tradePrice(advantage!.name, name) : source ? priceOf(source) : 0
       return places
-        .filter((offer) => offer.key !== from && !offer.sub && isOpen(offer, unit, context))
+        .filter(
+          (offer) =>
+            offer.key !== from &&
+            !offer.sub &&
+            isOpen(offer, unit, context) &&
+            (!offer.model || modelCount(unit, config, offer.model.name) > 0),
+        )
         .flatMap(({ key: to, option }) =>
           (count > 1 ? [1, count] : [1]).map((moved) => ({
             from,

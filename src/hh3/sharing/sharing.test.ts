@@ -44,7 +44,16 @@ const DATA: HH3Data = {
             },
             {
               ...unit('Lone Drone', 'Troops', { rules: ['[Legiones Astartes]'] }),
-              models: [model('Drone', { min: 0 }), model('Heavy Drone', { min: 0, points: 20 })],
+              models: [
+                model('Drone', {
+                  min: 0,
+                  weaponGroups: [
+                    group('Gun for:', ['Beam']),
+                    group('May take:', ['Lamp'], { zeroedBy: ['Gun for:'] }),
+                  ],
+                }),
+                model('Heavy Drone', { min: 0, points: 20, weaponGroups: [group('May take:', ['Lamp'])] }),
+              ],
               modelPools: [{ models: ['Drone', 'Heavy Drone'], min: 1, max: 3 }],
             },
           ],
@@ -218,6 +227,13 @@ describe('a text that people have changed', () => {
     expect(detachmentIn(roster, 'primary').fills[0]!.config).toEqual({
       modelCounts: { 'Breacher Sergeant': 1, Breacher: 5 },
       choices: { 'Breacher#0': { 'Power fist': 1 }, 'Breacher Sergeant#1': { 'Melta bombs': 1 } },
+    })
+  })
+
+  test('wargear that doesn’t go together stays with the models that the unit has', () => {
+    const { roster } = read('Lone Drone — 100 pts', '· 1× Drone', '· Beam, Lamp')
+    expect(detachmentIn(roster, 'primary').fills[0]!.config).toMatchObject({
+      choices: { 'Drone#0': { Beam: 1 }, 'Drone#1': { Lamp: 1 } },
     })
   })
 
