@@ -275,8 +275,8 @@ export interface BattleSession extends BattlePosition, EventTags {
    * this phone.
    */
   pickOrder?: string[]
-  /** So many of them were in the army as the other phone was told of it. It stays on this phone. */
-  unitsTold?: number
+  /** When the opponent's list was last edited, as far as `opponentArmy` has it. It stays on this phone. */
+  opponentListAt?: string
   peerChoices?: PeerChoice[]
 
   /** The furthest position reached; absent fields are those of the current one. */

@@ -5,7 +5,9 @@ import { tr } from '@/i18n/tr'
 import { UNNAMED_EDITION } from '@/w40k/data/editionIds'
 import type { EditionId, Faction } from '@/w40k/data/records'
 import { dataVersion, getFactionData } from '@/w40k/data/registry'
-import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import type { SharedArmy, SharedArmyUnit } from '@/w40k/lists/armyRecord'
+import type { Roster } from '@/w40k/lists/records'
+import { rosterToShared } from '@/w40k/sharing/sharedArmy'
 import type { SessionPatch } from '../records'
 import { secondaryInfo } from '../rules/cards/secondaryCards'
 import type { ChoosingArmy } from '../rules/choices/armyChoicePicks'
@@ -165,12 +167,9 @@ const namesOwn = (side: Side, name: string) =>
 
 const unitIds = (battle: Battle): string[] => choices(battle).units.me.map(({ uid, name }) => uid ?? name)
 
-/** Kept with an army that the other phone is told of: there its units stay as they are now. */
-export function orderToldOf(battle: Battle): SessionPatch {
-  if (!isLinked(battle.session)) return {}
-  const pickOrder = unitIds(battle)
-  return { pickOrder, unitsTold: pickOrder.length }
-}
+/** Kept with an army that the other phone is told of: there its units are in this order. */
+export const orderToldOf = (battle: Battle): SessionPatch =>
+  isLinked(battle.session) ? { pickOrder: unitIds(battle) } : {}
 
 function ordersOf(battle: Battle): { now: string[]; kept: readonly string[] } {
   const now = unitIds(battle)
@@ -179,11 +178,25 @@ function ordersOf(battle: Battle): { now: string[]; kept: readonly string[] } {
   return { now, kept: pickOrder.some((id) => now.includes(id)) ? pickOrder : now }
 }
 
+const withNew = (kept: readonly string[], now: readonly string[]) => [
+  ...kept,
+  ...now.filter((id) => !kept.includes(id)),
+]
+
+/** A list of the player as the other phone gets it: its units stay in the places that picks name. */
+export function armyToTell(battle: Battle, roster: Roster): SharedArmy {
+  const army = rosterToShared(roster, battle.session.myName)
+  const { now, kept } = ordersOf({ ...battle, roster })
+  const order = withNew(kept, now)
+  const placeOf = ({ uid, name }: SharedArmyUnit) => order.indexOf(uid ?? name)
+  return { ...army, units: army.units.sort((one, other) => placeOf(one) - placeOf(other)) }
+}
+
 /** What a battle keeps of a pick that was made in the list of today. */
 export function keptPick(battle: Battle, side: Side, name: string, pick: string) {
   if (!namesOwn(side, name)) return { pick }
   const { now, kept } = ordersOf(battle)
-  const pickOrder = [...kept, ...now.filter((id) => !kept.includes(id))]
+  const pickOrder = withNew(kept, now)
   return { pick: inOrderOf(pick, now, pickOrder), pickOrder }
 }
 

@@ -2,6 +2,7 @@ import { expect, vi } from 'vitest'
 import { flip, type Side } from '@/battle/sides'
 import { SOUND, stormy } from '@/battle/testing/channels'
 import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import type { BattleRecord, BattleSession } from '../records'
 import { createTable, lists, type Phone, sideOf } from './testing'
 
@@ -14,6 +15,7 @@ const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 interface Player {
   name: 'ana' | 'bo'
   phone: Phone
+  list: Roster
   /** What their primary mission gave, by round. */
   primary: number[]
 }
@@ -24,8 +26,8 @@ async function begin(chance: Chance) {
   const { channels, ana, bo } = await createTable(wait, { myBattleReady: true }, isSilent ? () => [] : SOUND)
   bo.online(!isSilent)
   const players: Player[] = [
-    { name: 'ana', phone: ana, primary: [] },
-    { name: 'bo', phone: bo, primary: [] },
+    { name: 'ana', phone: ana, list: lists.ana, primary: [] },
+    { name: 'bo', phone: bo, list: lists.bo, primary: [] },
   ]
   channels.weather = stormy(chance)
   return { channels, players }
@@ -147,17 +149,29 @@ const takesStratagemBack = linked(({ phone }) => {
   return `takes “${spent.reason}” back`
 })
 
-const losesUnit = linked(({ name, phone }, chance) => {
-  const unit = chance.oneOf(lists[name].units)
+const losesUnit = linked(({ list, phone }, chance) => {
+  const unit = chance.oneOf(list.units)
   phone.now.toggleUnitDestroyed('me', unit.name)
   return `loses ${unit.name}, or has it back`
 })
 
-const correctsSetup = linked(({ name, phone }, chance) => {
+const correctsSetup = linked(({ list, phone }, chance) => {
   const pointsLimit = chance.oneOf([1000, 1500, 2000])
   const firstTurn = chance.oneIn(3) ? chance.oneOf<Side>(['me', 'opponent']) : undefined
-  phone.now.changeSetup({ patch: { pointsLimit }, list: lists[name], ...(firstTurn && { firstTurn }) })
+  phone.now.changeSetup({ patch: { pointsLimit }, list, ...(firstTurn && { firstTurn }) })
   return `corrects the game to ${pointsLimit} points${firstTurn ? `, first turn: ${firstTurn}` : ''}`
+})
+
+/** Perhaps on another device. */
+const editsList = linked((player, chance) => {
+  const { list, phone } = player
+  const [unit] = list.units as [RosterUnit]
+  const units = chance.oneIn(2)
+    ? [{ ...unit, uid: `more${Date.now()}` }, ...list.units]
+    : [...list.units].reverse()
+  player.list = { ...list, units, name: `${list.name}+`, updatedAt: new Date().toISOString() }
+  phone.setLists([player.list])
+  return `edits the list, which has ${units.length} units`
 })
 
 const changesConnection = byOne(({ phone }, chance) => {
@@ -225,6 +239,9 @@ async function expectOneBattle({ channels, players }: Table) {
   const [ana, bo] = players.map(({ phone }) => phone.session) as [BattleSession, BattleSession]
   expect(sideOf(bo, 'opponent')).toEqual(sideOf(ana, 'me'))
   expect(sideOf(ana, 'opponent')).toEqual(sideOf(bo, 'me'))
+  expect([bo, ana].map(({ opponentArmy }) => opponentArmy?.name)).toEqual(
+    players.map(({ list }) => list.name),
+  )
   for (const session of [ana, bo]) expect(turnPoints(session)).toBe(turnsReached(session))
   const said = () => channels.sent.filter(({ event }) => event === 'state').length
   const before = said()
@@ -263,6 +280,7 @@ playCourses('two linked phones show one battle, and both records say the same of
     [10, takesStratagemBack],
     [10, losesUnit],
     [5, correctsSetup],
+    [5, editsList],
     [25, changesConnection],
     [5, startsAnew],
     [5, isKilled],

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { SOUND } from '@/battle/testing/channels'
-import type { RosterUnit } from '@/w40k/lists/records'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { IDLE_LINK } from '../engine/link'
 import { openBattle } from '../engine/opening'
 import type { BattleRecord, BattleSession } from '../records'
@@ -641,7 +641,12 @@ test('the unit picked for a card is the same on both phones, though its list has
     return bo.now.choiceUnits.opponent[place]?.name
   }
   const [boyz, nobz] = lists.ana.units as [RosterUnit, RosterUnit]
-  ana.setLists([{ ...lists.ana, units: [nobz, { ...boyz, uid: 'more' }, boyz] }, newList])
+  const edited = (list: Roster, units: RosterUnit[]) => ({
+    ...list,
+    units,
+    updatedAt: new Date().toISOString(),
+  })
+  ana.setLists([edited(lists.ana, [nobz, { ...boyz, uid: 'more' }, boyz]), newList])
   ana.now.setSecondaryChoice('Beacon', '[0]')
   await wait()
   expect(beacon()).toBe('Nobz')
@@ -650,7 +655,7 @@ test('the unit picked for a card is the same on both phones, though its list has
   await wait()
   bo.now.answerRequest(true)
   await wait()
-  ana.setLists([{ ...newList, units: [{ ...boyz, uid: 'late' }, ...newList.units] }])
+  ana.setLists([edited(newList, [{ ...boyz, uid: 'late' }, ...newList.units])])
   ana.now.setSecondaryChoice('Beacon', '[1]')
   await wait()
   expect(beacon()).toBe('Nobz')

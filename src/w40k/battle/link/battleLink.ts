@@ -2,8 +2,8 @@ import { createStore } from 'zustand/vanilla'
 import type { Channels } from '@/battle/channel'
 import { syncLog } from '@/battle/syncLog'
 import type { TextStore } from '@/platform/textStore'
-import { rosterToShared } from '@/w40k/sharing/sharedArmy'
 import { isLinked } from '../engine/battle'
+import { armyToTell } from '../engine/choices'
 import type { RunningEngine } from '../engine/engine'
 import { type BattleLink, IDLE_LINK } from '../engine/link'
 import type { BattleSession } from '../records'
@@ -15,7 +15,7 @@ import { createLiveSync } from './liveSync'
 import type { LiveState, TeamAction } from './messages'
 import { type Parting, partingOutcome } from './partings'
 import { createQuestions } from './questions'
-import { liveSnapshot } from './snapshot'
+import { listTime, liveSnapshot } from './snapshot'
 import { teamActionPatch } from './teamActions'
 import { beginningOf, whoTracks } from './teamTracker'
 import { createTheirArmy } from './theirArmy'
@@ -52,9 +52,10 @@ export function createBattleLink(
     onStateRequest: welcome,
     onArmyRequest() {
       const list = engine.rosterOf(linked?.rosterId)
-      if (linked && list) sync.sendArmy(rosterToShared(list, linked.myName))
+      if (linked && list)
+        sync.sendArmy(armyToTell({ session: linked, link: IDLE_LINK }, list), listTime(list))
     },
-    onArmy: (army) => theirArmy.take(army),
+    onArmy: (...told) => theirArmy.take(...told),
     onTeamAction: recordOnce,
     onPartner,
     onEnd: (isAbandoned) => part(isAbandoned ? 'abandon' : 'end'),
@@ -73,7 +74,7 @@ export function createBattleLink(
   /** Without `always` only where it says something new. */
   function tell(always = false): void {
     if (!linked) return
-    const state = liveSnapshot(linked)
+    const state = liveSnapshot(linked, engine.rosterOf(linked.rosterId))
     // The phases of their own turn they know best.
     const news = JSON.stringify(state.activeTurn === 'me' ? state : { ...state, phase: undefined })
     if (news === told && !always) return
@@ -157,6 +158,10 @@ export function createBattleLink(
   const ends = [
     store.data.subscribe((now, before) => {
       if (now.session !== before.session) onChange()
+    }),
+    // It can be edited while it is played, also on another device.
+    engine.data.subscribe((now, before) => {
+      if (now.ownList !== before.ownList) onChange()
     }),
     sync.data.subscribe((now, before) => {
       link.setState(now)

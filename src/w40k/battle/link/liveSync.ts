@@ -45,7 +45,8 @@ export interface LiveSyncEvents {
   onState(state: LiveState): void
   onStateRequest(): void
   onArmyRequest(): void
-  onArmy(army: SharedArmy): void
+  /** `listAt`: when its list was last edited. */
+  onArmy(army: SharedArmy, listAt?: string): void
   onTeamAction(action: TeamAction, from: string): void
   /** A teammate tracks the same side; `begun` names their battle. */
   onPartner(state: LiveState, begun: string): void
@@ -109,9 +110,9 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
     'want-army'({ _from }) {
       if (isOpposing(_from)) deliver('onArmyRequest')
     },
-    army({ _from, army }) {
+    army({ _from, army, listAt }) {
       const shared = isOpposing(_from) && readArmy(army)
-      if (shared) deliver('onArmy', shared)
+      if (shared) deliver('onArmy', shared, asText(listAt))
     },
     act(payload) {
       const sender = { team: payload._team, from: payload._from }
@@ -183,7 +184,7 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
       if (link.isJoined()) link.send('state', wireState(state), true)
     },
     askForArmy: () => send('want-army'),
-    sendArmy: (army: SharedArmy) => send('army', { army }),
+    sendArmy: (army: SharedArmy, listAt: string) => send('army', { army, listAt }),
     /** `partings`: all with which this phone leaves the battle. */
     part(how: Parting, partings: readonly Parting[], state: LiveState): void {
       const { event, payload } = partingMessage(how, partings, wireState(state))

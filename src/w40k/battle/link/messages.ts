@@ -47,6 +47,8 @@ export interface LiveState extends BattlePosition {
   setup?: LiveSetup
   /** The ids of the units with which the sender's battle has begun. The receiver may have begun with another list. */
   units?: string[]
+  /** When the sender's list was last edited, which can be in the middle of the battle. Earlier versions don't tell it. */
+  listAt?: string
   destroyed?: string[]
   /** When the sender's units were marked, and when a mark was taken back. Earlier versions don't tell it. */
   destroyedLog?: DestroyedLogEntry[]

@@ -1,8 +1,8 @@
 import { everyField, withFields } from '@/basics/fields'
 import { flip } from '@/battle/sides'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import { rosterToShared } from '@/w40k/sharing/sharedArmy'
 import type { Battle } from '../engine/battle'
+import { armyToTell } from '../engine/choices'
 import type { SetupWire } from '../engine/link'
 import type { SetupChange } from '../engine/setupChange'
 import type { BattleSession, SessionPatch } from '../records'
@@ -18,13 +18,14 @@ const orEmpty = (
 ) => (field in patch ? (patch[field] ?? '') : undefined)
 
 /** Undefined for a change that concerns only the record of this phone. */
-export function setupToWire({ session }: Battle, change: SetupChange): SetupWire | undefined {
+export function setupToWire(battle: Battle, change: SetupChange): SetupWire | undefined {
+  const { session } = battle
   const { patch, list, firstTurn } = change
   const isNewList = patch.rosterId !== undefined
   const sendsArmy = isNewList || patch.myDetachments !== undefined
   const sendsOwn = sendsArmy || patch.myBattleReady !== undefined
   const mine = everyField<NonNullable<SetupWire['mine']>>({
-    army: sendsArmy && list ? rosterToShared(list, session.myName) : undefined,
+    army: sendsArmy && list ? armyToTell(battle, list) : undefined,
     replaces: sendsOwn ? withFields({ listId: session.rosterId, name: session.rosterName }) : undefined,
     name: isNewList ? session.myName : undefined,
     factionId: patch.myFactionId,

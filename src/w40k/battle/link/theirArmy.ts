@@ -5,23 +5,24 @@ import type { BattleSession } from '../records'
 import { isSame } from '../rules/sessionPatch'
 import type { BattleStore } from '../store/battleStore'
 import type { LiveState } from './messages'
+import { isCorrected } from './snapshot'
 
 /**
- * The other player may have picked another list while this phone began, or before theirs heard of the battle: then this
- * phone asks for it until it is here.
+ * The other player may have picked another list while this phone began, or before theirs heard of the battle, and can edit
+ * it while it is played: then this phone asks for it until it is here.
  */
 
 const ASK_AGAIN_MS = 5000
 
-const isArmyOf = ({ units }: LiveState, { opponentArmy }: BattleSession): boolean =>
-  units === undefined ||
-  isSame(
-    opponentArmy?.units.map(({ uid, name }) => uid ?? name),
-    units,
-  )
+/** An earlier version tells only with which units the battle has begun. */
+function isArmyOf({ units, listAt }: LiveState, { opponentArmy, opponentListAt }: BattleSession): boolean {
+  if (listAt) return listAt === opponentListAt
+  const known = opponentArmy?.units.map(({ uid, name }) => uid ?? name)
+  return units === undefined || isSame(known, units)
+}
 
 export function createTheirArmy(store: BattleStore, ask: () => void) {
-  /** Names the army by its units. It may have been changed once more before it comes: it isn't asked for again. */
+  /** Names the army that was asked for last. It isn't asked for again. */
   let wanted = ''
   let asking: ReturnType<typeof setInterval> | undefined
 
@@ -33,23 +34,27 @@ export function createTheirArmy(store: BattleStore, ask: () => void) {
   return {
     compare(state: LiveState): void {
       const { session } = store.data.getState()
-      const named = String(state.units)
+      const named = state.listAt ?? String(state.units)
       if (!session || !isLinked(session) || isArmyOf(state, session) || named === wanted) return
       stopAsking()
       wanted = named
       asking = setInterval(ask, ASK_AGAIN_MS)
       ask()
     },
-    take(army: SharedArmy): void {
+    take(army: SharedArmy, listAt?: string): void {
       if (!asking) return
-      stopAsking()
-      store.updateSession(
-        ({ opponentArmy }) => ({
+      // It may have been edited once more since.
+      if (listAt === undefined || listAt === wanted) stopAsking()
+      store.updateSession((session) => {
+        const { opponentArmy } = session
+        // On another list the players agree.
+        if (isCorrected(session) && army.listId !== opponentArmy?.listId) return { opponentListAt: listAt }
+        return {
           opponentArmy: withFields(army, { accent: opponentArmy?.accent }),
           opponentFactionId: army.faction,
-        }),
-        false,
-      )
+          opponentListAt: listAt,
+        }
+      }, false)
     },
     forget(): void {
       stopAsking()
