@@ -238,6 +238,8 @@ function inPrintedOrder(
   }
   const missing = printed - unitCost(unit, sized)
   const priced = printed > 0 && reach[0]!.has(missing)
+  // What the player has still to choose.
+  const open = validateConfig(unit, sized, context.advantage)
   let steps = 0
 
   const search = (
@@ -247,7 +249,10 @@ function inPrintedOrder(
     last?: Source,
   ): HH3FillConfig | undefined => {
     const part = parts[at]
-    if (!part) return validateConfig(unit, config, context.advantage).length === 0 ? config : undefined
+    if (!part) {
+      const issues = validateConfig(unit, config, context.advantage)
+      return issues.every((issue) => open.includes(issue)) ? config : undefined
+    }
     for (const source of sourcesOf(part)) {
       const rest = left - source.price * part.count
       const isNext =

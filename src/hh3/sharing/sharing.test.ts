@@ -43,6 +43,20 @@ const DATA: HH3Data = {
               ],
             },
             {
+              ...unit('Recruits', 'Troops', { rules: ['[Legiones Astartes]'] }),
+              models: [
+                model('Drill Sergeant', {
+                  weaponGroups: [group('Fist', [{ name: 'Power fist', points: 10 }])],
+                }),
+                model('Recruit', {
+                  weaponGroups: [
+                    group('Fist', [{ name: 'Power fist', points: 15 }]),
+                    group('Each takes one of:', [{ name: 'Rifle', perModel: true }], { min: 1 }),
+                  ],
+                }),
+              ],
+            },
+            {
               ...unit('Lone Drone', 'Troops', { rules: ['[Legiones Astartes]'] }),
               models: [
                 model('Drone', {
@@ -95,6 +109,8 @@ const FORCES: Record<string, () => HH3Roster> = {
       },
       'Breachers',
     ),
+  'a unit of which a weapon is still to be chosen': () =>
+    configured('Troops#0', { choices: { 'Recruit#0': { 'Power fist': 1 } } }, 'Recruits'),
   'a weapon that an advantage trades': () =>
     setFillConfig(
       setFillAdvantage(
