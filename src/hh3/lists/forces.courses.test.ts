@@ -1,0 +1,279 @@
+import { readFileSync } from 'node:fs'
+import { expect, vi } from 'vitest'
+import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
+import { createMemoryStore } from '@/platform/testing/memoryStore'
+import type { HH3Data, HH3Unit } from '../data/records'
+import { hh3RosterToText } from '../sharing/listText'
+import { parseHH3List } from '../sharing/readListText'
+import { decodeHH3Share, encodeHH3Share, hh3ShareToImport } from '../sharing/shareCode'
+import { primeAdvantageChoices, setFillAdvantage, setFillAdvantageRole } from './advantages'
+import { addDetachment, availableDetachments } from './detachments'
+import { fillOf, HH3_POINTS_LIMITS, newHH3Roster, removeDetachment, setFillConfig, unitOfFill } from './force'
+import { createForcesStore, type ForcesStore } from './forcesStore'
+import { offerCtxFor, unitCtx, upgradeOpen } from './gates'
+import { modelStepMax, modelStepMin } from './modelCounts'
+import {
+  oathNamed,
+  oathSystemFor,
+  setOathChoice,
+  setOathLegion,
+  setOaths,
+  setSubFaction,
+  subFactionFor,
+  subFactionsOf,
+  toggled,
+} from './muster'
+import { drawsOneOf, offeredGroups, optionHeadroom } from './offers'
+import { picksIn } from './optionGroups'
+import { allegiancesOf, isArmy } from './pack'
+import { chooseOne, setModelCount, setPick, toggleUpgrade, withPicksInPlace } from './picks'
+import {
+  type HH3Detachment,
+  type HH3Fill,
+  type HH3FillConfig,
+  type HH3Roster,
+  PRIMARY_KEY,
+  WARLORD_KEY,
+} from './records'
+import { rosterTotals } from './rosterTotals'
+import {
+  alliedLists,
+  canBeFilled,
+  clearSlot,
+  duplicateFill,
+  fillSlot,
+  slotCandidates,
+  warlordDetachmentShown,
+} from './slotFilling'
+import { detSlots, grantRoleChoices, isPrimeFill, slotChoiceOf } from './slots'
+import { mostSubFactions } from './swornOaths'
+
+vi.mock('@/backend/client', () => ({ backend: {} }))
+vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
+
+const data: HH3Data = JSON.parse(readFileSync('server/files/data/hh3.json', 'utf8'))
+
+interface Table {
+  forces: ForcesStore
+  id: string
+}
+
+const forceOn = ({ forces, id }: Table) => forces.get(id)!
+
+/** A change of the force, and what it is called. */
+type Change = [name: string, next: (force: HH3Roster) => HH3Roster]
+
+const changes =
+  (choose: (force: HH3Roster, chance: Chance) => Change | undefined): Move<Table> =>
+  (table, chance) => {
+    const [name, next] = choose(forceOn(table), chance) ?? []
+    if (next) table.forces.edit(table.id, next)
+    return name
+  }
+
+const fillsSlot = changes((force, chance) => {
+  const detachment = chance.oneOf(
+    force.detachments.filter((each) => warlordDetachmentShown(data, force, each)),
+  )
+  const slot = chance.oneOf(
+    detSlots(data, force, detachment).filter((each) => !fillOf(detachment, each.slotKey)),
+  )
+  if (!slot) return
+  const { key } = detachment
+  const sheet = chance.oneOf(slotCandidates(data, force, key, slot.slotKey))
+  return (
+    sheet && [
+      `${key}/${slot.slotKey}: ${sheet.unit.name}`,
+      (now) => fillSlot(data, now, key, slot.slotKey, sheet.factionId, sheet.unitId),
+    ]
+  )
+})
+
+const addsDetachment = changes((force, chance) => {
+  const def = chance.oneOf(availableDetachments(data, force).filter((each) => canBeFilled(data, force, each)))
+  if (!def) return
+  const ally = def.kind === 'allied' ? chance.oneOf(alliedLists(data, force, def)) : undefined
+  if (def.kind === 'allied' && !ally) return
+  return [
+    `adds ${def.name} ${ally?.name ?? ''}`,
+    (now) => addDetachment(data, now, def.id, ally && { legion: ally.id }),
+  ]
+})
+
+const dropsDetachment = changes((force, chance) => {
+  const added = chance.oneOf(
+    force.detachments.filter(({ key }) => key !== PRIMARY_KEY && key !== WARLORD_KEY),
+  )
+  return added && [`drops ${added.key}`, (now) => removeDetachment(now, added.key)]
+})
+
+interface Place {
+  force: HH3Roster
+  detachment: HH3Detachment
+  fill: HH3Fill
+  unit: HH3Unit
+}
+
+const ofUnit = (choose: (place: Place, chance: Chance) => Change | undefined) =>
+  changes((force, chance) => {
+    const places = force.detachments.flatMap((detachment) =>
+      detachment.fills.map((fill) => ({ detachment, fill })),
+    )
+    const place = chance.oneOf(places)
+    return place && choose({ ...place, force, unit: unitOfFill(data, place.fill)! }, chance)
+  })
+
+const clears = ofUnit(({ force, detachment: { key }, fill: { slotKey }, unit }) =>
+  // Whoever has unlocked a detachment stays: it may hold a unit that would unlock it, but not from a text.
+  force.detachments.length > 2 ? undefined : [`removes ${unit.name}`, (now) => clearSlot(now, key, slotKey)],
+)
+
+const copies = ofUnit(({ force, detachment, fill, unit }) => {
+  const { roster } = duplicateFill(data, force, detachment.key, fill.slotKey)
+  return roster && [`copies ${unit.name}`, () => roster]
+})
+
+/** A tap on the page of a unit. */
+const configures = (choose: (place: Place, chance: Chance) => [string, HH3FillConfig] | undefined) =>
+  ofUnit((place, chance) => {
+    const { detachment, fill, unit } = place
+    const [name, config] = choose(place, chance) ?? []
+    if (!config) return
+    return [
+      `${unit.name}: ${name}`,
+      (now) =>
+        setFillConfig(now, detachment.key, fill.slotKey, withPicksInPlace(unit, config, fill.advantage)),
+    ]
+  })
+
+const countsModels = configures(({ fill: { config }, unit }, chance) => {
+  const name = chance.oneOf(unit.models)?.name ?? ''
+  const least = modelStepMin(unit, config, name)
+  const models = least + chance.below(modelStepMax(unit, config, name) - least + 1)
+  return models >= 0 ? [`${models} ${name}`, setModelCount(config, name, models)] : undefined
+})
+
+const upgrades = configures(({ force, detachment, fill, unit }, chance) => {
+  const here = unitCtx(offerCtxFor(data, force, detachment, fill), unit.models)
+  const open = (unit.upgrades ?? []).filter(
+    (each) => !each.fixed && !each.group && (each.points || each.weapon) && upgradeOpen(each, here),
+  )
+  const upgrade = chance.oneOf(open)
+  return upgrade && [upgrade.name, toggleUpgrade(fill.config, upgrade.name)]
+})
+
+const takesWargear = configures(({ force, detachment, fill, unit }, chance) => {
+  const { config } = fill
+  const offer = chance.oneOf(offeredGroups(unit, config, offerCtxFor(data, force, detachment, fill)))
+  const option = offer && chance.oneOf(offer.choosable)
+  if (!option) return
+  const single = offer.scope === 'model' ? drawsOneOf(offer, picksIn(config, offer.key)) : offer.cap <= 1
+  if (single) return [option.name, chooseOne(config, offer.key, option.name)]
+  const n = chance.below(optionHeadroom(unit, config, offer, option.name) + 1)
+  return [`${n} ${option.name}`, setPick(config, offer.key, option.name, n)]
+})
+
+const takesAdvantage = ofUnit((place, chance) => {
+  const { force, detachment, fill, unit } = place
+  if (!isPrimeFill(data, force, detachment, fill)) return
+  const open = primeAdvantageChoices({ data, ...place }).filter(({ blocked }) => blocked === undefined)
+  const advantage = chance.oneOf(open)?.advantage
+  if (!advantage) return
+  const role = slotChoiceOf(advantage) && chance.oneOf(grantRoleChoices(data, advantage))
+  return [
+    `${unit.name}: ${advantage.name} ${role ?? ''}`,
+    (now) => {
+      const led = setFillAdvantage(now, detachment.key, fill.slotKey, advantage.name)
+      return role ? setFillAdvantageRole(led, detachment.key, fill.slotKey, role) : led
+    },
+  ]
+})
+
+const takesSubFaction = changes((force, chance) => {
+  const system = subFactionFor(data, force)
+  const options = system?.options.filter(
+    ({ allegiance = force.allegiance }) => allegiance === force.allegiance,
+  )
+  const option = options && chance.oneOf(options)
+  // Given up again, it would come back from a text by the wargear that only it allows.
+  if (!option || subFactionsOf(force).includes(option.name)) return
+  return [
+    option.name,
+    (now) =>
+      setSubFaction(now, ...toggled(subFactionsOf(now), option.name, mostSubFactions(data, now, system!))),
+  ]
+})
+
+const swears = changes((force, chance) => {
+  const system = oathSystemFor(data, force)
+  const oath = system && chance.oneOf(system.options)
+  const { oaths = [] } = force
+  if (!oath || oaths.includes(oath.name) || oaths.length >= (system.max ?? 99)) return
+  if (oaths.some((name) => oathNamed(system, name)?.excludes?.includes(oath.name))) return
+  const choice = oath.choices?.length ? chance.oneOf(oath.choices) : undefined
+  const armoury = oath.needsLegion ? chance.oneOf(oath.legions ?? []) : undefined
+  return [
+    `swears ${oath.name} ${choice ?? armoury ?? ''}`,
+    (now) => {
+      const sworn = setOaths(now, [...oaths, oath.name])
+      const chosen = choice ? setOathChoice(sworn, oath.name, choice) : sworn
+      return armoury ? setOathLegion(chosen, armoury) : chosen
+    },
+  ]
+})
+
+/** The text of a force, piece by piece: which models of a unit carry them isn't told. */
+const pieces = (force: HH3Roster) =>
+  hh3RosterToText(data, force)
+    .split('\n')
+    .map((line) =>
+      line
+        .replace(/^[\s·]+| · [⚠✓].*/g, '')
+        .split(', ')
+        .flatMap((piece) => {
+          const [, count = 1, name] = /^(?:(\d+)× )?(.*)/.exec(piece)!
+          return Array.from({ length: Number(count) }, () => name)
+        })
+        .sort(),
+    )
+
+playCourses('a force comes back whole from its code and its text', {
+  times: 60,
+  length: 40,
+  begin(chance) {
+    const forces = createForcesStore(createMemoryStore())
+    const legion = chance.oneOf(data.factions.filter(({ id }) => isArmy(data, id))).id
+    const force = newHH3Roster(data, {
+      name: 'Force',
+      legion,
+      allegiance: chance.oneOf(allegiancesOf(data, legion)),
+      pointsLimit: chance.oneOf(HH3_POINTS_LIMITS),
+    })
+    forces.saveRoster(force)
+    return { forces, id: force.id }
+  },
+  moves: [
+    [8, fillsSlot],
+    [2, addsDetachment],
+    [1, dropsDetachment],
+    [1, clears],
+    [1, copies],
+    [3, countsModels],
+    [2, upgrades],
+    [8, takesWargear],
+    [2, takesAdvantage],
+    [1, takesSubFaction],
+    [1, swears],
+  ],
+  end({ forces, id }) {
+    const force = forces.get(id)!
+    const seen = (roster: HH3Roster) => ({ ...rosterTotals(data, roster), pieces: pieces(roster) })
+    const shared = hh3ShareToImport(data, decodeHH3Share(encodeHH3Share(force))!)
+    expect(shared.issues).toEqual([])
+    expect(seen(shared.roster)).toEqual(seen(force))
+    const read = parseHH3List(data, hh3RosterToText(data, force))!
+    if (!rosterTotals(data, force).issues.length) expect(read.issues).toEqual([])
+    if (!read.issues.length) expect(pieces(read.roster)).toEqual(pieces(force))
+  },
+  clear: ({ forces }) => forces.stop(),
+})
