@@ -1,0 +1,139 @@
+import { expect, vi } from 'vitest'
+import { createSystemShelf, type SystemShelf } from '@/lists/systemShelf'
+import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
+import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
+import type { KTTeam } from '../data/records'
+import { ktTeamRules, selectionRules, teamEquipmentNames } from '../data/rules'
+import { ktOperative, ktTeam, ktTeams, ktUniversalEquipment } from '../data/teams'
+import { canAddMore } from './composition'
+import type { KTBattle, KTRoster, KTRosterOp } from './records'
+import {
+  addOperative,
+  equipmentMax,
+  newRoster,
+  pickForTeam,
+  pickOption,
+  removeOperative,
+  renameOperative,
+  toggleEquipment,
+} from './roster'
+import { ROSTERS, readRoster } from './savedRosters'
+import { decodeRoster, encodeRoster, rosterText } from './shareCode'
+
+vi.mock('@/backend/client', () => ({ backend: {} }))
+vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
+
+const TIME = '2026-03-01T10:00:00.000Z'
+
+interface Table {
+  storage: MemoryStore
+  shelf: SystemShelf<KTRoster, KTBattle>
+  made: number
+}
+
+async function open(storage: MemoryStore): Promise<Pick<Table, 'storage' | 'shelf'>> {
+  const shelf = createSystemShelf(storage, ROSTERS)
+  shelf.follow('anon', null)
+  await vi.advanceTimersByTimeAsync(0)
+  return { storage, shelf }
+}
+
+interface Hand {
+  team: KTTeam
+  chance: Chance
+  newId: () => string
+}
+
+/** A change of the roster, and what it is called. */
+type Change = [name: string, next: (roster: KTRoster) => KTRoster]
+
+const changes =
+  (choose: (roster: KTRoster, hand: Hand) => Change | undefined): Move<Table> =>
+  (table, chance) => {
+    const roster = table.shelf.get('roster')!
+    const newId = () => `op-${table.made++}`
+    const [name, next] = choose(roster, { team: ktTeam(roster.teamId)!, chance, newId }) ?? []
+    if (next) table.shelf.edit(roster.id, next)
+    return name
+  }
+
+const ofOperative = (choose: (op: KTRosterOp, hand: Hand) => Change | undefined) =>
+  changes(({ ops }, hand) => {
+    const op = hand.chance.oneOf(ops)
+    return op && choose(op, hand)
+  })
+
+const recruits = changes(({ ops }, { team, chance, newId }) => {
+  const card = chance.oneOf(team.operatives)
+  return canAddMore(team, ops, card)
+    ? [`recruits ${card.name}`, (now) => addOperative(now, card, newId())]
+    : undefined
+})
+
+const dismisses = ofOperative(({ uid, opId }) => [`dismisses ${opId}`, (now) => removeOperative(now, uid)])
+
+const names = ofOperative(({ uid, opId }, { chance }) => {
+  const name = chance.oneOf(['Ann', 'Żaba 💀', 'A: b (c), "d"', 'x'.repeat(40), ''])
+  return [`calls ${opId} "${name}"`, (now) => renameOperative(now, uid, name)]
+})
+
+const arms = ofOperative(({ uid, opId }, { team, chance }) => {
+  const choice = chance.oneOf(ktOperative(team, opId)?.choices ?? [])
+  const option = choice && chance.oneOf(choice.options)
+  return option && [`arms ${opId}: ${option.id}`, (now) => pickOption(now, uid, choice.id, option.id)]
+})
+
+const equips = changes((_, { team, chance }) => {
+  const name = chance.oneOf([...teamEquipmentNames(team), ...ktUniversalEquipment()])
+  return [`taps ${name}`, (now) => toggleEquipment(now, name)]
+})
+
+const choosesRule = changes((_, { team, chance }) => {
+  const rule = chance.oneOf(selectionRules(ktTeamRules(team.id)))
+  const option = rule && chance.oneOf(rule.options ?? [])
+  return option && [`${rule.name}: ${option.name}`, (now) => pickForTeam(now, rule.name, () => [option.name])]
+})
+
+const reopensApp: Move<Table> = async (table) => {
+  const before = readRoster(table.shelf.get('roster'))
+  await table.shelf.saved()
+  table.shelf.stop()
+  Object.assign(table, await open(table.storage))
+  expect(table.shelf.get('roster')).toEqual(before)
+  return 'opens the app again'
+}
+
+playCourses('a roster comes back whole from its code, its text and the device', {
+  times: 100,
+  length: 40,
+  async begin(chance) {
+    const app = await open(createMemoryStore())
+    app.shelf.add(newRoster('roster', chance.oneOf(ktTeams()), 'Roster', TIME))
+    return { ...app, made: 0 }
+  },
+  moves: [
+    [8, recruits],
+    [1, dismisses],
+    [2, names],
+    [4, arms],
+    [3, equips],
+    [1, choosesRule],
+    [1, reopensApp],
+  ],
+  end({ shelf }) {
+    const roster = readRoster(shelf.get('roster'))!
+    const whole = {
+      ...roster,
+      id: `${roster.ops.length}`,
+      // A piece too many is left behind.
+      equipment: roster.equipment.slice(0, equipmentMax(roster)),
+      ops: roster.ops.map((op, at) => ({ ...op, uid: `${at}` })),
+      updatedAt: TIME,
+    }
+    for (const text of [encodeRoster(roster), rosterText(roster)]) {
+      let made = 0
+      expect(decodeRoster(text, () => `${made++}`, TIME)).toEqual({ roster: whole, dropped: 0 })
+    }
+  },
+  clear: ({ shelf }) => shelf.stop(),
+})
