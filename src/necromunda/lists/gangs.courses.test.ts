@@ -1,0 +1,237 @@
+import { expect, vi } from 'vitest'
+import { createSystemShelf, type SystemShelf } from '@/lists/systemShelf'
+import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
+import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
+import { NECRO_FACTIONS } from '../data/factions'
+import { FIGHTER_ROLES, type FighterState } from '../data/fighters'
+import { injuryBand } from '../data/injuries'
+import { atMax, BLANK_PROFILE, NECRO_STATS, type NecroStat, stepStat } from '../data/profile'
+import { NECRO_SKILLS } from '../data/skills'
+import { dropAdvance, dropInjury, putWeapon, raisedLine, takeAdvance, takeSkill } from './fighter'
+import {
+  adjust,
+  changeFighter,
+  dropBattle,
+  gangRating,
+  injure,
+  logGame,
+  newFighter,
+  newGang,
+  recruit,
+  removeFighter,
+  undoRecruit,
+} from './gang'
+import type { NecroBattle, NecroFighter, NecroGang } from './records'
+import { GANGS } from './savedGangs'
+import { decodeGang, encodeGang, gangText } from './shareCode'
+
+vi.mock('@/backend/client', () => ({ backend: {} }))
+vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
+
+/** What a player would have noted of a fighter on paper, by the ids of advances and injuries. */
+interface Notes {
+  paid: number
+  cost: number
+  raised: Map<string, NecroStat>
+  states: Map<string, FighterState>
+}
+
+interface Table {
+  storage: MemoryStore
+  shelf: SystemShelf<NecroGang, NecroBattle>
+  made: number
+  credits: number
+  fighters: Map<string, Notes>
+}
+
+async function open(storage: MemoryStore): Promise<Pick<Table, 'storage' | 'shelf'>> {
+  const shelf = createSystemShelf(storage, GANGS)
+  shelf.follow('anon', null)
+  await vi.advanceTimersByTimeAsync(0)
+  return { storage, shelf }
+}
+
+const gangOn = ({ shelf }: Table) => shelf.get('gang')!
+
+const change = ({ shelf }: Table, next: (gang: NecroGang) => NecroGang) => shelf.edit('gang', next)
+
+/** The id and the time of what happens now. */
+function entryOn(table: Table) {
+  vi.advanceTimersByTime(60_000)
+  return { id: `n${table.made++}`, at: new Date().toISOString() }
+}
+
+const recruits: Move<Table> = (table, chance) => {
+  const entry = entryOn(table)
+  const { id, at } = entry
+  const cost = 5 * chance.below(40)
+  const paid = chance.oneIn(4) ? 0 : cost
+  const role = chance.oneOf(FIGHTER_ROLES).id
+  const fighter = newFighter({ id, role, type: '', cost, time: at })
+  change(table, (gang) => recruit(gang, fighter, paid > 0, entry))
+  table.fighters.set(id, { paid, cost, raised: new Map(), states: new Map() })
+  table.credits -= paid
+  return `pays ${paid} of ${cost} for ${id}, a ${role}`
+}
+
+const earns: Move<Table> = (table, chance) => {
+  const credits = chance.below(200) - 100
+  change(table, (gang) => adjust(gang, 'credits', credits, 'Trade', entryOn(table)))
+  table.credits += credits
+  return `earns ${credits}`
+}
+
+const fights: Move<Table> = (table, chance) => {
+  const credits = chance.below(100)
+  const game = { opponent: 'Bob', result: 'win', credits, reputation: 1 } as const
+  change(table, (gang) => logGame(gang, game, entryOn(table)))
+  table.credits += credits
+  return `wins ${credits}`
+}
+
+const hasNotFought: Move<Table> = (table, chance) => {
+  const battle = chance.oneOf(gangOn(table).log.filter(({ kind }) => kind === 'battle'))
+  if (!battle) return
+  change(table, (gang) => dropBattle(gang, battle.id))
+  table.credits -= battle.credits ?? 0
+  return `hasn’t won ${battle.credits}`
+}
+
+interface Seat {
+  fighter: NecroFighter
+  notes: Notes
+  edit: (next: (fighter: NecroFighter) => NecroFighter) => void
+  chance: Chance
+}
+
+const ofFighter =
+  (does: (table: Table, seat: Seat) => string | undefined): Move<Table> =>
+  (table, chance) => {
+    const fighter = chance.oneOf(gangOn(table).fighters)
+    if (!fighter) return
+    const edit: Seat['edit'] = (next) => change(table, (gang) => changeFighter(gang, fighter.id, next))
+    const did = does(table, { fighter, notes: table.fighters.get(fighter.id)!, edit, chance })
+    return did && `${fighter.id} ${did}`
+  }
+
+const leaves = ofFighter((table, { fighter: { id } }) => {
+  change(table, (gang) => removeFighter(gang, id))
+  table.fighters.delete(id)
+  return 'leaves'
+})
+
+const neverJoined = ofFighter((table, { fighter: { id }, notes }) => {
+  change(table, (gang) => undoRecruit(gang, id))
+  table.fighters.delete(id)
+  table.credits += notes.paid
+  return 'has never joined'
+})
+
+const getsBetter = ofFighter((table, { fighter, notes, edit, chance }) => {
+  const entry = entryOn(table)
+  const stat = chance.oneOf(NECRO_STATS).key
+  if (atMax(stat, fighter.profile[stat])) return
+  edit((now) => takeAdvance(now, [stat], { ...entry, line: raisedLine([stat]) }))
+  notes.raised.set(entry.id, stat)
+  return `gets better: ${stat}`
+})
+
+const learns = ofFighter((table, { edit, chance }) => {
+  const skill = chance.oneOf(NECRO_SKILLS).id
+  edit((now) => takeSkill(now, skill, { ...entryOn(table), line: 'Skill' }))
+  return `learns ${skill}`
+})
+
+const hasNotAdvanced = ofFighter((_, { fighter, notes, edit, chance }) => {
+  const advance = chance.oneOf(fighter.advances)
+  if (!advance) return
+  edit((now) => dropAdvance(now, advance.id))
+  notes.raised.delete(advance.id)
+  return `hasn’t got ${advance.line}`
+})
+
+const isHurt = ofFighter((table, { notes, edit, chance }) => {
+  const entry = entryOn(table)
+  const d66 = 10 * (1 + chance.below(6)) + 1 + chance.below(6)
+  edit((now) => injure(now, d66, entry))
+  const { state } = injuryBand(d66)!
+  if (state) notes.states.set(entry.id, state)
+  return `is hurt: ${d66}`
+})
+
+const wasNotHurt = ofFighter((_, { fighter, notes, edit, chance }) => {
+  const injury = chance.oneOf(fighter.injuries)
+  if (!injury) return
+  edit((now) => dropInjury(now, injury.id))
+  notes.states.delete(injury.id)
+  return `wasn’t hurt: ${injury.d66}`
+})
+
+const isArmed = ofFighter((table, { edit, chance }) => {
+  const name = chance.oneOf(['Lasgun', 'Żar "9", (heavy)'])
+  edit((now) => putWeapon(now, { id: entryOn(table).id, name, melee: chance.oneIn(2), ammo: '4+' }))
+  return `takes ${name}`
+})
+
+const reopensApp: Move<Table> = async (table) => {
+  const before = gangOn(table)
+  await table.shelf.saved()
+  table.shelf.stop()
+  Object.assign(table, await open(table.storage))
+  expect(gangOn(table)).toEqual(before)
+  return 'opens the app again'
+}
+
+/** What a code brings along of a gang: not its log, and none of its ids and times. */
+const shared = ({ log: _, tactics = [], ...gang }: NecroGang) =>
+  JSON.parse(
+    JSON.stringify({ ...gang, tactics }, (key, value) => (/^(id|\w+At)$/.test(key) ? undefined : value)),
+  )
+
+playCourses('a gang has what it was given and paid for, and comes back whole from its code', {
+  times: 100,
+  length: 60,
+  async begin(chance): Promise<Table> {
+    const app = await open(createMemoryStore())
+    const factionId = chance.oneOf(NECRO_FACTIONS).id
+    const time = new Date().toISOString()
+    app.shelf.add(newGang({ id: 'gang', name: 'Gang', factionId, credits: 1000, time }))
+    return { ...app, made: 0, credits: 1000, fighters: new Map() }
+  },
+  moves: [
+    [4, recruits],
+    [1, leaves],
+    [1, neverJoined],
+    [1, earns],
+    [1, fights],
+    [1, hasNotFought],
+    [3, getsBetter],
+    [2, learns],
+    [3, hasNotAdvanced],
+    [3, isHurt],
+    [2, wasNotHurt],
+    [1, isArmed],
+    [1, reopensApp],
+  ],
+  always(table) {
+    const gang = gangOn(table)
+    expect(gang.credits).toBe(table.credits)
+    let rating = 0
+    for (const { id, state, profile } of gang.fighters) {
+      const { cost, raised, states } = table.fighters.get(id)!
+      const now = [...states.values()].at(-1) ?? 'ready'
+      const stats = { ...BLANK_PROFILE }
+      for (const stat of raised.values()) stats[stat] = stepStat(stat, stats[stat], 1)
+      expect({ id, state, profile }).toEqual({ id, state: now, profile: stats })
+      if (now !== 'dead') rating += cost
+    }
+    expect(gangRating(gang.fighters)).toBe(rating)
+  },
+  end(table) {
+    const gang = gangOn(table)
+    let made = 0
+    for (const text of [encodeGang(gang), gangText(gang)])
+      expect(shared(decodeGang(text, () => `${made++}`, '').gang!)).toEqual(shared(gang))
+  },
+  clear: ({ shelf }) => shelf.stop(),
+})
