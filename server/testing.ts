@@ -5,11 +5,16 @@ import type { startServer } from './server.ts'
 type Server = Awaited<ReturnType<typeof startServer>>
 
 /** A plain client of a test server, with a session in memory only. */
-export const connect = (server: Server): SupabaseClient =>
-  createClient(server.url, 'quorvel', {
+export function connect(server: Server, fetch = globalThis.fetch): SupabaseClient {
+  const client = createClient(server.url, 'quorvel', {
     auth: { flowType: 'pkce', detectSessionInUrl: false, autoRefreshToken: false, persistSession: false },
+    global: { fetch },
     realtime: { transport: WebSocket as unknown as typeof globalThis.WebSocket },
   })
+  // Nor does the app's own.
+  ;(client as unknown as { rest: { retry: boolean } }).rest.retry = false
+  return client
+}
 
 /** The newest code that was sent to an address. */
 export const codeFor = (server: Server, address: string): string =>

@@ -89,64 +89,6 @@ export function isReportedAs(
   return id === (own?.battleId ?? first)
 }
 
-/** A phone's clock may be wrong by so much; no two games of a player end within it. */
-const CLOCK_SLIP_MS = 3_600_000
-
-/** A tracked battle, of which the service may not have heard. */
-interface TrackedGame {
-  id: string
-  /** When it ended. */
-  createdAt: string
-  myScore: number
-  opponentScore: number
-}
-
-/**
- * What the player or the organizer has entered for a game, the player's score first. What a phone has tracked is none of
- * these, also where that was the opponent's or another one of the player: the service knows when it ended.
- */
-function typedScores(game: Pairing, player: string): HandScores | undefined {
-  const { p1, p1Score = 0, p2Score = 0, organizerRuled, p1Report, p2Report } = game
-  const [own, other] = player === p1 ? [p1Report, p2Report] : [p2Report, p1Report]
-  if ((own ?? other)?.battleId) return undefined
-  const ruled = player === p1 ? { mine: p1Score, theirs: p2Score } : { mine: p2Score, theirs: p1Score }
-  return reportBy(game, player, 'mine') ?? (organizerRuled ? ruled : undefined)
-}
-
-const oldestFirst = <T extends { createdAt?: string }>(games: readonly T[]): T[] =>
-  [...games].sort((a, b) => Date.parse(a.createdAt ?? '') - Date.parse(b.createdAt ?? ''))
-
-/**
- * Whether a tracked game of the two counts already: the player has typed it in, or the organizer has entered it. A typed
- * game stands for one tracked game with its scores; where it has those of none in the `log`, it could be any.
- */
-export function countsByHand(
-  pairings: readonly Pairing[],
-  [player, opponent]: readonly [string, string],
-  battle: TrackedGame,
-  log: readonly TrackedGame[],
-): boolean {
-  const isReported = ({ id }: TrackedGame) => pairings.some((game) => isReportedAs(game, player, id))
-  // Reported under its own name, it is corrected.
-  if (isReported(battle)) return false
-  const unreported = oldestFirst(log).filter((game) => !isReported(game))
-  const counted = new Set<string>()
-  for (const game of oldestFirst(pairings)) {
-    const typed = typedScores(game, player)
-    const isTracked = log.some(({ id }) => isReportedAs(game, player, id))
-    if (!typed || isTracked || opponentIn(game, player) !== opponent) continue
-    const isSince = ({ createdAt }: TrackedGame) =>
-      Date.parse(game.createdAt ?? '') >= Date.parse(createdAt) - CLOCK_SLIP_MS
-    const alike = unreported.filter(
-      (one) => isSince(one) && one.myScore === typed.mine && one.opponentScore === typed.theirs,
-    )
-    const meant = alike.find(({ id }) => !counted.has(id))
-    if (meant) counted.add(meant.id)
-    else if (!alike.length && isSince(battle)) return true
-  }
-  return counted.has(battle.id)
-}
-
 /**
  * What a report does: it makes a game, is the first on one, replaces the player's own, agrees with the opponent's,
  * contradicts it, or can't be.

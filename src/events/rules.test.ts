@@ -12,7 +12,6 @@ import {
   parseEventScan,
 } from './codes'
 import {
-  countsByHand,
   gameToReport,
   handReportRefusal,
   readScore,
@@ -353,23 +352,6 @@ describe('reports', () => {
     const done = { ...theirs, id: 'done', createdAt: '3', p1Report: { p1: 1, p2: 2 } }
     expect(gameToReport([older, theirs, done], 'A', 'B')).toBe(theirs)
     expect(gameToReport([older, theirs, done], 'B', 'A')).toBeUndefined()
-  })
-
-  test.each([
-    ['none', [], []],
-    ['one', ['03'], ['first']],
-    ['one, before the second was played', ['01'], ['first']],
-    ['both, the later one read first', ['03', '01'], ['first', 'second']],
-  ])('of two tracked games with the same scores, as many count as were typed in: %s', (_, days, counted) => {
-    const time = (day: string) => `2026-12-${day}T18:00:00Z`
-    const typed = days.map((day) => game('A-B', { p1Report: { p1: 60, p2: 50 }, createdAt: time(day) }))
-    const tracked = { myScore: 60, opponentScore: 50 }
-    const log = [
-      { ...tracked, id: 'second', createdAt: time('02') },
-      { ...tracked, id: 'first', createdAt: time('01') },
-    ]
-    const counts = log.filter((battle) => countsByHand(typed, ['A', 'B'], battle, log))
-    expect(counts.map(({ id }) => id).sort()).toEqual(counted)
   })
 
   test('equal scores confirm, swapped ones dispute', () => {

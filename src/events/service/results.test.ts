@@ -114,20 +114,22 @@ test('the organizer’s word ends the reports, and recent games tell it', async 
 
 test('a league game that both phones report is one game, whatever each of them sends', async () => {
   const event = await newEvent({ private: true, name: 'Hidden' })
-  const reports = (key: string, theirKey = key) => [
-    got(ann, () => reportLeagueGame(event.id, event.bob, 70, 60, key, BATTLE)),
-    got(bob, () => reportLeagueGame(event.id, event.ann, 60, 70, theirKey, { ...BATTLE, result: 'loss' })),
-  ]
+  const tell = (player: Player, scores: [number, number], key: string) => {
+    const battle = { ...BATTLE, id: `${player.id} ${key}`, result: player === ann ? 'win' : 'loss' } as const
+    const opponent = player === ann ? event.bob : event.ann
+    return got(player, () => reportLeagueGame(event.id, opponent, ...scores, key, battle))
+  }
+  const reports = (key: string, theirKey = key) => [tell(ann, [70, 60], key), tell(bob, [60, 70], theirKey)]
   const linked = await Promise.all(reports('room:ABCDEF:2026-12-01'))
   expect(linked[0]).toBe(linked[1])
   const [one, other] = await Promise.all(reports('solo:1', 'solo:2'))
   expect(one).toBe(other)
   // Sent again, since its answer was lost.
-  await got(ann, () => reportLeagueGame(event.id, event.bob, 70, 60, 'solo:1', BATTLE))
+  await tell(ann, [70, 60], 'solo:1')
   expect(await games(event.id)).toMatchObject([{ status: 'complete' }, { status: 'complete' }])
   // One of the two has miscounted.
-  await got(ann, () => reportLeagueGame(event.id, event.bob, 80, 60, 'solo:3', BATTLE))
-  await got(bob, () => reportLeagueGame(event.id, event.ann, 65, 80, 'solo:4', { ...BATTLE, result: 'loss' }))
+  await tell(ann, [80, 60], 'solo:3')
+  await tell(bob, [65, 80], 'solo:4')
   expect((await games(event.id)).map(({ disputed }) => disputed).sort()).toEqual([false, false, true])
   const hears = async (player: Player) =>
     (await got(player, () => fetchRecentEventGames())).some(({ eventName }) => eventName === 'Hidden')

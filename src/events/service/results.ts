@@ -24,7 +24,7 @@ export interface ReportedBattle {
 }
 
 /** By this phone's clock, whatever time it shows. */
-const secondsSince = (time: string): number => Math.max(0, Math.round((Date.now() - Date.parse(time)) / 1000))
+const secondsSince = (time: string): number => Math.max(0, Math.ceil((Date.now() - Date.parse(time)) / 1000))
 
 const told = (battle?: ReportedBattle) =>
   battle

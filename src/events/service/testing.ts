@@ -11,7 +11,18 @@ export interface Player {
   client: SupabaseClient
 }
 
+/** What a player's requests meet: a service that answers, none at all, or one whose answers get lost. */
+export type Line = 'good' | 'none' | 'deaf'
+
 let current: SupabaseClient
+let line: Line = 'good'
+
+const fetchOnLine: typeof fetch = async (...request) => {
+  const over = line
+  const answer = over === 'none' ? undefined : await fetch(...request)
+  if (!answer || over === 'deaf') throw new TypeError('Failed to fetch')
+  return answer
+}
 
 /** Takes the place of the app's own client. */
 export const backendOfPlayers = {
@@ -29,7 +40,7 @@ export function startPlayers<Name extends string>(...names: Name[]): Record<Name
     const server = await startServer()
     close = () => server.close()
     for (const name of names) {
-      const client = connect(server)
+      const client = connect(server, fetchOnLine)
       Object.assign(players[name], { id: await signUp(server, client, `${name}@example.com`), client })
     }
   })
@@ -38,8 +49,9 @@ export function startPlayers<Name extends string>(...names: Name[]): Record<Name
 }
 
 /** Runs an operation as somebody. */
-export function by<T>({ client }: Player, operation: () => Promise<T>): Promise<T> {
+export function by<T>({ client }: Player, operation: () => Promise<T>, over: Line = 'good'): Promise<T> {
   current = client
+  line = over
   return operation()
 }
 

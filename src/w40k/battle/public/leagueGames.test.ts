@@ -1,4 +1,3 @@
-import type { SupabaseClient } from '@supabase/supabase-js'
 import { expect, test, vi } from 'vitest'
 import { account } from '@/account/identity'
 import { joinEvent } from '@/events/service/entries'
@@ -15,8 +14,7 @@ import { createTeller } from './untold'
 vi.mock('@/backend/client', async () => (await import('@/events/service/testing')).backendOfPlayers)
 
 const { host, ann, bob } = startPlayers('host', 'ann', 'bob')
-const failing = async () => ({ data: null, error: { message: 'TypeError: Failed to fetch' } })
-const offline = { id: '', client: { rpc: failing } as unknown as SupabaseClient }
+const offline = <T>(operation: () => Promise<T>) => by(ann, operation, 'none')
 
 /** A running league of Ann and Bob, and Ann's phone with two battles against him that the service hasn't heard of. */
 async function playedOffline() {
@@ -57,7 +55,7 @@ async function playedOffline() {
 
 test('league games that ended without a connection are reported later, each once', async () => {
   const { battles, tell, tellAgain, games } = await playedOffline()
-  for (const battle of battles) await by(offline, () => tell(battle))
+  for (const battle of battles) await offline(() => tell(battle))
   expect(await games()).toEqual([])
   await by(ann, tellAgain)
   await by(ann, tellAgain)
@@ -66,11 +64,7 @@ test('league games that ended without a connection are reported later, each once
 
 test('a league game whose first report was heard, but not answered, takes its last scores', async () => {
   const { battles, tell, games } = await playedOffline()
-  const rpc = async (...call: Parameters<typeof ann.client.rpc>) => {
-    await ann.client.rpc(...call)
-    return failing()
-  }
-  await by({ id: '', client: { rpc } as unknown as SupabaseClient }, () => tell(battles[0]!))
+  await by(ann, () => tell(battles[0]!), 'deaf')
   expect(await games()).toEqual(['60:50'])
   await by(ann, () => tell({ ...battles[0]!, myScore: 65 }))
   expect(await games()).toEqual(['65:50'])
@@ -83,7 +77,7 @@ test('a league game that the opponent has reported first takes what was correcte
   await got(bob, () => reportLeagueGame(eventId, player, 50, 60, 'theirs', theirs))
   await by(ann, () => tell(battle))
   battles[0] = { ...battle, myScore: 65 }
-  await by(offline, () => tell(battles[0]!))
+  await offline(() => tell(battles[0]!))
   await by(ann, tellAgain)
   const { pairings } = await got(host, () => getEventBundle(eventId))
   expect(pairings).toMatchObject([{ disputed: true, p2Report: { p1: 50, p2: 65 } }])
@@ -93,7 +87,7 @@ test.each(['player', 'organizer'])(
   'a league game that its %s has typed in meanwhile counts once',
   async (who) => {
     const { eventId, player, opponent, battles, tell, tellAgain, games } = await playedOffline()
-    for (const battle of battles) await by(offline, () => tell(battle))
+    for (const battle of battles) await offline(() => tell(battle))
     const scores = { mine: 60, theirs: 50 }
     if (who === 'player')
       await by(ann, () =>
@@ -119,7 +113,7 @@ test('a league game whose round the organizer took back while it was played coun
 test('a league game that the opponent’s phone has told of, and the organizer corrected, is known by its battle', async () => {
   const { eventId, player, battles, tell, tellAgain } = await playedOffline()
   const [battle] = battles as [BattleRecord]
-  await by(offline, () => tell(battle))
+  await offline(() => tell(battle))
   const theirs = { ...battle, id: 'theirs', result: 'loss' as const }
   const game = await got(bob, () => reportLeagueGame(eventId, player, 50, 62, 'theirs', theirs))
   await got(host, () => updatePairing(game!, { p1Score: 50, p2Score: 61, result: 'p2' }))
@@ -132,7 +126,7 @@ test('two league games that a phone without a connection took for the same round
   const { eventId, player, opponent, battles, tell, tellAgain, games } = await playedOffline()
   const [round] = await got(host, () => createRoundPairings(eventId, 1, [{ p1: player, p2: opponent }]))
   battles.splice(0, 2, ...battles.map((battle) => ({ ...battle, eventPairingId: round!.id })))
-  for (const battle of battles) await by(offline, () => tell(battle))
+  for (const battle of battles) await offline(() => tell(battle))
   await by(ann, tellAgain)
   expect(await games()).toEqual(['60:50', '70:50'])
   await by(ann, () => tell({ ...battles[1]!, myScore: 75 }))
@@ -142,16 +136,16 @@ test('two league games that a phone without a connection took for the same round
 test('a league game is owed also where another phone of the player has told of the next one', async () => {
   const { eventId, opponent, battles, tell, tellAgain, games } = await playedOffline()
   const next = { ...battles.pop()!, id: 'elsewhere' }
-  await by(offline, () => tell(battles[0]!))
+  await offline(() => tell(battles[0]!))
   await got(ann, () => reportLeagueGame(eventId, opponent, 70, 50, 'elsewhere', next))
   await by(ann, tellAgain)
   expect(await games()).toEqual(['60:50', '70:50'])
 })
 
-test('of two league games none is reported by itself while a typed one could be either', async () => {
+test('of two league games one is the game that the organizer has entered meanwhile with other scores', async () => {
   const { eventId, player, opponent, battles, tell, tellAgain, games } = await playedOffline()
-  for (const battle of battles) await by(offline, () => tell(battle))
+  for (const battle of battles) await offline(() => tell(battle))
   await by(host, () => recordLeagueGame(eventId, 1, [player, opponent], [65, 50]))
   await by(ann, tellAgain)
-  expect(await games()).toEqual(['65:50'])
+  expect(await games()).toEqual(['65:50', '70:50'])
 })

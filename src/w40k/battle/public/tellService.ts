@@ -16,29 +16,17 @@ async function submitGame(battle: BattleRecord): Promise<boolean> {
   return battle.roomCode ? postGameClaim(row) : submitGameStats([row])
 }
 
-/** With the player's log where an earlier try may have failed. */
-async function reportLeague(
-  battle: BattleRecord,
-  log?: readonly BattleRecord[],
-): Promise<{ error: string | null }> {
-  const { eventId = '', eventOpponentId = '', myScore, opponentScore } = battle
-  if (log) {
-    // The start carries no code for this, and without a network it may not come.
-    const late = await import('./lateReport').catch(() => undefined)
-    const owed = late ? await late.isOwed(battle, log) : { data: null, error: notReached() }
-    if (!owed.data) return owed
-  }
-  return reportLeagueGame(eventId, eventOpponentId, myScore, opponentScore, gameKeyFor(battle), battle)
-}
-
-async function reportEventResult(battle: BattleRecord, log?: readonly BattleRecord[]): Promise<boolean> {
+async function reportEventResult(battle: BattleRecord): Promise<boolean> {
   const { eventId, eventPairingId, eventOpponentId, myScore, opponentScore } = battle
   const paired = eventPairingId
     ? await reportPairingResult(eventPairingId, myScore, opponentScore, battle)
     : undefined
   // Of a round that the organizer took back while they played, the game of two players in a league still counts.
   const isFree = !paired || /not a player in this pairing/i.test(paired.error ?? '')
-  const free = isFree && eventId && eventOpponentId ? await reportLeague(battle, log) : paired
+  const free =
+    isFree && eventId && eventOpponentId
+      ? await reportLeagueGame(eventId, eventOpponentId, myScore, opponentScore, gameKeyFor(battle), battle)
+      : paired
   const error = free?.error
   if (error) console.warn('The event did not take the result; its organizer can enter it:', error)
   return error !== notReached()
@@ -48,10 +36,10 @@ const inTurn = createTurns()
 
 /**
  * Told again after its scores have changed, a battle counts as it is then. Nothing waits for this. Answers whether the
- * service has heard of it. `log`, the player's, is given where an earlier try may have failed.
+ * service has heard of it.
  */
-export const tellService = (battle: BattleRecord, log?: readonly BattleRecord[]): Promise<boolean> =>
+export const tellService = (battle: BattleRecord): Promise<boolean> =>
   inTurn(async () => {
-    const heard = await Promise.all([reportEventResult(battle, log), submitGame(battle)])
+    const heard = await Promise.all([reportEventResult(battle), submitGame(battle)])
     return heard.every(Boolean)
   })

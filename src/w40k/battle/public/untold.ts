@@ -41,13 +41,9 @@ export function createTeller(
 
   async function tell(battle: BattleRecord): Promise<void> {
     const since = Date.now()
-    let again = false
     // First, since the app may be closed before the service answers.
-    await change((untold) => {
-      again = untold.some(({ id }) => id === battle.id)
-      return [...others(battle, untold), { id: battle.id, since }]
-    })
-    if (await send(battle, again ? log() : undefined)) await change((untold) => others(battle, untold))
+    await change((untold) => [...others(battle, untold), { id: battle.id, since }])
+    if (await send(battle)) await change((untold) => others(battle, untold))
   }
 
   async function tellOfEach(): Promise<ReadonlySet<string>> {
@@ -55,7 +51,7 @@ export function createTeller(
     try {
       for (const { id } of readUntold(await storage.get(key))) {
         const battle = log().find((logged) => logged.id === id)
-        if (battle && (await send(battle, log()))) await change((untold) => others(battle, untold))
+        if (battle && (await send(battle))) await change((untold) => others(battle, untold))
         else left.add(id)
       }
     } catch (error) {

@@ -4,8 +4,8 @@ do $$
 declare
   held regprocedure;
 begin
-  foreach held in array array['rights.take_place(uuid)', 'rights.hold_event(uuid)', 'public.drop_choices()',
-      'public.one_game_a_round()', 'public.one_match_a_round()']::regprocedure[] loop
+  foreach held in array array['rights.take_place(uuid)', 'rights.hold_event(uuid)', 'rights.hold_running_event(uuid)',
+      'public.drop_choices()', 'public.one_game_a_round()', 'public.one_match_a_round()']::regprocedure[] loop
     execute replace(pg_get_functiondef(held), 'for update', 'for no key update');
   end loop;
 end $$;
