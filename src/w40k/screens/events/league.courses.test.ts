@@ -1,0 +1,345 @@
+import { expect, vi } from 'vitest'
+import { account } from '@/account/identity'
+import { resultFromScores } from '@/basics/gameResult'
+import { canCorrect, gameToReport, type HandScores, reportBy } from '@/events/handReports'
+import { organizerRounds, pickEventOpponent, unplayedRoundsOf } from '@/events/league'
+import { planRound } from '@/events/nextRound'
+import type { EventPage, Pairing } from '@/events/records'
+import { seatResult } from '@/events/seatResult'
+import { joinEvent } from '@/events/service/entries'
+import { eventPage } from '@/events/service/reads'
+import { recordLeagueGame, updatePairing } from '@/events/service/results'
+import { createRoundPairings, deleteOrganizerRound } from '@/events/service/rounds'
+import { createEvent, updateEvent } from '@/events/service/running'
+import { reportGameByHand } from '@/events/service/sendReport'
+import { by, got, type Line, startPlayers } from '@/events/service/testing'
+import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
+import { createMemoryStore } from '@/platform/testing/memoryStore'
+import { createTeller } from '@/w40k/battle/public/untold'
+import type { BattleRecord } from '@/w40k/battle/records'
+import { overruled, retyped } from './followRulings'
+
+vi.mock('@/backend/client', async () => (await import('@/events/service/testing')).backendOfPlayers)
+
+const { host, ...players } = startPlayers('host', 'ann', 'bob', 'eve')
+type Name = keyof typeof players
+const NAMES = Object.keys(players) as Name[]
+
+/** What was truly played. Whoever tells of the third game gives it scores from 30 to 39. */
+interface Game {
+  number: number
+  sides: readonly [Name, Name]
+  trackers: { device: Device; link: Partial<BattleRecord> }[]
+  /** Once it has ended. */
+  scores?: Scores
+  isTold?: boolean
+  /** A device that was away doesn't follow what its player types in on another one. */
+  isTyped?: boolean
+}
+
+type Scores = readonly [first: number, second: number]
+
+/** Each player has two, which share a log. */
+interface Device {
+  owner: Name
+  line: Line
+  log: BattleRecord[]
+  teller: ReturnType<typeof createTeller>
+  /** The event as it was when the device last heard of it. */
+  page: EventPage
+}
+
+interface League {
+  id: string
+  code: string
+  entries: Record<Name, string>
+  devices: Device[]
+  games: Game[]
+  /** By the row of the event's game. */
+  rulings: Map<string, Scores>
+}
+
+const pass = (minutes: number) => vi.setSystemTime(Date.now() + minutes * 60_000)
+
+const scoresOf = ({ number }: Game, chance: Chance): Scores => [
+  number * 10 + chance.below(10),
+  number * 10 + chance.below(10),
+]
+const numberOf = (score: number) => Math.floor(score / 10)
+const numbersIn = ({ p1Score, p1Report, p2Report }: Pairing) => [
+  ...new Set([p1Score, p1Report?.p1, p2Report?.p1].flatMap((score = 0) => numberOf(score) || [])),
+]
+const rowOf = ({ pairings }: EventPage, { number }: Game) =>
+  pairings.find((row) => numbersIn(row).includes(number))
+
+/** The player's score first. */
+const turned = ([first, second]: Scores, isFirst: boolean): HandScores =>
+  isFirst ? { mine: first, theirs: second } : { mine: second, theirs: first }
+
+// ---- Devices ----
+
+function on<T>({ owner, line }: Device, work: () => Promise<T>): Promise<T> {
+  account.setState({ cachedId: players[owner].id })
+  return by(players[owner], work, line)
+}
+
+function newDevice(owner: Name, page: EventPage): Device {
+  const teller = createTeller(createMemoryStore(), () => device.log)
+  const device: Device = { owner, line: 'good', log: [], teller, page }
+  return device
+}
+
+async function change(device: Device, id: string, patch: Partial<BattleRecord>) {
+  const before = device.log.find((battle) => battle.id === id)!
+  const battle = { ...before, ...patch, updatedAt: new Date().toISOString() }
+  device.log = device.log.map((each) => (each === before ? battle : each))
+  await on(device, () => device.teller.tell(battle))
+}
+
+const pageFor = async (code: string) => (await got(host, () => eventPage(code)))!
+
+/** What the organizer has ruled counts in the log of whoever looks at the event. */
+async function look({ code, entries }: League, device: Device) {
+  device.page = (await on(device, () => eventPage(code))).data ?? device.page
+  for (const [{ id }, scores] of overruled(device.log, device.page.pairings, entries[device.owner]))
+    await change(device, id, scores)
+}
+
+function sync({ devices }: League, name: Name) {
+  const online = devices.filter(({ owner, line }) => owner === name && line === 'good')
+  const newest = new Map<string, BattleRecord>()
+  for (const battle of online.flatMap(({ log }) => log))
+    if (battle.updatedAt >= (newest.get(battle.id)?.updatedAt ?? '')) newest.set(battle.id, battle)
+  for (const device of online) device.log = [...newest.values()]
+}
+
+async function comeBack(device: Device) {
+  device.line = 'good'
+  await on(device, device.teller.tellAgain)
+}
+
+// ---- What players do ----
+
+const sitDown: Move<League> = async (league, chance) => {
+  const { id, games, entries, devices } = league
+  const free = NAMES.filter((name) => !games.some(({ sides, scores }) => !scores && sides.includes(name)))
+  if (free.length < 2) return
+  const first = chance.oneOf(free)
+  const second = chance.oneOf(free.filter((name) => name !== first))
+  const number = games.length + 1
+  const game: Game = { number, sides: [first, second], trackers: [] }
+  const roomCode = chance.oneIn(3) ? `${id}${number}` : undefined
+  const trackers = roomCode ? game.sides : chance.oneOf([[], [first], [first, second]])
+  for (const name of trackers) {
+    const device = chance.oneOf(devices.filter(({ owner }) => owner === name))
+    await look(league, device)
+    const rounds = unplayedRoundsOf(device.page.pairings, entries[name])
+    const opponent = pickEventOpponent(entries[name === first ? second : first], rounds)
+    game.trackers.push({ device, link: { eventId: id, roomCode, ...opponent } })
+  }
+  games.push(game)
+  return `${first} and ${second} sit down to game ${number}, tracked by ${trackers.join(' and ') || 'nobody'}`
+}
+
+const finish: Move<League> = async ({ games }, chance) => {
+  const playing = games.filter(({ scores }) => !scores)
+  if (!playing.length) return
+  const game = chance.oneOf(playing)
+  pass(120)
+  game.scores = scoresOf(game, chance)
+  game.isTold = game.trackers.length > 0
+  for (const [at, { device, link }] of game.trackers.entries()) {
+    pass(chance.below(15))
+    // Of two who count by themselves one may have lost a point.
+    const counted = at && !link.roomCode && chance.oneIn(3) ? scoresOf(game, chance) : game.scores
+    const { mine: myScore, theirs: opponentScore } = turned(counted, device.owner === game.sides[0])
+    const now = new Date().toISOString()
+    const battle = {
+      id: `${game.number} ${device.owner} ${link.eventId}`,
+      createdAt: now,
+      updatedAt: now,
+      date: now.slice(0, 10),
+      myFactionId: '',
+      result: resultFromScores(myScore, opponentScore),
+      myScore,
+      opponentScore,
+      ...link,
+    } as BattleRecord
+    device.log = [...device.log, battle]
+    await on(device, () => device.teller.tell(battle))
+  }
+  return `game ${game.number} ends ${game.scores.join(':')}`
+}
+
+const loseConnection: Move<League> = ({ devices }, chance) => {
+  const device = chance.oneOf(devices)
+  device.line = chance.oneOf(['none', 'deaf'])
+  return `a device of ${device.owner} ${device.line === 'none' ? 'has no connection' : 'hears no answers'}`
+}
+
+const findConnection: Move<League> = async ({ devices }, chance) => {
+  const away = devices.filter(({ line }) => line !== 'good')
+  if (!away.length) return
+  const device = chance.oneOf(away)
+  await comeBack(device)
+  return `a device of ${device.owner} is back`
+}
+
+const openEvent: Move<League> = async (league, chance) => {
+  const device = chance.oneOf(league.devices)
+  sync(league, device.owner)
+  await look(league, device)
+  return `${device.owner} looks at the event`
+}
+
+const correctLog: Move<League> = async ({ devices, games }, chance) => {
+  const device = chance.oneOf(devices)
+  if (!device.log.length) return
+  const { id, myScore: before } = chance.oneOf(device.log)
+  const game = games[numberOf(before) - 1]!
+  const [myScore, opponentScore] = scoresOf(game, chance)
+  await change(device, id, { myScore, opponentScore, result: resultFromScores(myScore, opponentScore) })
+  return `${device.owner} corrects game ${game.number} in the log: ${myScore}:${opponentScore}`
+}
+
+/** A player types in a game of which the event doesn't know, or corrects one. */
+const typeIn: Move<League> = async (league, chance) => {
+  const { id: eventId, entries, games, devices } = league
+  const device = chance.oneOf(devices)
+  const own = games.filter(({ sides }) => sides.includes(device.owner))
+  if (device.line !== 'good' || !own.length || own.some(({ scores }) => !scores)) return
+  const game = chance.oneOf(own)
+  sync(league, device.owner)
+  await look(league, device)
+  const { pairings } = device.page
+  const player = entries[device.owner]
+  const target = rowOf(device.page, game)
+  // Whoever has tracked a game waits until that device has told of it.
+  const isTracked = game.trackers.some((tracker) => tracker.device.owner === device.owner)
+  if (target ? !canCorrect(target, player, true) : isTracked) return
+  const opponent = entries[game.sides.find((name) => name !== device.owner)!]
+  const meant = target ?? gameToReport(pairings, player, opponent)
+  // The sheet tells what this would replace or contradict: the result of another game.
+  if (meant && numbersIn(meant).some((number) => number !== game.number)) return
+  const typed = target ? scoresOf(game, chance) : game.scores!
+  const scores = turned(typed, device.owner === game.sides[0])
+  const report = { eventId, player, opponent, scores, pairings, target, key: `hand-${Math.random()}` }
+  expect(await on(device, () => reportGameByHand(report))).toMatchObject({ error: null })
+  game.isTold = game.isTyped = true
+  for (const [{ id }, patch] of meant ? retyped(device.log, meant, player, scores) : [])
+    await change(device, id, patch)
+  return `${device.owner} types game ${game.number} in: ${typed.join(':')}`
+}
+
+const wait: Move<League> = (_, chance) => {
+  const hours = chance.oneOf([1, 5, 25])
+  pass(hours * 60)
+  return `${hours} hours pass`
+}
+
+// ---- What the organizer does ----
+
+const pairRound: Move<League> = async ({ id, code }) => {
+  const page = await pageFor(code)
+  const { round, pairs } = planRound(page.event, page)
+  await got(host, () => createRoundPairings(id, round, pairs))
+  return `round ${round} is paired`
+}
+
+const takeBack: Move<League> = async ({ id, code }, chance) => {
+  const rounds = organizerRounds((await pageFor(code)).pairings)
+  if (!rounds.length) return
+  const { round } = chance.oneOf(rounds)
+  await got(host, () => deleteOrganizerRound(id, round))
+  return `round ${round} is taken back`
+}
+
+const rule: Move<League> = async ({ code, games, rulings }, chance) => {
+  const told = (await pageFor(code)).pairings.filter((row) => numbersIn(row).length)
+  if (!told.length) return
+  const row = chance.oneOf(told)
+  const game = games[numbersIn(row)[0]! - 1]!
+  const [p1Score, p2Score] = scoresOf(game, chance)
+  const result = seatResult(p1Score, p2Score)
+  await got(host, () => updatePairing(row.id, { p1Score, p2Score, result, status: 'complete' }))
+  rulings.set(row.id, [p1Score, p2Score])
+  return `the organizer rules on game ${game.number}: ${p1Score}:${p2Score}`
+}
+
+/** The organizer hears of a game at the table. */
+const enterGame: Move<League> = async ({ id, code, games, entries, rulings }, chance) => {
+  const page = await pageFor(code)
+  const unknown = games.filter((game) => game.scores && !rowOf(page, game))
+  if (!unknown.length) return
+  const game = chance.oneOf(unknown)
+  const [first, second] = game.sides
+  const { data, error } = await by(host, () =>
+    recordLeagueGame(id, 1, [entries[first], entries[second]], game.scores!),
+  )
+  expect(error).toBeNull()
+  rulings.set(data!, game.scores!)
+  game.isTold = true
+  return `the organizer enters game ${game.number}: ${game.scores!.join(':')}`
+}
+
+playCourses<League>('each league game counts once, as it was told last or ruled on', {
+  times: 6,
+  length: 40,
+  toFake: ['Date'],
+
+  async begin() {
+    vi.spyOn(console, 'warn').mockReturnValue()
+    const { id, code } = await got(host, () =>
+      createEvent(host.id, { name: 'Open', kind: 'league', pairing: 'open', pointsLimit: 2000, rounds: 3 }),
+    )
+    const entries = {} as League['entries']
+    for (const name of NAMES)
+      entries[name] = (await got(players[name], () => joinEvent(id, players[name].id, { name }))).id
+    await got(host, () => updateEvent(id, { status: 'active' }))
+    const page = await pageFor(code)
+    const devices = [...NAMES, ...NAMES].map((name) => newDevice(name, page))
+    return { id, code, entries, devices, games: [], rulings: new Map() }
+  },
+
+  moves: [
+    [8, sitDown],
+    [8, finish],
+    [3, wait],
+    [3, loseConnection],
+    [4, findConnection],
+    [4, openEvent],
+    [2, correctLog],
+    [4, typeIn],
+    [3, pairRound],
+    [1, takeBack],
+    [2, rule],
+    [1, enterGame],
+  ],
+  always: () => pass(2),
+
+  async end(league) {
+    const { code, devices, games, entries, rulings } = league
+    for (const device of devices) await comeBack(device)
+    for (const device of [...devices, ...devices]) {
+      sync(league, device.owner)
+      await look(league, device)
+    }
+    const rows = (await pageFor(code)).pairings.filter((row) => numbersIn(row).length)
+    const told = games.filter(({ isTold }) => isTold).map(({ number }) => number)
+    expect(rows.flatMap(numbersIn).sort((a, b) => a - b)).toEqual(told)
+    for (const row of rows) {
+      const [number] = numbersIn(row)
+      const ruling = rulings.get(row.id)
+      if (ruling) expect([row.p1Score, row.p2Score]).toEqual(ruling)
+      for (const { owner, log } of devices) {
+        const battle = log.find(({ myScore }) => numberOf(myScore) === number)
+        if (!battle || (!ruling && games[number! - 1]!.isTyped)) continue
+        const logged = { mine: battle.myScore, theirs: battle.opponentScore }
+        const counts = ruling
+          ? turned(ruling, row.p1 === entries[owner])
+          : reportBy(row, entries[owner], 'mine')
+        expect(logged, `${owner}’s log of game ${number}`).toEqual(counts)
+      }
+    }
+  },
+})
