@@ -41,11 +41,18 @@ export function passTurn<T extends Activations>(battle: T, who: string, models: 
   return withFields(battle, { turn, acted: [...(battle.acted ?? []), who] } as Partial<T>)
 }
 
-/** Whose turn it is: since it was passed, the last one of a side may have fallen, or come back. */
-export function turnNow({ turn, acted }: Activations, { ready, theirs }: Models): ActingSide {
+/** The side that began; nothing before anybody has. */
+type First = ActingSide | null | undefined
+
+/** Who comes after those who have acted. Battles that were begun without noting them don't tell. */
+function sideAfter(acted: readonly string[] | undefined, first: First): First {
   const last = acted?.at(-1)
-  const due = last === undefined ? turn : last ? 'them' : 'us'
-  if (due === 'them') return theirs > 0 ? 'them' : 'us'
+  return last === undefined ? acted && first : last ? 'them' : 'us'
+}
+
+/** Whose turn it is: since it was passed, the last one of a side may have fallen, or come back. */
+export function turnNow({ turn, acted }: Activations, first: First, { ready, theirs }: Models): ActingSide {
+  if ((sideAfter(acted, first) ?? turn) === 'them') return theirs > 0 ? 'them' : 'us'
   return ready.length > 0 ? 'us' : 'them'
 }
 
@@ -63,20 +70,19 @@ export const canUndo = (battle: Activations, theirs: number): boolean =>
 
 /**
  * Takes back the activation that ended last, whoever's it was; one of ours then goes on by `resume`. It may have been the
- * other side's turn, which comes back. `first` is the side that began.
+ * other side's turn, which comes back.
  */
 export function undoLast<T extends Activations>(
   battle: T,
   models: Models,
-  first: ActingSide | null | undefined,
+  first: First,
   resume: (battle: T, id: string) => T,
 ): T {
   const { theirs } = models
   const last = lastActed(battle, theirs)
   if (last === undefined) return battle
   const acted = battle.acted?.slice(0, -1)
-  const previous = acted?.at(-1)
-  const due = previous === undefined ? acted && first : previous ? 'them' : 'us'
+  const due = sideAfter(acted, first)
   const turn = due && leftIn(battle, models)[due] ? due : last ? 'us' : 'them'
   const before = withFields(battle, { acted, turn } as Partial<T>)
   return last
@@ -105,6 +111,10 @@ export const noteFall = <T extends Activations>(battle: T, activated = false): T
 })
 
 export const lastFellActivated = <T extends Activations>(battle: T): T => noteFall(forgetFall(battle), true)
+
+/** In a round that goes on although the next one had begun, all had activated who have fallen since. */
+export const noteFallsSince = <T extends Activations>(battle: T, { theirFallen = [] }: Activations): T =>
+  theirFallen.reduce((now) => noteFall(now, true), battle)
 
 /** The last one was taken out by mistake. */
 export const forgetFall = <T extends Activations>(battle: T): T => ({

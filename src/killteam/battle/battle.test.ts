@@ -186,6 +186,11 @@ test.each([
   ['the last one fell before it could activate', { turn: 'them', enemyDown: 1, theirActivations: 2 }, 'us'],
   ['one of ours came back after the last activation', { theirActivations: 3 }, 'us'],
   ['their last one came back after our activation', { turn: 'us', acted: ['op0'] }, 'them'],
+  [
+    'their last one came back before anybody had acted',
+    { initiative: 'them', turn: 'us', acted: [] },
+    'them',
+  ],
   ['our last one fell in our turn', { turn: 'us', ops: [] }, 'them'],
 ] as const)('whose turn it is: %s', (_, more, side) => {
   expect(turnOf(testBattle(1, { enemyStart: 3, ...(more as Partial<KTBattle>) }))).toBe(side)

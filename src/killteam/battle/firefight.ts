@@ -38,7 +38,7 @@ export const firefightDone = (battle: KTBattle): boolean => allExpended(battle) 
 const modelsOf = (battle: KTBattle) => ({ ready: ourReady(battle), theirs: theirActing(battle) })
 
 export const turnOf = (battle: KTBattle): ActingSide =>
-  turnNow(battle, { ready: ourReady(battle), theirs: theirReady(battle) })
+  turnNow(battle, battle.initiative, { ready: ourReady(battle), theirs: theirReady(battle) })
 
 export const activate = (battle: KTBattle, uid: string): KTBattle => ({
   ...battle,

@@ -1,3 +1,4 @@
+import { withFields } from '@/basics/fields'
 import { otherSide } from '@/battle/activations'
 import { cpGain } from '../data/game'
 import type { KTBattle, KTCard, KTHands, KTSideName } from '../lists/records'
@@ -60,22 +61,21 @@ export function setInitiative(battle: KTBattle, side: KTSideName): KTBattle {
 
 /** As before anybody had it this turning point: what it brought goes back, and so do the cards played for it. */
 export function dropInitiative(battle: KTBattle): KTBattle {
-  const { tp, ready, us, them } = battle
+  const { tp, ready, cards = NO_DEAL, cardsPlayed, us, them } = battle
   const gained = ready?.tp === tp ? ready : { us: 0, them: 0 }
+  const dealt = cards.dealt?.tp === tp ? cards.dealt : undefined
   const played = cardsPlayedNow(battle)
-  const unplayed = (['us', 'them'] as const).reduce(
-    (before, side) => played[side].reduce((now, card) => unplayCard(now, side, card), before),
-    battle,
-  )
-  const { cards } = unplayed
-  const dealt = cards?.dealt?.tp === tp ? cards.dealt : undefined
-  return {
-    ...unplayed,
+  const handOf = (side: KTSideName) => {
+    const held = dealt?.to === side ? without(cards[side], dealt.card) : cards[side]
+    return [...held, ...played[side]]
+  }
+  return withFields(battle, {
     initiative: null,
     us: { ...us, cp: Math.max(0, us.cp - gained.us) },
     them: { ...them, cp: Math.max(0, them.cp - gained.them) },
-    ...(cards && dealt && { cards: { ...cards, [dealt.to]: without(cards[dealt.to], dealt.card) } }),
-  }
+    cards: { us: handOf('us'), them: handOf('them') },
+    cardsPlayed: cardsPlayed?.tp === tp ? undefined : cardsPlayed,
+  })
 }
 
 /** The winner takes the initiative, unless it is then given to the other side. */

@@ -1,4 +1,5 @@
 import { withFields } from '@/basics/fields'
+import { noteFallsSince } from '@/battle/activations'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { TURNING_POINTS } from '../data/game'
 import { KT_STEPS, type KTBattle, type KTStep, type TurningPointEnd } from '../lists/records'
@@ -32,7 +33,7 @@ export function startFirefight(battle: KTBattle): KTBattle {
     activeUid: undefined,
     theirActivations: 0,
     theirFallen: undefined,
-    acted: undefined,
+    acted: [],
   })
 }
 
@@ -89,7 +90,7 @@ function turningPointBack(battle: KTBattle): KTBattle {
   if (!lastTp) return battle
   const { expended, counteracted, dealt, ...ended } = lastTp
   const before = dropInitiative(dropPloys(begun))
-  return withFields(before, {
+  const goesOn = withFields(before, {
     ...WITHOUT,
     ...ended,
     tp: battle.tp - 1,
@@ -103,6 +104,7 @@ function turningPointBack(battle: KTBattle): KTBattle {
       counteracted: counteracted.includes(op.uid),
     })),
   })
+  return noteFallsSince(goesOn, battle)
 }
 
 /**

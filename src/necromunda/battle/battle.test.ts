@@ -169,7 +169,7 @@ test('a fighter that has left the gang holds nothing up', () => {
 test('who fell after its activation leaves the others theirs, once the player has said so', () => {
   const begun = beginAction(setPriority(battleOf(2, { theirCrew: 2 }), 'them'))
   const acting = activateFighter(theyActivated(begun), 'f0')
-  expect([acting, activateFighter(begun, 'f0'), setStep(acting, 'end')].map(fallsActivated)).toEqual([
+  expect([acting, activateFighter(begun, 'f0'), setStep(acting, 'priority')].map(fallsActivated)).toEqual([
     undefined,
     false,
     false,

@@ -6,6 +6,7 @@ import {
   forgetFall,
   hadActivated,
   noteFall,
+  noteFallsSince,
   passTurn,
   theirsActing,
   theirsLeft,
@@ -59,7 +60,7 @@ function roundBack(battle: NecroBattle): NecroBattle {
   const { lastRound, priority: _, ...rest } = battle
   const { activated, ...ended } = lastRound
   const round = battle.round - 1
-  return {
+  const goesOn = {
     ...rest,
     ...ended,
     round,
@@ -68,8 +69,9 @@ function roundBack(battle: NecroBattle): NecroBattle {
       ...(activated.includes(entry.fighterId) && { activated: true }),
       ...(entry.ooaRound === battle.round && { ooaRound: round }),
     })),
-    ...(!isManualTracking(battle) && { step: 'end' }),
+    ...(!isManualTracking(battle) && { step: 'end' as const }),
   }
+  return noteFallsSince(goesOn, battle)
 }
 
 /**
@@ -126,7 +128,7 @@ const modelsOf = (battle: NecroBattle, fighters?: Fighters) => ({
 
 /** Theirs comes, too, in a battle that doesn't count them. */
 export const turnOf = (battle: NecroBattle, fighters?: Fighters): ActingSide =>
-  turnNow(battle, {
+  turnNow(battle, battle.priority, {
     ready: ourToActivate(battle, fighters),
     theirs: battle.theirCrew === undefined ? 1 : theirToActivate(battle),
   })
@@ -176,7 +178,8 @@ const undoLastActivation = (battle: NecroBattle): NecroBattle =>
 
 /** Whether one of theirs who falls now had its activation; undefined where only the player knows. */
 export function fallsActivated(battle: NecroBattle): boolean | undefined {
-  if (stepOf(battle) !== 'action') return false
+  const step = stepOf(battle)
+  if (step === 'setup' || step === 'priority') return false
   const turn = battle.activeId === undefined ? turnOf(battle) : 'us'
   return hadActivated(battle, battle.theirCrew ?? 0, turn)
 }
