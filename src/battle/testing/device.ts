@@ -1,0 +1,68 @@
+import { expect, vi } from 'vitest'
+import type { createSystemShelf, ShelfBattle, ShelfForm, ShelfItem, SystemShelf } from '@/lists/systemShelf'
+import { createMemoryStore } from '@/platform/testing/memoryStore'
+
+/** Long enough for all to be stored, and for the other window to hear of it. */
+const A_MOMENT_MS = 1000
+
+/** A device on which one of the small games runs in up to two windows; `shelves` are what makes those of each. */
+export function createDevice<I extends ShelfItem, B extends ShelfBattle>(
+  form: ShelfForm<I, B>,
+  shelves: readonly (typeof createSystemShelf)[],
+) {
+  let storage = createMemoryStore()
+  const windows: (SystemShelf<I, B> | undefined)[] = []
+  let front = 0
+
+  function open(window: number): void {
+    const shelf = shelves[window]!(storage, form)
+    shelf.follow('anon', null)
+    windows[window] = shelf
+  }
+  function close(window: number): void {
+    windows[window]?.stop()
+    windows[window] = undefined
+  }
+
+  const device = {
+    /** That of the window in front. */
+    get shelf() {
+      return windows[front]!
+    },
+    /** All that the game holds. */
+    held(): string {
+      const { items, battle } = device.shelf.view()
+      return JSON.stringify([items, battle])
+    },
+    async settle(): Promise<void> {
+      await vi.advanceTimersByTimeAsync(A_MOMENT_MS)
+    },
+    hasOther: () => windows[1 - front] !== undefined,
+    openOther: () => open(1 - front),
+    closeOther: () => close(1 - front),
+    /** The player goes on in the other window, and finds all there. */
+    async change(): Promise<void> {
+      await device.settle()
+      const before = device.held()
+      front = 1 - front
+      if (!windows[front]) open(front)
+      await device.settle()
+      expect(device.held()).toBe(before)
+    },
+    /** The app is killed at this moment, and starts again. */
+    async restart(): Promise<void> {
+      const time = Date.now()
+      vi.clearAllTimers()
+      vi.setSystemTime(time)
+      device.close()
+      storage = createMemoryStore(Object.fromEntries(storage.texts))
+      open(front)
+      await device.settle()
+    },
+    close(): void {
+      for (const window of [0, 1]) close(window)
+    },
+  }
+  open(front)
+  return device
+}

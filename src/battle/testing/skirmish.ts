@@ -1,0 +1,212 @@
+import { expect, vi } from 'vitest'
+import { type ActingSide, otherSide } from '@/battle/activations'
+import type { ShelfBattle, ShelfItem } from '@/lists/systemShelf'
+import type { Chance, Courses } from '@/platform/testing/courses'
+import type { createDevice } from './device'
+
+/**
+ * What the random courses of both small games have in common: two sides that activate in turns, and the app that tracks
+ * them.
+ */
+
+/** One of theirs. The app only counts them; the players see who is who. */
+interface Foe {
+  out: boolean
+}
+
+interface Round {
+  first?: ActingSide
+  /** Who has activated, one after the other: of ours the ids. */
+  acted: (string | Foe)[]
+  /** Of theirs. */
+  fallen: Foe[]
+}
+
+export const newRound = (): Round => ({ acted: [], fallen: [] })
+
+/** What "Undo" takes back. */
+interface Step {
+  does: 'leads on' | 'activates' | 'begins a round'
+  /** What the page showed before, as long as nothing else was noted since. */
+  shown?: string
+}
+
+/** What has truly happened in a battle. */
+export interface Truth {
+  foes: Foe[]
+  rounds: Round[]
+  steps: Step[]
+}
+
+export const newTruth = (foes: number): Truth => ({
+  foes: Array.from({ length: foes }, () => ({ out: false })),
+  rounds: [newRound()],
+  steps: [],
+})
+
+/** How the app tracks a battle of one of the games. */
+interface Tracking<B, T extends Truth> {
+  /** What a player sees of it. */
+  shown(battle: B): unknown
+  takeBack(battle: B): B
+  theyActivated(battle: B): B
+  foeFalls(battle: B): B
+  foeReturns(battle: B): B
+  /** Whether one of theirs that falls now had its activation; undefined where the app asks. */
+  fallsActivated(battle: B): boolean | undefined
+  lastFellActivated(battle: B): B
+  /** A round that was begun too early has never been. */
+  dropRound(truth: T): void
+}
+
+type Device<I extends ShelfItem, B extends ShelfBattle> = ReturnType<typeof createDevice<I, B>>
+
+export function createTable<I extends ShelfItem, B extends ShelfBattle, T extends Truth>(
+  device: Device<I, B>,
+  tracking: Tracking<B, T>,
+) {
+  /** Since all was stored: what the app held after each tap, and what was true then. */
+  let past: { held: string; truth: T }[] = []
+  const shown = () => JSON.stringify(tracking.shown(table.battle))
+  const foesToAct = () => table.truth.foes.filter((foe) => !foe.out && !table.round.acted.includes(foe))
+
+  const table = {
+    truth: undefined as unknown as T,
+    get shelf() {
+      return device.shelf
+    },
+    get battle(): B {
+      return device.shelf.view().battle!
+    },
+    get round() {
+      return table.truth.rounds.at(-1)!
+    },
+
+    /** What stays when a step is taken back. */
+    note(change: (battle: B) => B): void {
+      device.shelf.editBattle(change)
+      for (const step of table.truth.steps) step.shown = undefined
+    },
+    step(does: Step['does'], change: (battle: B) => B): void {
+      table.truth.steps.push({ does, shown: shown() })
+      device.shelf.editBattle(change)
+    },
+    undo(): string | undefined {
+      if (tracking.takeBack(table.battle) === table.battle) return
+      const { does, shown: before } = table.truth.steps.at(-1)!
+      const last = table.round.acted.at(-1)
+      // Whoever has fallen since has activated for good.
+      if (does === 'activates' && typeof last === 'object' && last.out) return
+      device.shelf.editBattle(tracking.takeBack)
+      if (before) expect(JSON.parse(shown())).toEqual(JSON.parse(before))
+      table.truth.steps.pop()
+      if (does === 'activates') table.round.acted.pop()
+      if (does === 'begins a round') {
+        const { fallen } = table.truth.rounds.pop()!
+        table.round.fallen.push(...fallen)
+        tracking.dropRound(table.truth)
+      }
+      return `Undo: ${does}`
+    },
+
+    /** What the app tells of how many can still activate, and whose turn it is while anybody can. */
+    expectTurn(told: { ours: number; theirs: number; side?: ActingSide }): void {
+      const { first, acted } = table.round
+      const theirs = foesToAct().length
+      const left = { us: told.ours > 0, them: theirs > 0 }
+      const last = acted.at(-1)
+      const due = last === undefined ? first! : typeof last === 'string' ? 'them' : 'us'
+      expect(told).toEqual({ ...told, theirs, side: [due, otherSide(due)].find((side) => left[side]) })
+    },
+    theyActivate(chance: Chance): string {
+      const foe = chance.oneOf(foesToAct())
+      table.step('activates', tracking.theyActivated)
+      table.round.acted.push(foe)
+      return 'they activate'
+    },
+    foeFalls(chance: Chance): string | undefined {
+      const foe = chance.oneOf(table.truth.foes.filter(({ out }) => !out))
+      if (!foe) return
+      const hadActivated = table.round.acted.includes(foe)
+      const asks = tracking.fallsActivated(table.battle) === undefined
+      table.note(tracking.foeFalls)
+      if (asks && hadActivated) table.note(tracking.lastFellActivated)
+      foe.out = true
+      table.round.fallen.push(foe)
+      return `one of theirs falls that ${hadActivated ? 'has' : 'has not'} activated`
+    },
+    /** Who was taken out by mistake comes back in the same round. */
+    foeReturns(): string | undefined {
+      const foe = table.round.fallen.pop()
+      if (!foe) return
+      table.note(tracking.foeReturns)
+      foe.out = false
+      return 'one of theirs comes back'
+    },
+
+    /** After each tap. */
+    remember(): void {
+      past.push({ held: device.held(), truth: structuredClone(table.truth) })
+    },
+    async settle(): Promise<void> {
+      await device.settle()
+      past = past.slice(-1)
+    },
+    async wait(chance: Chance): Promise<string> {
+      const isShort = chance.oneIn(2)
+      if (isShort) await vi.advanceTimersByTimeAsync(chance.below(50))
+      else await table.settle()
+      return isShort ? 'at once' : 'a moment later'
+    },
+    async toggleWindow(): Promise<string> {
+      if (!device.hasOther()) {
+        device.openOther()
+        return 'another window opens'
+      }
+      await table.settle()
+      device.closeOther()
+      return 'the other window is closed'
+    },
+    async changeWindow(): Promise<string> {
+      await device.change()
+      await table.settle()
+      return 'on in the other window'
+    },
+    /** What was tapped last may not be stored yet, unless the player came from another window. */
+    async restart(): Promise<string> {
+      if (device.hasOther()) await table.settle()
+      await device.restart()
+      const held = device.held()
+      const stored = past.findLast((one) => one.held === held)
+      expect(stored, `what is there after a restart: ${held}`).toBeDefined()
+      table.truth = stored!.truth
+      return 'the app is killed and starts again'
+    },
+    async stop(): Promise<void> {
+      // What is on its way would otherwise arrive in the next course.
+      await device.settle()
+      device.close()
+    },
+  }
+  return table
+}
+
+export type Table<I extends ShelfItem, B extends ShelfBattle, T extends Truth> = ReturnType<
+  typeof createTable<I, B, T>
+>
+
+type Skirmish = Pick<
+  Table<ShelfItem, ShelfBattle, Truth>,
+  'undo' | 'foeFalls' | 'foeReturns' | 'wait' | 'toggleWindow' | 'changeWindow' | 'restart'
+>
+
+/** What the players of both games do. */
+export const skirmishMoves: Courses<Skirmish>['moves'] = [
+  [12, (table) => table.undo()],
+  [5, (table, chance) => table.foeFalls(chance)],
+  [2, (table) => table.foeReturns()],
+  [6, (table, chance) => table.wait(chance)],
+  [1, (table) => table.toggleWindow()],
+  [2, (table) => table.changeWindow()],
+  [1, (table) => table.restart()],
+]

@@ -1,0 +1,360 @@
+import { expect, vi } from 'vitest'
+import { newId } from '@/basics/ids'
+import { lastFellActivated } from '@/battle/activations'
+import { createDevice } from '@/battle/testing/device'
+import {
+  createTable,
+  newRound,
+  newTruth,
+  skirmishMoves,
+  type Table,
+  type Truth,
+} from '@/battle/testing/skirmish'
+import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
+import { inTwoWindows } from '@/platform/testing/windows'
+import { isManualTracking } from '@/prefs/trackingMode'
+import { ktTeamRules } from '../data/rules'
+import { ktTeam } from '../data/teams'
+import { recordGame } from '../lists/games'
+import type { KTBattle, KTRoster, KTSideName, KTStep } from '../lists/records'
+import { ROSTERS } from '../lists/savedRosters'
+import { testRoster } from '../testing'
+import {
+  activate,
+  changeWounds,
+  endActivation,
+  enemyFalls,
+  enemyReturns,
+  fallsActivated,
+  firefightDone,
+  ourReady,
+  theirReady,
+  theyActivated,
+  toggleExpended,
+  toggleOut,
+  turnOf,
+  undoActivate,
+} from './firefight'
+import { cardsPlayedNow, isKept, playCard, setInitiative, setRollOff } from './initiative'
+import { type BattleMoment, reach } from './moments'
+import { ploysUsed, spentNow, toggleSpent, unusePloy, usePloy } from './ruleState'
+import { changeCp, changeOpScore, changeTurningPoint, gameOf, scoredNow, scores } from './scoring'
+import { startBattle } from './startBattle'
+import { endTurningPoint, isLastTurningPoint, leaveStep, startFirefight, stepOf, takeBack } from './steps'
+
+vi.mock('@/backend/client', () => ({ backend: {} }))
+vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
+
+const shelves = await inTwoWindows(async () => (await import('@/lists/systemShelf')).createSystemShelf)
+
+const SIDES = ['us', 'them'] as const
+type Points = Record<'crit' | 'tac', number>
+
+interface KTTruth extends Truth {
+  cp: Record<KTSideName, number>
+  /** What each turning point has brought, and what was used in it. */
+  points: { gained: Record<KTSideName, number>; ploys: string[]; isSpent: boolean; cards: number }[]
+  vp: Record<KTSideName, Points>
+  wounds: Record<string, number>
+}
+
+type KTTable = Table<KTRoster, KTBattle, KTTruth>
+type KTMove = Move<KTTable>
+
+const newPoint = () => ({ gained: { us: 0, them: 0 }, ploys: [], isSpent: false, cards: 0 })
+
+function begin(table: KTTable, chance: Chance): void {
+  const team = ktTeam('legionaries')!
+  const foes = 1 + chance.below(5)
+  const battle = startBattle(table.shelf.get('mine')!, team, {
+    id: newId('battle'),
+    startedAt: new Date().toISOString(),
+    opponent: 'Ann',
+    enemyStart: foes,
+    rules: ktTeamRules(team.id),
+    ...(chance.oneIn(4) && { tracking: 'manual' }),
+  })
+  table.shelf.setBattle(battle)
+  table.truth = {
+    ...newTruth(foes),
+    cp: { us: 2, them: 2 },
+    points: [newPoint()],
+    vp: { us: { crit: 0, tac: 0 }, them: { crit: 0, tac: 0 } },
+    wounds: Object.fromEntries(battle.ops.map(({ uid, maxWounds }) => [uid, maxWounds])),
+  }
+}
+
+// ---- The course of the battle ----
+
+const reaching = (moment: BattleMoment, change: (now: KTBattle) => KTBattle) => (now: KTBattle) =>
+  reach(now, change, moment).battle
+
+const leadOn =
+  (moment: BattleMoment, change: (now: KTBattle) => KTBattle): KTMove =>
+  (table) => {
+    table.step('leads on', reaching(moment, change))
+    return `on to ${moment}`
+  }
+
+const chooseInitiative: KTMove = ({ battle, truth, round, note }, chance) => {
+  const { tp, initiative, rollOff } = battle
+  if (isManualTracking(battle) ? battle.phase !== 'strategy' : stepOf(battle) !== 'initiative') return
+  const side = chance.oneOf(SIDES)
+  const isRoll = tp > 1 && chance.oneIn(2)
+  if (side === (isRoll ? rollOff?.tp === tp && rollOff.winner : initiative)) return
+  note((now) => (isRoll ? setRollOff(now, side) : setInitiative(now, side)))
+  // Each turning point but the last brings a card.
+  const point = truth.points.at(-1)!
+  if (!round.first && tp < 4) point.cards += 1
+  round.first = side
+  const { gained } = point
+  for (const each of SIDES) {
+    const gain = tp > 1 && each !== side ? 2 : 1
+    truth.cp[each] = Math.max(0, truth.cp[each] - gained[each] + gain)
+    gained[each] = gain
+  }
+  return `${side} ${isRoll ? 'won the roll-off' : 'have the initiative'}`
+}
+
+const nextTurningPoint: KTMove = ({ battle, truth, step }) => {
+  if (isLastTurningPoint(battle)) return
+  step('begins a round', reaching('initiative', endTurningPoint))
+  truth.rounds.push(newRound())
+  truth.points.push(newPoint())
+  return 'next turning point'
+}
+
+const fight: KTMove = (table, chance) => {
+  const { battle, step, round } = table
+  const { activeUid } = battle
+  if (activeUid !== undefined) {
+    step('activates', endActivation)
+    round.acted.push(activeUid)
+    return `${activeUid} has activated`
+  }
+  if (firefightDone(battle)) return leadOn('firefight-end', leaveStep('firefight'))(table, chance)
+  if (turnOf(battle) === 'them' || (theirReady(battle) && chance.oneIn(9))) return table.theyActivate(chance)
+  const { uid } = chance.oneOf(ourReady(battle))
+  step(
+    'leads on',
+    reaching('activation', (now) => activate(now, uid)),
+  )
+  return `${uid} activates`
+}
+
+/** What is next to do, as the top of the page has it. */
+const STEPS: Record<KTStep, KTMove> = {
+  setup: leadOn('initiative', leaveStep('setup')),
+  initiative: (table, chance) =>
+    (table.battle.initiative ? leadOn('gambits', leaveStep('initiative')) : chooseInitiative)(table, chance),
+  gambits: leadOn('firefight-start', startFirefight),
+  firefight: fight,
+  scoring: nextTurningPoint,
+}
+
+const byHand: KTMove = (table, chance) => {
+  const { battle, note } = table
+  if (battle.phase === 'strategy') return STEPS[battle.initiative ? 'gambits' : 'initiative'](table, chance)
+  const ready = ourReady(battle)
+  if (!ready.length || chance.oneIn(4)) return nextTurningPoint(table, chance)
+  const { uid } = chance.oneOf(ready)
+  note((now) => toggleExpended(now, uid))
+  return `${uid} is expended`
+}
+
+const goOn: KTMove = (table, chance) =>
+  (isManualTracking(table.battle) ? byHand : STEPS[stepOf(table.battle)])(table, chance)
+
+// ---- What is noted meanwhile ----
+
+const hurt: KTMove = ({ battle, truth, note }, chance) => {
+  const { uid, wounds, maxWounds } = chance.oneOf(battle.ops)
+  const by = chance.oneOf([-5, -1, 1])
+  note((now) => changeWounds(now, uid, by))
+  truth.wounds[uid] = Math.min(maxWounds, Math.max(0, wounds + by))
+  return `${uid} has ${truth.wounds[uid]} wounds`
+}
+
+const takeOut: KTMove = ({ battle, truth, note }, chance) => {
+  const { uid, out, woundsBefore } = chance.oneOf(battle.ops)
+  note(reaching('incapacitated', (now) => toggleOut(now, uid)))
+  truth.wounds[uid] = out ? (woundsBefore ?? 1) : 0
+  return `${uid} is ${out ? 'back' : 'out'}`
+}
+
+const countCp: KTMove = ({ truth, note }, chance) => {
+  const side = chance.oneOf(SIDES)
+  const by = truth.cp[side] && chance.oneIn(2) ? -1 : 1
+  note((now) => changeCp(now, side, by))
+  truth.cp[side] += by
+  return `${side} ${by} CP`
+}
+
+const playPloy: KTMove = ({ truth, note }, chance) => {
+  const { ploys } = truth.points.at(-1)!
+  const name = chance.oneOf(['Rush', 'Hold', 'Strike'])
+  const isUsed = ploys.includes(name)
+  if (!isUsed && !truth.cp.us) return
+  note((now) => (isUsed ? unusePloy : usePloy)(now, name))
+  if (isUsed) ploys.splice(ploys.indexOf(name), 1)
+  else ploys.push(name)
+  truth.cp.us += isUsed ? 1 : -1
+  return `${name} is ${isUsed ? 'taken back' : 'used'}`
+}
+
+const useRule: KTMove = ({ truth, note }) => {
+  const point = truth.points.at(-1)!
+  note((now) => toggleSpent(now, 'rule', 'tp'))
+  point.isSpent = !point.isSpent
+  return `a rule is ${point.isSpent ? 'used up' : 'free again'}`
+}
+
+const playInitiativeCard: KTMove = ({ battle, truth, note }, chance) => {
+  if (battle.phase !== 'strategy') return
+  const side = chance.oneOf(SIDES)
+  const card = battle.cards?.[side].find((each) => !isKept(battle, each))
+  if (!card) return
+  note((now) => playCard(now, side, card))
+  truth.points.at(-1)!.cards -= 1
+  return `${side} play ${card}`
+}
+
+/** What is too much for an op doesn't count, but can be taken off again. */
+const score: KTMove = ({ battle, truth, note }, chance) => {
+  const side = chance.oneOf(SIDES)
+  const op = chance.oneOf(['crit', 'tac'] as const)
+  const by = chance.oneOf([-1, 1, 1])
+  const total = Math.min(6, truth.vp[side][op])
+  if (stepOf(battle) === 'scoring' && chance.oneIn(2)) {
+    if (by < 0 && !scoredNow(battle)[side][op === 'crit' ? 0 : 1]) return
+    note((now) => changeTurningPoint(now, side, op, by))
+    truth.vp[side][op] += by
+    return `${side} score ${by} for the ${op} op now`
+  }
+  if (by < 0 ? !total : total === 6) return
+  note((now) => changeOpScore(now, side, op, by))
+  truth.vp[side][op] = total + by
+  return `${side} have ${total + by} for the ${op} op`
+}
+
+// ---- The end ----
+
+const save: KTMove = (table, chance) => {
+  const { shelf, battle, truth } = table
+  const down = {
+    us: truth.foes.filter(({ out }) => out).length,
+    them: Object.values(truth.wounds).filter((wounds) => !wounds).length,
+  }
+  const total = (side: KTSideName, other: KTSideName) =>
+    Math.min(6, truth.vp[side].crit) +
+    Math.min(6, truth.vp[side].tac) +
+    Math.min(6, down[side] + (down[side] > down[other] ? 1 : 0))
+  const game = gameOf(battle, new Date().toISOString())
+  const before = shelf.get('mine')!.games ?? []
+  shelf.editAside('mine', (roster) => recordGame(roster, game))
+  shelf.setBattle(null)
+  expect(shelf.get('mine')!.games).toEqual([game, ...before])
+  expect([game.us, game.them]).toEqual([total('us', 'them'), total('them', 'us')])
+  begin(table, chance)
+  return `${game.us} to ${game.them}, and the next battle begins`
+}
+
+const abandon: KTMove = (table, chance) => {
+  table.shelf.setBattle(null)
+  begin(table, chance)
+  return 'a new battle in place of this one'
+}
+
+/** What a player sees of a battle. */
+const shown = (battle: KTBattle) => ({
+  step: battle.step,
+  phase: battle.phase,
+  tp: battle.tp,
+  initiative: battle.initiative,
+  us: battle.us,
+  them: battle.them,
+  ops: battle.ops,
+  activeUid: battle.activeUid,
+  fight: battle.step === 'firefight' && [turnOf(battle), theirReady(battle)],
+  cards: SIDES.map((side) => battle.cards?.[side].toSorted() ?? []),
+  played: SIDES.map((side) => cardsPlayedNow(battle)[side]),
+  ploys: ploysUsed(battle),
+  spent: spentNow(battle),
+  scored: scoredNow(battle),
+})
+
+function agree({ battle, truth, expectTurn, remember }: KTTable): void {
+  const { tp, us, them, enemyDown, ops } = battle
+  const capped = ({ crit, tac }: Points) => [Math.min(6, crit), Math.min(6, tac)]
+  const now = scores(battle)
+  expect({
+    tp,
+    enemyDown,
+    cp: { us: us.cp, them: them.cp },
+    wounds: Object.fromEntries(ops.map(({ uid, wounds }) => [uid, wounds])),
+    vp: SIDES.map((side) => capped(now[side])),
+    cards: SIDES.flatMap((side) => battle.cards?.[side] ?? []).length,
+    isSpent: Object.hasOwn(spentNow(battle), 'rule'),
+  }).toEqual({
+    tp: truth.rounds.length,
+    enemyDown: truth.foes.filter(({ out }) => out).length,
+    cp: truth.cp,
+    wounds: truth.wounds,
+    vp: SIDES.map((side) => capped(truth.vp[side])),
+    cards: truth.points.reduce((sum, { cards }) => sum + cards, 0),
+    isSpent: truth.points.at(-1)!.isSpent,
+  })
+  if (battle.step === 'firefight' && battle.activeUid === undefined)
+    expectTurn({
+      ours: ourReady(battle).length,
+      theirs: theirReady(battle),
+      side: firefightDone(battle) ? undefined : turnOf(battle),
+    })
+  remember()
+}
+
+playCourses<KTTable>('a battle is as at the table, whatever is tapped', {
+  times: 60,
+  length: 120,
+  async begin(chance) {
+    const device = createDevice(ROSTERS, shelves)
+    await device.settle()
+    const table: KTTable = createTable(device, {
+      shown,
+      takeBack: (now) => (now.activeUid === undefined ? takeBack : undoActivate)(now),
+      theyActivated,
+      foeFalls: enemyFalls,
+      foeReturns: enemyReturns,
+      fallsActivated,
+      lastFellActivated,
+      dropRound(truth) {
+        const { gained, ploys } = truth.points.pop()!
+        truth.cp.us = Math.max(0, truth.cp.us + ploys.length - gained.us)
+        truth.cp.them = Math.max(0, truth.cp.them - gained.them)
+      },
+    })
+    const { operatives } = ktTeam('legionaries')!
+    const ops = operatives.slice(0, 2 + chance.below(3)).map(({ id }, at) => ({ uid: `op${at}`, opId: id }))
+    table.shelf.add(testRoster('mine', { teamId: 'legionaries', ops }))
+    begin(table, chance)
+    table.remember()
+    await table.settle()
+    return table
+  },
+  moves: [
+    ...skirmishMoves,
+    [60, goOn],
+    [5, hurt],
+    [3, takeOut],
+    [4, countCp],
+    [8, playPloy],
+    [2, useRule],
+    [6, chooseInitiative],
+    [3, playInitiativeCard],
+    [8, score],
+    [1, save],
+    [1, abandon],
+  ],
+  always: agree,
+  clear: (table) => table.stop(),
+})
