@@ -474,8 +474,11 @@ test('a second window of the device takes what the first one says for no opponen
   bo.online(false)
   await wait(90_000)
   expect(window.now.connected).toBe(false)
+  // Of the farewell only the last word arrives.
+  channels.weather = () => (channels.sent.at(-1)?.event === 'end' ? [1] : [])
   ana.now.endBattle({ conceded: 'me' })
   await wait(20_000)
+  channels.weather = SOUND
   expect([window.notices, window.now.linked, window.session.conceded]).toEqual([[], true, undefined])
   bo.online(true)
   await wait(20_000)

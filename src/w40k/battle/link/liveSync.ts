@@ -93,6 +93,12 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
     }
   }
 
+  /** Whether the other side leaves. Nothing else may have come from that phone before. */
+  function isTheirParting({ _from, last }: Fields): boolean {
+    const { _team, _begun } = asRecord(last) ?? {}
+    return isOpposing(_from, _team, _begun)
+  }
+
   const readLast = ({ last }: Fields) => asRecord(last) && handlers.state?.(asRecord(last)!)
 
   const handlers: Record<string, (payload: Fields) => void> = {
@@ -123,19 +129,19 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
     },
     end(payload) {
       if (payload.conceded === true) return handlers.concede?.(payload)
-      if (!isOpposing(payload._from)) return
+      if (!isTheirParting(payload)) return
       logSync('recv: end (opponent ended/abandoned)')
       readLast(payload)
       deliver('onEnd', payload.abandoned === true)
     },
     concede(payload) {
-      if (!isOpposing(payload._from)) return
+      if (!isTheirParting(payload)) return
       logSync('recv: concede (opponent conceded, their loss)')
       readLast(payload)
       deliver('onConcede')
     },
     solo(payload) {
-      if (!isOpposing(payload._from)) return
+      if (!isTheirParting(payload)) return
       logSync('recv: solo (opponent went solo)')
       readLast(payload)
       deliver('onSolo')
