@@ -280,10 +280,10 @@ const shown = ({ session }: Phone) => readHH3Session(session, true)
 async function playOn(table: Table) {
   const { channels, code, players, watchers } = table
   for (const at of [...players, ...watchers]) at.online(true)
-  await wait(5000)
-  for (const at of players.filter(hasLeft)) comesBack(at, code)
   await wait(30_000)
   channels.weather = SOUND
+  await wait(30_000)
+  for (const at of players.filter(hasLeft)) comesBack(at, code)
   for (const { state, store } of watchers) if (!state.link) store.joinLink(code, 'watch')
   await wait(60_000)
   const states = () => channels.sent.filter(({ event }) => event === 'hh3state').length

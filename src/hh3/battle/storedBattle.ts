@@ -1,0 +1,60 @@
+import { isSame } from '@/basics/fields'
+import type { BattleForm } from '@/battle/runningBattle'
+import { loadUndo, sessionHead } from '@/battle/undoHistory'
+import { readHH3Session } from './readSession'
+import type { HH3BattleSession, HH3Past } from './records'
+import { PARTS } from './steps'
+
+/** The running battle as the device keeps it. */
+
+export const BATTLE_KEY = 'quorvel.hh3battle.v1'
+
+function readPast(value: object): HH3Past | undefined {
+  const session = readHH3Session(value, true)
+  return session && 'heard' in value ? { ...session, heard: true } : session
+}
+
+function readBattle(text: string, undoText: string | null) {
+  try {
+    const stored: unknown = JSON.parse(text)
+    const session = readHH3Session(stored, true)
+    if (!session) return
+    const steps = loadUndo(undoText, stored as object, sessionHead(text))
+    return { session, steps: steps.flatMap((step) => readPast(step) ?? []) }
+  } catch {
+    return
+  }
+}
+
+/** The texts made last: one change asks for the same ones several times. */
+const texts: { session: HH3BattleSession; text: string }[] = []
+
+/** As the reader gives it back, so that the same battle is always the same text. */
+export function battleText(session: HH3BattleSession): string {
+  const made = texts.find((entry) => entry.session === session)
+  if (made) return made.text
+  const text = JSON.stringify(readHH3Session(session, true))
+  texts.unshift({ session, text })
+  texts.length = Math.min(texts.length, 2)
+  return text
+}
+
+/**
+ * Whether a battle was only read again. One that was changed here has its forces as the same records, and differs early:
+ * no tap waits for the text of all units.
+ */
+export const isSameBattle = (one: HH3BattleSession, other: HH3BattleSession): boolean =>
+  one.linkedRosters && one.linkedRosters === other.linkedRosters
+    ? PARTS.every(([name]) => isSame(one[name], other[name]))
+    : battleText(one) === battleText(other)
+
+/** A battle belongs to the device, whoever is signed in. */
+export const HH3_BATTLE_FORM: BattleForm<HH3BattleSession> = {
+  name: 'quorvel.hh3battle',
+  keyOf: () => BATTLE_KEY,
+  undoKeyOf: (key) => (key === BATTLE_KEY ? 'quorvel.hh3battleUndo.v1' : `${key}.undo`),
+  read: readBattle,
+  write: battleText,
+  startedAt: ({ id }) => id,
+  keepsStep: () => true,
+}
