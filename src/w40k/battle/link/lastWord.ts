@@ -2,8 +2,9 @@ import { everyField, withFields } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
 import type { Channels } from '@/battle/channel'
 import { createRoomLink } from '@/battle/roomLink'
+import { flip } from '@/battle/sides'
 import { BATTLE_READY_VP } from '@/w40k/data/missions'
-import type { BattleRecord, SecondaryEvent } from '../records'
+import type { BattleRecord, DestroyedLogEntry, SecondaryEvent } from '../records'
 import { secondaryTotal } from '../rules/cards/secondaryEvents'
 import { recordEdition } from '../rules/formats/gameTypes'
 import { LAST_ROUND } from '../rules/positions'
@@ -44,6 +45,7 @@ export const endingOf = (record: BattleRecord): Ending =>
     log: (record.cpLog ?? []).filter(isMine),
     secondaryEvents: (record.secondaryEvents ?? []).filter(isMine),
     primaryRounds: record.primaryByRound?.me ?? [],
+    destroyedLog: (record.destroyedLog ?? []).filter(isMine),
     rounds: record.linkedRounds,
     battleReady: record.battleReady,
     conceded: record.conceded === 'me' || undefined,
@@ -72,6 +74,9 @@ export function withEnding(record: BattleRecord, ending: Ending): Partial<Battle
       })
     })
   const entries = ending.log.filter(({ round }) => round <= last).map(fromTheirSide)
+  const lost = ending.destroyedLog
+    ?.filter(({ round }) => round <= last)
+    .map((row): DestroyedLogEntry => ({ ...row, side: 'opponent', turn: flip(row.turn) }))
   const events = withTheirs(secondaryEvents, cards)
   const scored = { primaryByRound: { ...primaryByRound, opponent: rounds }, secondaryEvents: events }
   const scores = {
@@ -89,6 +94,7 @@ export function withEnding(record: BattleRecord, ending: Ending): Partial<Battle
     conceded,
     result: resultOf({ ...record, conceded }, scores),
     cpLog: withTheirs(cpLog, entries).slice(-LEDGER_KEPT),
+    destroyedLog: lost ? [...(record.destroyedLog ?? []).filter(isMine), ...lost] : record.destroyedLog,
   }
 }
 

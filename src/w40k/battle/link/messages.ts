@@ -80,6 +80,8 @@ export interface Ending {
   log: CpLogEntry[]
   secondaryEvents: SecondaryEvent[]
   primaryRounds: number[]
+  /** Of their own units. Earlier versions don't tell it. */
+  destroyedLog?: DestroyedLogEntry[]
   /** So many were played together. Earlier versions don't tell it. */
   rounds?: number
   /** Whether their army has earned the points of a painted one. Earlier versions don't tell it. */

@@ -206,6 +206,7 @@ export function readEnding(payload: unknown): Ending | undefined {
     log: readLedger(ending.log, notes),
     secondaryEvents: readCards(ending.secondaryEvents, notes),
     primaryRounds: readRounds(ending.primaryRounds),
+    destroyedLog: Array.isArray(ending.destroyedLog) ? readDestroyed(ending.destroyedLog) : undefined,
     rounds: finite(ending.rounds) >= 1 ? within(ending.rounds, 1, LAST_ROUND) : undefined,
     battleReady: typeof ending.battleReady === 'boolean' ? ending.battleReady : undefined,
     conceded: ending.conceded === true || undefined,

@@ -106,17 +106,22 @@ export const newList = {
 }
 
 /** Ana begins; both phones are in one room. */
-export async function createTable(wait: Wait, fields: Partial<BattleSession> = {}, weather = SOUND) {
+export async function createTable(
+  wait: Wait,
+  fields: Partial<BattleSession> = {},
+  weather = SOUND,
+  armies = lists,
+) {
   const channels = createChannels()
   channels.weather = weather
   const phone = async (own: 'ana' | 'bo', other: 'ana' | 'bo', firstTurn: Side) => {
-    const made = await createPhone(channels, [lists[own], newList], wait)
+    const made = await createPhone(channels, [armies[own], newList], wait)
     const session = battle({
       rosterId: own,
       rosterName: own,
       myName: own,
       opponentName: other,
-      opponentArmy: rosterToShared(lists[other]),
+      opponentArmy: rosterToShared(armies[other]),
       roomCode: 'R',
       firstTurn,
       defender: flip(firstTurn),
@@ -125,7 +130,7 @@ export async function createTable(wait: Wait, fields: Partial<BattleSession> = {
       deck: [...SECONDARY_MISSIONS],
       ...fields,
     })
-    made.store.startSession(openBattle(session, lists[own]))
+    made.store.startSession(openBattle(session, armies[own]))
     return made
   }
   const ana = await phone('ana', 'bo', 'me')

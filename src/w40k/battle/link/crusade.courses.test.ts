@@ -1,0 +1,120 @@
+import { expect, vi } from 'vitest'
+import { SOUND, stormy } from '@/battle/testing/channels'
+import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
+import type { Roster } from '@/w40k/lists/records'
+import { crusadeForce } from '@/w40k/lists/testing'
+import { crusadeGameOf } from '../rules/formats/crusade'
+import { myList } from '../testing'
+import { createTable, type Phone } from './testing'
+
+vi.mock('@/backend/client', () => ({ backend: {} }))
+vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
+vi.spyOn(console, 'log').mockReturnValue()
+
+const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+
+const crusade = crusadeForce()
+const forces = {
+  ana: { ...myList('orks', [{ name: 'Boyz' }, { name: 'Boyz' }, { name: 'Nobz' }]), id: 'ana', crusade },
+  bo: {
+    ...myList('necrons', [{ name: 'Warriors' }, { name: 'Warriors' }, { name: 'Wraiths' }]),
+    id: 'bo',
+    crusade,
+  },
+}
+
+interface Player {
+  phone: Phone
+  force: Roster
+  /** By uid. */
+  fallen: Set<string>
+}
+
+async function begin(chance: Chance) {
+  const { channels, ana, bo } = await createTable(wait, {}, SOUND, forces)
+  const player = (phone: Phone, force: Roster): Player => ({ phone, force, fallen: new Set() })
+  channels.weather = stormy(chance)
+  return { channels, players: [player(ana, forces.ana), player(bo, forces.bo)] }
+}
+
+type Table = Awaited<ReturnType<typeof begin>>
+
+const byOne =
+  (act: (player: Player, chance: Chance) => string | undefined | Promise<string | undefined>): Move<Table> =>
+  async ({ players }, chance) => {
+    const player = chance.oneOf(players)
+    const did = await act(player, chance)
+    await wait(chance.below(chance.oneIn(4) ? 90_000 : 50))
+    return did && `${player.force.id} ${did}`
+  }
+
+/** What a player does after the other one has ended the battle doesn't count. */
+const together =
+  (move: Move<Table>): Move<Table> =>
+  (table, chance) =>
+    table.players.every(({ phone }) => phone.session) ? move(table, chance) : undefined
+
+const losesUnit = byOne(({ phone, force, fallen }, chance) => {
+  const { uid, name } = chance.oneOf(force.units)
+  phone.now.toggleUnitDestroyed('me', name, uid)
+  if (!fallen.delete(uid)) fallen.add(uid)
+  return `${fallen.has(uid) ? 'loses' : 'has back'} ${name} ${uid}`
+})
+
+const playsOn = byOne(({ phone }) => {
+  phone.now.endTurn()
+  return 'ends the turn'
+})
+
+const changesConnection = byOne(({ phone }, chance) => {
+  const isOnline = !chance.oneIn(3)
+  phone.online(isOnline)
+  return isOnline ? 'has a connection' : 'has no connection'
+})
+
+const startsAnew = byOne(async ({ phone }) => {
+  await phone.restart()
+  return 'opens the app anew'
+})
+
+const ends = byOne(({ phone }) => {
+  phone.now.endBattle()
+  return 'ends the battle'
+})
+
+const gameOf = ({ phone, force }: Player) =>
+  crusadeGameOf(phone.store.data.getState().battles[0]!, () => force)!
+
+playCourses('two linked Crusade players settle the same losses', {
+  times: 30,
+  length: 40,
+  begin,
+  moves: [
+    [10, together(losesUnit)],
+    [3, together(playsOn)],
+    [4, changesConnection],
+    [2, startsAnew],
+    [1, together(ends)],
+  ],
+  async end({ channels, players }) {
+    channels.weather = SOUND
+    for (const { phone } of players) phone.online(true)
+    await wait(60_000)
+    for (const { phone } of players) {
+      if (phone.session) phone.now.endBattle()
+      await wait(120_000)
+    }
+    const [ana, bo] = players as [Player, Player]
+    for (const [player, other] of [
+      [ana, bo],
+      [bo, ana],
+    ] as const) {
+      const { fielded, enemyDestroyed } = gameOf(player)
+      expect(new Set(fielded.flatMap(({ uid, destroyed }) => (destroyed ? uid : [])))).toEqual(player.fallen)
+      expect(enemyDestroyed).toBe(other.fallen.size)
+    }
+  },
+  clear({ players }) {
+    for (const { phone } of players) phone.stop()
+  },
+})
