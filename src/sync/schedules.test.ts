@@ -13,9 +13,8 @@ import { recordFromSession } from '@/w40k/battle/store/battleRecord'
 import { BATTLES } from '@/w40k/battle/store/savedBattles'
 import { battle } from '@/w40k/battle/testing'
 import type { ItemKind } from './itemKind'
-import type { SyncedItem } from './records'
+import type { PulledRow, SyncedItem } from './records'
 import { createSyncedStore, type ItemCloud } from './syncedStore'
-import { createCloud, reachedOver } from './testing/cloud'
 import { KINDS } from './testing/kinds'
 import { instant } from './times'
 
@@ -83,12 +82,52 @@ const STORES: (Omit<Store, 'kind'> & { kind: object })[] = [
   },
 ]
 
+/** The rows of one account, with the rules of the service: nothing older takes the place of something newer. */
+function createCloud() {
+  const rows = new Map<string, PulledRow>()
+  const isNewer = (id: string, at: string) => !(instant(rows.get(id)?.updated_at) > instant(at))
+  return {
+    rows,
+    pull: async () => [...rows.values()],
+    version: async (_: string, id: string) => rows.get(id)?.updated_at ?? null,
+    async push(_, items, seen) {
+      const landed: string[] = []
+      for (const item of items) {
+        const { id, updatedAt } = item
+        const known = seen?.get(id)?.version
+        if (known && (!rows.has(id) || !isNewer(id, known))) continue
+        if (isNewer(id, updatedAt)) rows.set(id, { id, data: item, updated_at: updatedAt, deleted: false })
+        landed.push(id)
+      }
+      return { landed, settled: landed.length === items.length }
+    },
+    async softDelete(_, { id, at, from }, upTo = from) {
+      if (!rows.has(id) || !isNewer(id, at) || (upTo && !isNewer(id, upTo))) return false
+      rows.set(id, { id, data: { from }, updated_at: at, deleted: true })
+      return true
+    },
+    keepRefused() {},
+  } satisfies ItemCloud<Item> & { rows: typeof rows }
+}
+
 function createDevice({ kind }: Store, cloud: ItemCloud<Item>, clock: number) {
   const storage = createMemoryStore()
   const link = { online: true, hears: true }
+  const call = async <T>(request: () => Promise<T>, failed: T): Promise<T> => {
+    if (!link.online) return failed
+    const answer = await request()
+    return link.hears ? answer : failed
+  }
+  const faulty: ItemCloud<Item> = {
+    pull: (...args) => call(() => cloud.pull(...args), null),
+    version: (...args) => call(() => cloud.version(...args), null),
+    push: (...args) => call(() => cloud.push(...args), { landed: [], settled: false }),
+    softDelete: (...args) => call(() => cloud.softDelete(...args), false),
+    keepRefused() {},
+  }
   const whole = { ...KINDS[1]!.kind, setApart: undefined, ...kind, name: 'test', keys: KINDS[1]!.kind.keys }
   let identity = USER
-  const open = () => createSyncedStore(storage, whole as ItemKind<Item, string>, reachedOver(cloud, link))
+  const open = () => createSyncedStore(storage, whole as ItemKind<Item, string>, faulty)
   let store = open()
   const settle = () => vi.advanceTimersByTimeAsync(1500)
   async function follow(next = identity) {
