@@ -1,18 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Side } from '@/battle/sides'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
-import { createBattleEngine } from '@/w40k/battle/engine/engine'
-import { IDLE_LINK } from '@/w40k/battle/engine/link'
 import type { BattleSession } from '@/w40k/battle/records'
 import { newEvent } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { roundSecondaries } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { NO_REMINDERS, reminderMuteKey, setReminder } from '@/w40k/battle/rules/rows/rowReminders'
-import { createBattleStore } from '@/w40k/battle/store/battleStore'
-import { army, battle, myList } from '@/w40k/battle/testing'
+import { army, myList } from '@/w40k/battle/testing'
 import type { Roster } from '@/w40k/lists/records'
 import type { ReminderWishes } from '../flow/flow'
-import { BETWEEN_SHEETS_MS, createFlowStore } from '../flow/flowStore'
-import { PARTS } from '../flow/parts'
+import { BETWEEN_SHEETS_MS } from '../flow/flowStore'
+import { openTracker } from '../testing'
 import { offeredChoice } from './armyChoicePart'
 import { pickedFor } from './cardChoicePart'
 
@@ -33,36 +30,28 @@ const NOTHING: ReminderWishes = { rows: NO_REMINDERS, muted: new Set() }
 
 /** A tracker that lies open over a battle. */
 async function tracker(fields: Partial<BattleSession>, roster: Roster = swarm) {
-  const store = createBattleStore(createMemoryStore())
-  store.follow('anon', null)
-  await vi.advanceTimersByTimeAsync(10)
-  const engine = createBattleEngine(store)
-  engine.surround({ getRoster: () => roster, link: IDLE_LINK, notify: () => {} })
-  store.startSession(
-    battle({
+  let reminders = NOTHING
+  const game = await openTracker(createMemoryStore(), {
+    fields: {
       rosterId: roster.id,
       myFactionId: roster.factionId,
       myDetachments: ['Invasion Fleet'],
       ...fields,
-    }),
-  )
-  const flow = createFlowStore(PARTS)
-  let reminders = NOTHING
-  const look = () => {
-    const now = engine.data.getState()
-    if (now.session) flow.see({ engine: now, session: now.session, viewed: now.session.round, reminders })
-  }
-  stops.push(engine.data.subscribe(look), flow.stop, engine.stop, store.stop)
-  look()
+    },
+    roster,
+    scene: () => ({ reminders }),
+  })
+  stops.push(game.stop)
+  const { store, flow } = game
   return {
     flow,
     store,
     get now() {
-      return engine.data.getState()
+      return game.engine
     },
     wish(next: Partial<ReminderWishes>) {
       reminders = { ...reminders, ...next }
-      look()
+      game.see()
     },
     /** The sheet that is open once all is settled. */
     async open() {

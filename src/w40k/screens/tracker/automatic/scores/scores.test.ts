@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Side } from '@/battle/sides'
 import { flip } from '@/battle/sides'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
-import { type BattleEngine, createBattleEngine } from '@/w40k/battle/engine/engine'
+import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import { IDLE_LINK } from '@/w40k/battle/engine/link'
 import { adoptState } from '@/w40k/battle/link/adopt'
 import { requestOutcome } from '@/w40k/battle/link/answers'
@@ -12,13 +12,10 @@ import { roundTicks } from '@/w40k/battle/rules/cards/primaryWindows'
 import { turnKey } from '@/w40k/battle/rules/cards/scoringWindows'
 import { deckOf, heldBy, newEvent, secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { roundSecondaries, secondaryRoundMost } from '@/w40k/battle/rules/cards/secondaryRounds'
-import { createBattleStore } from '@/w40k/battle/store/battleStore'
-import { battle } from '@/w40k/battle/testing'
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import { pointsOf } from '../../scoring/scoringForm'
-import { createFlowStore } from '../flow/flowStore'
-import { PARTS } from '../flow/parts'
 import type { TrackerSheet } from '../flow/sheets'
+import { openTracker } from '../testing'
 import { cardSheetForm, scoreCardSheet } from './cardForm'
 import { endPlayed, startEndRun } from './endRun'
 import { primarySheetForm, scorePrimarySheet } from './primaryForm'
@@ -44,75 +41,50 @@ afterEach(() => {
 
 /** A battle with its tracker. Without fields it is the one that the storage holds. */
 async function play(fields?: Partial<BattleSession>, storage = createMemoryStore()) {
-  const store = createBattleStore(storage)
-  store.follow('anon', null)
-  await vi.advanceTimersByTimeAsync(10)
-  const engine = createBattleEngine(store)
-  engine.surround({ getRoster: () => undefined, link: IDLE_LINK, notify: () => {} })
-  if (fields) store.startSession(battle({ primaryMission: 'Immovable Object', round: 2, ...fields }))
-
-  const flow = createFlowStore(PARTS)
   let viewed = 0
-  const see = () => {
-    const now = engine.data.getState()
-    if (now.session) flow.see({ engine: now, session: now.session, viewed: viewed || now.session.round })
-  }
-  see()
-  // The tracker hears of a change once the event is over.
-  const leave = engine.data.subscribe(() => queueMicrotask(see))
-  stops.push(leave, engine.stop, store.stop, flow.stop)
-
-  const now = () => engine.data.getState()
-  const session = () => now().session!
+  const tracker = await openTracker(storage, {
+    fields: fields && { primaryMission: 'Immovable Object', round: 2, ...fields },
+    scene: () => (viewed ? { viewed } : {}),
+  })
+  stops.push(tracker.stop)
+  const kept = () => tracker.flow.data.getState()
   const tap = async (work: () => unknown) => {
     work()
     await vi.advanceTimersByTimeAsync(1)
   }
-  return {
-    store,
+  return Object.assign(tracker, {
     storage,
-    flow,
     tap,
-    /** Closes the tracker; the battle goes on. */
-    leave,
-    get session() {
-      return session()
-    },
-    get engine() {
-      return now()
-    },
-    get kept() {
-      return flow.data.getState()
-    },
+    kept,
     look(round: number) {
       viewed = round
-      see()
+      tracker.see()
     },
     next: (times = 1) =>
       tap(() => {
-        for (let time = 0; time < times; time++) advance(flow, now())
+        for (let time = 0; time < times; time++) advance(tracker.flow, tracker.engine)
       }),
     /** What opens by itself. */
     async sheet() {
       await vi.advanceTimersByTimeAsync(250)
-      return flow.data.getState().sheet
+      return kept().sheet
     },
-    close: () => tap(flow.close),
+    close: () => tap(tracker.flow.close),
     /** Enters points on the primary sheet that is open. */
     score: (points: number, ticks: TickCounts = { '0-0': points }) =>
       tap(() => {
-        const { sheet } = flow.data.getState()
+        const { sheet } = kept()
         if (sheet?.kind !== 'primary') throw new Error(`No primary sheet is open, but ${sheet?.kind}`)
-        const form = primarySheetForm(session(), sheet)
-        scorePrimarySheet(flow, now(), { sheet, form, points, ticks })
+        const form = primarySheetForm(tracker.session, sheet)
+        scorePrimarySheet(tracker.flow, tracker.engine, { sheet, form, points, ticks })
       }),
-    vp: (side: Side = 'me') => session()[side].primary,
+    vp: (side: Side = 'me') => tracker.session[side].primary,
     /** A phase back and into the End phase again. */
     async endAgain() {
-      await tap(() => now().goToPhase('fight'))
-      await tap(() => now().goToPhase('end'))
+      await tap(() => tracker.engine.goToPhase('fight'))
+      await tap(() => tracker.engine.goToPhase('end'))
     },
-  }
+  })
 }
 
 const end = { kind: 'primary', side: 'me', round: 2, window: 'turn' }
@@ -263,7 +235,7 @@ test('a Command phase asks for each score once, and ends after the last', async 
   // Back in it, a jump to another phase asks again; one to the end of the turn asks for that alone.
   await game.tap(() => game.engine.goToPhase('command'))
   await game.tap(() => game.engine.goToPhase('movement'))
-  expect(game.kept.dueScores).toHaveLength(3)
+  expect(game.kept().dueScores).toHaveLength(3)
 })
 
 test('who cancels the points of a mission stays in the phase, and is asked again', async () => {
@@ -299,7 +271,7 @@ test('a sheet that the player opens takes no due one with it', async () => {
   await game.next()
   await game.tap(() => game.flow.open({ kind: 'card', side: 'me', name: cards.me, round: 2 }))
   await game.close()
-  const due = game.kept.dueScores.map(({ card, spot }) => [card, spot.side, spot.handover])
+  const due = game.kept().dueScores.map(({ card, spot }) => [card, spot.side, spot.handover])
   expect(due).toEqual([
     [undefined, 'me', false],
     [cards.me, 'me', false],
@@ -336,7 +308,7 @@ const part = (game: Awaited<ReturnType<typeof play>>, how: Parting, reached?: Ba
   )
 
 const asked = (game: Awaited<ReturnType<typeof play>>) =>
-  game.kept.dueScores.map(({ round, window, card }) => [round, card ?? window].join(' '))
+  game.kept().dueScores.map(({ round, window, card }) => [round, card ?? window].join(' '))
 
 const theirTurn = (firstTurn: Side): Partial<BattleSession> => ({
   roomCode: 'R',
@@ -431,7 +403,7 @@ test('a sheet goes with the turn’s end that it belongs to, where the other pla
   await game.tap(() =>
     game.store.updateSession((session) => requestOutcome({ session, link: IDLE_LINK }, request).patch),
   )
-  expect([game.session.phase, game.kept.sheet, asked(game)]).toEqual(['movement', null, []])
+  expect([game.session.phase, game.kept().sheet, asked(game)]).toEqual(['movement', null, []])
 })
 
 const turnEnd: Partial<BattleSession> = {
@@ -448,7 +420,7 @@ const turnEnd: Partial<BattleSession> = {
 
 test('who closes the app in the middle of the scoring is asked for the rest, and for nothing twice', async () => {
   const game = await play(turnEnd)
-  const due = (tracker: typeof game) => tracker.kept.dueScores.map(({ card, spot }) => card ?? spot.side)
+  const due = (tracker: typeof game) => tracker.kept().dueScores.map(({ card, spot }) => card ?? spot.side)
   await game.next()
   await game.sheet()
   await game.score(0)
@@ -558,7 +530,7 @@ test('a battle that was to go on or to end stays where a score is undone between
   await last.sheet()
   await last.score(5)
   await last.tap(() => undo(last.flow, last.engine))
-  expect([await last.sheet(), last.kept.endRun]).toEqual([null, null])
+  expect([await last.sheet(), last.kept().endRun]).toEqual([null, null])
 })
 
 test('a turn’s end that is undone before its sheets have come asks for nothing', async () => {
@@ -583,7 +555,7 @@ test.each([
       secondaries,
       secondaryEvents: secondaries.map((name) => newEvent('me', name, 2)),
     })
-    expect(game.kept.dueScores.map(({ card, spot }) => card ?? spot.side)).toEqual(due)
+    expect(game.kept().dueScores.map(({ card, spot }) => card ?? spot.side)).toEqual(due)
   },
 )
 
@@ -675,14 +647,14 @@ test('the end of the battle asks each side once, also after a restart, and again
   await game.score(5)
   expect(await game.sheet()).toMatchObject({ ...asked, side: 'opponent' })
   await game.close()
-  expect([await game.sheet(), game.kept.endRun]).toEqual([null, null])
+  expect([await game.sheet(), game.kept().endRun]).toEqual([null, null])
 
   const again = await play(undefined, game.storage)
   await finish(again)
   expect(await again.sheet()).toMatchObject({ ...asked, side: 'opponent' })
   await again.score(0)
   // The concession of the first attempt went with it.
-  expect(again.kept.endRun).toMatchObject({ isOver: true, conceded: undefined })
+  expect(again.kept().endRun).toMatchObject({ isOver: true, conceded: undefined })
   expect(again.vp()).toBe(5)
 
   await game.tap(() => game.engine.undoLast())
@@ -704,7 +676,7 @@ test.each([
   await part(game, how)
   await game.tap(() => game.flow.change((flow) => startEndRun(flow)))
   // What the end of the battle gives was scored there, unless they have left before.
-  expect(game.kept.endRun?.isOver === true).toBe(isOver)
+  expect(game.kept().endRun?.isOver === true).toBe(isOver)
 })
 
 test('what both phones have asked for by the time the link ends is not asked for once more', async () => {
@@ -778,7 +750,7 @@ test('a line of the end of the battle that the whole round has scored is not ask
   await game.tap(() => game.flow.open(wholeRound('me', 5, 0)))
   await game.score(5, { '3-0': 1 })
   await game.tap(() => game.flow.change((flow) => startEndRun(flow)))
-  expect([game.vp(), game.kept.endRun?.isOver]).toEqual([5, true])
+  expect([game.vp(), game.kept().endRun?.isOver]).toEqual([5, true])
 })
 
 test('cards drawn at the table are asked for once a turn; a swap that is put away keeps the card', async () => {
@@ -867,7 +839,7 @@ test.each<[string, string, Answers, Record<Side, number[]>]>([
 ])('a whole battle adds up as by hand: %s against %s', async (mine, theirs, answers, rounds) => {
   const game = await play({ round: 1, primaryMission: mine, opponentPrimaryMission: theirs })
   const asked: string[] = []
-  while (!game.kept.endRun?.isOver && asked.length < 30) {
+  while (!game.kept().endRun?.isOver && asked.length < 30) {
     const sheet = await game.sheet()
     if (sheet?.kind === 'primary') {
       const key = [sheet.round, sheet.side, sheet.window].join('|')
@@ -931,7 +903,7 @@ test.each<[string, Partial<BattleSession>]>([
     await game.close()
   }
 
-  for (let step = 0; step < 400 && !game.kept.endRun?.isOver; step++) {
+  for (let step = 0; step < 400 && !game.kept().endRun?.isOver; step++) {
     const { activeTurn, round, phase } = game.session
     const sheet = await game.sheet()
     if (sheet) await answer(sheet)
@@ -948,7 +920,7 @@ test.each<[string, Partial<BattleSession>]>([
       await game.next()
     }
   }
-  expect(game.kept.endRun?.isOver).toBe(true)
+  expect(game.kept().endRun?.isOver).toBe(true)
   for (const side of ['me', 'opponent'] as const) {
     const { primary, secondary } = game.session[side]
     expect(primary + secondary).toBe(said[side])

@@ -1,0 +1,62 @@
+import { vi } from 'vitest'
+import type { TextStore } from '@/platform/textStore'
+import { createBattleEngine } from '@/w40k/battle/engine/engine'
+import { IDLE_LINK } from '@/w40k/battle/engine/link'
+import type { BattleSession } from '@/w40k/battle/records'
+import { createBattleStore } from '@/w40k/battle/store/battleStore'
+import { battle } from '@/w40k/battle/testing'
+import type { Roster } from '@/w40k/lists/records'
+import type { Scene } from './flow/flow'
+import { createFlowStore } from './flow/flowStore'
+import { PARTS } from './flow/parts'
+
+interface Opening {
+  /** A battle that begins now. Without it, the tracker goes on with the one that the storage holds. */
+  fields?: Partial<BattleSession>
+  roster?: Roster
+  /** What else its page tells it. */
+  scene?: () => Partial<Scene>
+}
+
+/** A battle on a device, and the automatic tracker over it, as its page has them. For tests on false time. */
+export async function openTracker(storage: TextStore, { fields, roster, scene }: Opening = {}) {
+  const store = createBattleStore(storage)
+  store.follow('anon', null)
+  await vi.advanceTimersByTimeAsync(10)
+  const engine = createBattleEngine(store)
+  engine.surround({ getRoster: () => roster, link: IDLE_LINK, notify: () => {} })
+  if (fields) store.startSession(battle(fields))
+
+  let flow = createFlowStore(PARTS)
+  const see = () => {
+    const now = engine.data.getState()
+    const { session } = now
+    if (session?.tracking === 'manual') {
+      flow.stop()
+      flow = createFlowStore(PARTS)
+    } else if (session) flow.see({ engine: now, session, viewed: session.round, ...scene?.() })
+  }
+  see()
+  // The tracker hears of a change once the event is over.
+  const leave = engine.data.subscribe(() => queueMicrotask(see))
+  return {
+    store,
+    get flow() {
+      return flow
+    },
+    see,
+    /** Closes the tracker; the battle goes on. */
+    leave,
+    get engine() {
+      return engine.data.getState()
+    },
+    get session() {
+      return engine.data.getState().session!
+    },
+    stop() {
+      for (const end of [leave, engine.stop, store.stop, flow.stop]) end()
+    },
+  }
+}
+
+export type OpenTracker = Awaited<ReturnType<typeof openTracker>>
