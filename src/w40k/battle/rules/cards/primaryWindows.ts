@@ -1,5 +1,6 @@
 import { withFields } from '@/basics/fields'
 import type { Side } from '@/battle/sides'
+import type { PrimaryBlock } from '@/w40k/data/missions'
 import type { BattleSession, TickCounts } from '../../records'
 import { hasMissionCards, missionLimits } from '../formats/gameTypes'
 import { LAST_ROUND } from '../positions'
@@ -56,23 +57,29 @@ export function windowPointsReplaced(
 /** Under which the battle keeps what is ticked for the whole round at once. */
 export const roundKey = (round: number, side: Side): string => [round, side].join('|')
 
+const windowKeys = (round: number, side: Side): string[] =>
+  WINDOWS.map((window) => windowKey({ round, side, window }))
+
 /** Of all rounds: what is ticked for the primary mission of that side. */
 const tickKeys = (side: Side): string[] =>
   Array.from({ length: LAST_ROUND }, (_, at) => at + 1).flatMap((round) => [
     roundKey(round, side),
-    ...WINDOWS.map((window) => windowKey({ round, side, window })),
+    ...windowKeys(round, side),
   ])
+
+const withoutTicks = ({ ticks }: BattleSession, keys: readonly string[]): BattleSession['ticks'] => {
+  const stale = keys.filter((key) => ticks?.[key])
+  return stale.length ? { ...ticks, ...Object.fromEntries(stale.map((key) => [key, {}])) } : ticks
+}
 
 /**
  * What was ticked for a mission says nothing of the one that has taken its place. That its windows were asked for stays.
  */
 export function ticksOfMissions(battle: BattleSession, before: BattleSession): BattleSession['ticks'] {
-  const { ticks } = battle
   const replaced = (['me', 'opponent'] as const).filter(
     (side) => missionOf(battle, side) !== missionOf(before, side),
   )
-  const stale = replaced.flatMap(tickKeys).filter((key) => ticks?.[key])
-  return stale.length ? { ...ticks, ...Object.fromEntries(stale.map((key) => [key, {}])) } : ticks
+  return withoutTicks(battle, replaced.flatMap(tickKeys))
 }
 
 /** What is ticked for the whole round, also where its windows were scored one by one since. */
@@ -123,10 +130,6 @@ export function enteredRounds(battle: BattleSession, side: Side): number[] {
   return entered && isSame(countedRounds(battle, entered), counted) ? entered : counted
 }
 
-/** What was entered for the round beside the points of the window. */
-export const primaryBaseFor = (battle: BattleSession, at: ScoringWindow): number =>
-  Math.max(0, (enteredRounds(battle, at.side)[at.round - 1] ?? 0) - (windowPointsOf(battle, at) ?? 0))
-
 /**
  * The most that the mission gives in a round, without what is scored at the end of the battle. What players bring
  * along may have any limit for a round.
@@ -136,12 +139,33 @@ export const primaryRoundMost = (battle: BattleSession, side: Side): number =>
     ? primaryTurnCap(primaryInfo(missionOf(battle, side)))
     : missionLimits(battle).primary
 
-/** What the round holds of the end of the battle, also where a score for the whole round stands for it. */
-function givenAtEnd(battle: BattleSession, { round, side }: Pick<ScoringWindow, 'round' | 'side'>): number {
-  const given = windowPointsOf(battle, { round, side, window: 'endgame' })
-  if (given !== null) return given ?? 0
+/** What the ticks of the round give, without those of one window. */
+function tickedPoints(
+  battle: BattleSession,
+  { round, side }: Pick<ScoringWindow, 'round' | 'side'>,
+  without?: PrimaryTiming,
+) {
   const blocks = primaryBlocksAt(primaryInfo(missionOf(battle, side)), round, 'all')
-  return linePoints(blocks, effectivePrimaryCounts(blocks, roundTicks(battle, side, round))).atEnd
+  const counts = effectivePrimaryCounts(blocks, roundTicks(battle, side, round))
+  const isOut = (block: PrimaryBlock) => primaryBlockTiming(block, round) === without
+  const counted = blocks.map((block) => (isOut(block) ? { ...block, lines: [] } : block))
+  const { inRound, atEnd } = linePoints(counted, counts)
+  return { atEnd, all: Math.min(primaryRoundMost(battle, side), inRound) + atEnd }
+}
+
+/** What was entered for the round beside the points of the window. */
+export function primaryBaseFor(battle: BattleSession, at: ScoringWindow): number {
+  const entered = enteredRounds(battle, at.side)[at.round - 1] ?? 0
+  // The cap of the round may have cut what the other lines give.
+  return entered === tickedPoints(battle, at).all
+    ? tickedPoints(battle, at, at.window).all
+    : Math.max(0, entered - (windowPointsOf(battle, at) ?? 0))
+}
+
+/** What the round holds of the end of the battle, also where a score for the whole round stands for it. */
+function givenAtEnd(battle: BattleSession, at: Pick<ScoringWindow, 'round' | 'side'>): number {
+  const given = windowPointsOf(battle, { ...at, window: 'endgame' })
+  return given === null ? tickedPoints(battle, at).atEnd : (given ?? 0)
 }
 
 interface RoundScore {

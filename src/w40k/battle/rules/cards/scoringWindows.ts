@@ -180,6 +180,10 @@ const countsWith = (counts: TickCounts, others: TickCounts, sign: 1 | -1): TickC
   ),
 })
 
+/** What is ticked for a card in the round beside what it gave as that side's turn ended. */
+export const otherTicks = (battle: BattleSession, card: ScoredCard, ended: Side): TickCounts =>
+  countsWith(cardTicks(battle, card), (card.scored && battle.ticks?.[turnKey(card, ended)]) || {}, -1)
+
 /**
  * The battle's ticks once a card has others: in the whole round, or as the turn of `ended` is over. Those take the place
  * of what the same turn gave before, and come on top of the rest of the round.
@@ -195,10 +199,7 @@ export function ticksWith(
   const row = roundSecondaries(battle, round, side).find((other) => other.name === name && !other.discarded)
   const inTurn = ended && { [turnKey(card, ended)]: counts }
   if (!row) return { ...ticks, ...inTurn }
-  const before = (ended && row.scored && ticks?.[turnKey(card, ended)]) || {}
-  const whole = ended
-    ? countsWith(countsWith(cardTicks(battle, { ...row, side, round }), before, -1), counts, 1)
-    : counts
+  const whole = ended ? countsWith(otherTicks(battle, { ...row, ...card }, ended), counts, 1) : counts
   return { ...ticks, ...inTurn, [cardKey(round, side, row.id)]: whole }
 }
 

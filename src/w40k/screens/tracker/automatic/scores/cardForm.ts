@@ -1,7 +1,7 @@
 import type { Side } from '@/battle/sides'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import type { BattleSession, TickCounts } from '@/w40k/battle/records'
-import { turnKey } from '@/w40k/battle/rules/cards/scoringWindows'
+import { cardTicks, otherTicks, turnKey } from '@/w40k/battle/rules/cards/scoringWindows'
 import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { roundSecondaries, secondaryRoundMost } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { pointsOf, type ScoringForm, secondaryForm } from '../../scoring/scoringForm'
@@ -18,8 +18,28 @@ export interface CardForm extends ScoringForm {
   ticked: TickCounts
 }
 
-export const scoredWith = (battle: BattleSession, { side, round, name }: Card): number | undefined =>
-  roundSecondaries(battle, round, side).find((row) => row.name === name && row.scored !== undefined)?.scored
+const scoredRow = (battle: BattleSession, { side, round, name }: Card) =>
+  roundSecondaries(battle, round, side).find((row) => row.name === name && row.scored !== undefined)
+
+export const scoredWith = (battle: BattleSession, card: Card): number | undefined =>
+  scoredRow(battle, card)?.scored
+
+/** What the round holds beside that which is ticked for the turn that has ended. */
+function baseOf(
+  battle: BattleSession,
+  card: Card,
+  form: ScoringForm,
+  ticked: TickCounts,
+  ended: Side,
+): number {
+  const row = scoredRow(battle, card)
+  if (!row?.scored) return 0
+  const scored = { ...row, ...card }
+  // The cap may have cut what both turns give.
+  return !form.blocks[0]?.alt && pointsOf(form, cardTicks(battle, scored)) === row.scored
+    ? pointsOf(form, otherTicks(battle, scored, ended))
+    : Math.max(0, row.scored - pointsOf(form, ticked))
+}
 
 /** `ended`: whose turn has just ended, where its points are due. */
 export function cardSheetForm(battle: BattleSession, card: Card, ended?: Side): CardForm | undefined {
@@ -32,7 +52,7 @@ export function cardSheetForm(battle: BattleSession, card: Card, ended?: Side): 
   if (!printed) return undefined
   const most = secondaryRoundMost(battle, side, round, name)
   const ticked = (ended && battle.ticks?.[turnKey(card, ended)]) || {}
-  const base = ended ? Math.max(0, (scoredWith(battle, card) ?? 0) - pointsOf(printed, ticked)) : 0
+  const base = ended ? baseOf(battle, card, printed, ticked, ended) : 0
   return { ...printed, cap: Math.max(0, most - base), countCap: printed.cap, base, ticked }
 }
 

@@ -136,6 +136,16 @@ test('a window keeps what the caps have left of its points', async () => {
   await enter(0, 'turn')
   expect(game.vp()).toBe(44)
 
+  // What the cap has cut of one window counts once the other one gives less.
+  const full = await play({ primaryMission: 'Meatgrinder' })
+  for (const [vp, window, ticks] of [
+    [4, 'command', { '0-0': 1 }],
+    [11, 'turn', { '0-0': 1, '1-0': 1, '1-1': 1 }],
+    [0, 'command', {}],
+  ] as const)
+    await full.tap(() => full.engine.scoreWindow(vp, { round: 2, side: 'me', window }, ticks))
+  expect(full.vp()).toBe(13)
+
   // What the end of the battle gave stands beside the cap of the last round.
   const last = await play({ round: 5, primaryMission: 'Unstoppable Force' })
   for (const [vp, window] of [
@@ -508,6 +518,19 @@ test('a turn’s end that is played again can give a Fixed mission less, also no
   expect([await end(6), await end(3), await end(0)]).toEqual([6, 3, 0])
   await game.next()
   expect(game.session.activeTurn).toBe('opponent')
+})
+
+test('what the cap has cut of a Fixed mission’s second turn takes nothing from the first one', async () => {
+  const card = { side: 'me', round: 2, name: 'A Grievous Blow' } as const
+  const game = await play({ secondaries: [card.name] })
+  const end = async (ended: Side, count: number) => {
+    const form = cardSheetForm(game.session, card, ended)!
+    const ticks = { '0-0': count }
+    const answer = { base: form.base, points: pointsOf(form, ticks), ticks, ended }
+    await game.tap(() => scoreCardSheet(game.engine, card, answer))
+    return game.session.me.secondary
+  }
+  expect([await end('me', 2), await end('opponent', 2), await end('opponent', 0)]).toEqual([8, 15, 8])
 })
 
 test('a battle that was to go on or to end stays where a score is undone between two sheets', async () => {
