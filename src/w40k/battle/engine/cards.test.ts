@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Side } from '@/battle/sides'
 import type { BattleSession, SecondaryEvent, TickCounts } from '../records'
-import { roundTicks } from '../rules/cards/primaryWindows'
+import { roundTicks, windowKey } from '../rules/cards/primaryWindows'
 import { cardTicks, turnKey } from '../rules/cards/scoringWindows'
 import { newEvent, refillHand } from '../rules/cards/secondaryDeck'
 import { FREE_SECONDARY } from '../rules/cards/secondaryEvents'
@@ -151,6 +151,8 @@ test('whoever goes on by hand finds the lines ticked that the round has scored, 
   expect(ticked()).toEqual({ '0-0': 0, '1-0': 2 })
   game.play('scorePrimary', 0, 2, 'me')
   expect(ticked()).toEqual({})
+  // Nor is any when the automatic tracker asks again.
+  expect(game.session.ticks?.[windowKey({ ...at, window: 'turn' })]).toEqual({})
 })
 
 test('whoever goes on by hand finds a card’s lines ticked, whenever it scored, until its score is cleared', () => {

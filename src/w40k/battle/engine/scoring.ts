@@ -8,10 +8,10 @@ import {
   primaryInRound,
   primaryRoundLimit,
   primaryRoundMost,
-  roundKey,
   roundTicks,
   type ScoringWindow,
   tickedWindows,
+  ticksOfRound,
   windowKey,
   windowPointsReplaced,
 } from '../rules/cards/primaryWindows'
@@ -53,7 +53,7 @@ function scorePrimary(
   return {
     ...primaryPatch(session, Math.min(vp, roundCap), round, side),
     windowPoints: windowPointsReplaced(session, at, window ? [window] : tickedWindows(session, at, ticked)),
-    ticks: { ...session.ticks, [roundKey(round, side)]: ticked },
+    ticks: ticksOfRound(session, at, ticked),
   }
 }
 

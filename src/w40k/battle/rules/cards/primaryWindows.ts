@@ -72,6 +72,16 @@ const withoutTicks = ({ ticks }: BattleSession, keys: readonly string[]): Battle
   return stale.length ? { ...ticks, ...Object.fromEntries(stale.map((key) => [key, {}])) } : ticks
 }
 
+/** What is ticked for the whole round takes the place of what was ticked in its windows. */
+export const ticksOfRound = (
+  battle: BattleSession,
+  { round, side }: Pick<ScoringWindow, 'round' | 'side'>,
+  ticked: TickCounts,
+): BattleSession['ticks'] => ({
+  ...withoutTicks(battle, windowKeys(round, side)),
+  [roundKey(round, side)]: ticked,
+})
+
 /**
  * What was ticked for a mission says nothing of the one that has taken its place. That its windows were asked for stays.
  */
