@@ -9,7 +9,7 @@ import type { SyncedItem } from '@/sync/records'
 import { readArray } from '@/sync/savedItems'
 import { idOfVersion, sameTime } from '@/sync/seen'
 import type { AnonOffer } from '@/sync/signedOut'
-import { createSyncedStore } from '@/sync/syncedStore'
+import { createSyncedStore, type ItemCloud } from '@/sync/syncedStore'
 import { type ShelfExtra, type ShelfSystem, systemKeys } from '@/sync/systemKeys'
 import { instant } from '@/sync/times'
 import { whenLoaded } from '@/sync/whenLoaded'
@@ -96,6 +96,11 @@ export type SystemShelf<T extends ShelfItem, B extends ShelfBattle> = ReturnType
 export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
   storage: TextStore,
   form: ShelfForm<T, B>,
+  cloud: ItemCloud<T> = createCloudTable({
+    table: 'system_shelves',
+    key: 'user_id,system,id',
+    columns: { system: form.system },
+  }),
 ) {
   const { read, setApart, withRest, system } = form
   const kind: ItemKind<T, ShelfExtra> = {
@@ -117,11 +122,6 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
     joinExtras,
     keys: (identity) => systemKeys(system, form.items, identity),
   }
-  const cloud = createCloudTable<T>({
-    table: 'system_shelves',
-    key: 'user_id,system,id',
-    columns: { system },
-  })
   const store = createSyncedStore(storage, kind, cloud)
   const { data, get, change } = store
 

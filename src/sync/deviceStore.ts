@@ -7,7 +7,7 @@ import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import { noteDamage } from './damage'
 import { extraNames, type ItemKind } from './itemKind'
 import { changeRows, mergeItems } from './merge'
-import { addPending, deletionOf, pendingText } from './pendingDeletes'
+import { addPending, deletionOf, dropPending, pendingText } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
 import { readSaved, savedText, sideKey } from './savedItems'
 import { type SeenVersion, seenText, withSeen } from './seen'
@@ -45,6 +45,10 @@ interface WindowMessage<T> {
   identity: string | null
   changed: T[]
   deleted: PendingDelete[]
+  /** What has left this window, with the time of its last version: a sync may have taken it away. */
+  gone?: PendingDelete[]
+  /** The ids of deleted items that a sync has brought back. */
+  returned?: string[]
   /** What one window has learned of the cloud. */
   seen: [id: string, SeenVersion][]
 }
@@ -138,15 +142,15 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
   function tell(before: Data, { identity, items, pending, seen }: Data) {
     const old = new Set(before.items)
     const ids = new Set(items.map(({ id }) => id))
+    const gone = before.items.filter(({ id }) => !ids.has(id))
     const message: WindowMessage<T> = {
       store: kind.name,
       identity,
       changed: items.filter((item) => !old.has(item)),
-      // Of an account's items only what the user deletes here: what a sync takes away, each window's own sync does.
       deleted:
-        identity === ANON
-          ? before.items.filter(({ id }) => !ids.has(id)).map(deletionOf)
-          : pending.filter((entry) => !before.pending.includes(entry)),
+        identity === ANON ? gone.map(deletionOf) : pending.filter((entry) => !before.pending.includes(entry)),
+      gone: gone.map(({ id, updatedAt = '' }) => ({ id, at: updatedAt, from: updatedAt })),
+      returned: before.pending.flatMap(({ id }) => (ids.has(id) ? id : [])),
       seen: [...seen].filter(([id, version]) => before.seen.get(id) !== version),
     }
     tellOtherWindows(message)
@@ -155,19 +159,21 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
   }
 
   const endWindows = onOtherWindow((message) => {
-    const { store, identity, changed, deleted, seen } = message as WindowMessage<T>
+    const { store, identity, changed, deleted, gone = [], returned = [], seen } = message as WindowMessage<T>
     if (store !== kind.name) return
-    const { identity: own, pending, seen: known } = data.getState()
+    const { identity: own, items: here, seen: known } = data.getState()
     if (identity !== own) {
       // The items that are being read may not have it yet.
       if (identity && identity === wanted) void load(identity)
       return
     }
-    const items = merged(changeRows(changed, deleted))
+    if (returned.length) change({ pending: dropPending(data.getState().pending, returned) }, true)
+    // Of two versions of one time, the other window has told which one stays.
+    const items = merged(changeRows(changed, [...gone, ...deleted]), here)
     change(
       {
         items,
-        pending: deleted.reduce(addPending, pending),
+        pending: deleted.reduce(addPending, data.getState().pending),
         seen: withSeen(known, seen),
       },
       true,

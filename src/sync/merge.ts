@@ -1,6 +1,7 @@
 import type { ItemKind } from './itemKind'
 import { deleteMayRemove, heldBy } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
+import { textOf } from './savedItems'
 import { idOfVersion } from './seen'
 import { instant, stampAfter } from './times'
 
@@ -47,7 +48,7 @@ export function mergeItem<T extends SyncedItem>(
     // A row whose data is no record holds no item.
     if (theirs !== row.data || Array.isArray(theirs)) return mine
     const [here, there] = [instant(mine?.updatedAt), instant(textIn(theirs.updatedAt))]
-    const taken = !mine || there > here || (yields && there === here)
+    const taken = !mine || there > here || (yields && there === here && textOf(mine) !== textOf(theirs))
     return (taken && read(recordIn(row))) || mine
   }
   if (!mine || !(instant(row.updated_at) >= instant(mine.updatedAt))) return mine

@@ -241,12 +241,12 @@ describe.each(KINDS)('$title', ({ kind, make }) => {
       expect((await start(storage)).ids()).toEqual(['a', 'made'])
     })
 
-    test('an item that a sync takes away in one window is not deleted anew, and later, by the others', async () => {
+    test('an item that a sync takes away in one window goes from the others, which don’t delete it anew', async () => {
       const storage = createMemoryStore({ [ann.items]: saved('a') })
       const first = await start(storage, 'ann')
       const tombstone = { id: 'a', data: {}, updated_at: '2026-02-01T00:00:00.000Z', deleted: true }
       const second = await start(storage, 'ann', true, { ...offline, pull: async () => [tombstone] })
-      expect([second.ids(), first.ids(), first.state().pending]).toEqual([[], ['a'], []])
+      expect([second.ids(), first.ids(), first.state().pending]).toEqual([[], [], []])
     })
   })
 

@@ -1,0 +1,261 @@
+import { expect, vi } from 'vitest'
+import type { Chance, Move } from '@/platform/testing/courses'
+import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
+import type { TextStore } from '@/platform/textStore'
+import type { PulledRow, SyncedItem } from '../records'
+import type { ItemCloud } from '../syncedStore'
+
+// For random courses: one account on two phones and in two windows of a browser, with any store that follows it.
+
+const USER = 'ann'
+const ANON = 'anon'
+const MINUTE = 60_000
+const MONTH = 30 * 24 * 60 * MINUTE
+
+interface AppStore {
+  data: { getState(): { offer: unknown } }
+  follow(identity: string | null, userId: string | null): void
+  answerOffer(yes: boolean): unknown
+  saved(): Promise<void>
+  stop(): void
+}
+
+interface Device {
+  storage: MemoryStore
+  identity: string
+  /** How far its clock is ahead. */
+  clock: number
+  isOnline: boolean
+  /** Else what it sends arrives, but no answer comes back. */
+  hears: boolean
+}
+
+/** The app in one place: a phone, or one of the windows that share a browser. */
+export interface App<Store> {
+  name: string
+  device: Device
+  store: Store
+  /** Opens it anew. What the former one still does is neither stored nor sent. */
+  open(): void
+}
+
+export interface Account<Store> {
+  apps: App<Store>[]
+  rows: ReadonlyMap<string, PulledRow>
+  /** How far the clock is ahead that tells the time now. */
+  ahead: number
+}
+
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+const after = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
+
+/** The rows of the account, with the rules of the service: nothing older takes the place of something newer. */
+function createCloud() {
+  const rows = new Map<string, PulledRow>()
+  const isNewer = (id: string, at = '') => !((rows.get(id)?.updated_at ?? '') > at)
+  const cloud: ItemCloud<SyncedItem> = {
+    pull: async () => structuredClone([...rows.values()]),
+    version: async (_, id) => rows.get(id)?.updated_at ?? null,
+    async push(_, items, seen) {
+      const landed = items.filter(({ id }) => {
+        const known = seen?.get(id)?.version
+        return !known || (rows.has(id) && isNewer(id, known))
+      })
+      for (const data of structuredClone(landed)) {
+        const { id, updatedAt = '' } = data
+        if (isNewer(id, updatedAt)) rows.set(id, { id, data, updated_at: updatedAt, deleted: false })
+      }
+      return { landed: landed.map(({ id }) => id), settled: landed.length === items.length }
+    },
+    async softDelete(_, { id, at, from }, upTo = from) {
+      if (!rows.has(id) || !isNewer(id, at) || (upTo && !isNewer(id, upTo))) return false
+      rows.set(id, { id, data: { from }, updated_at: at, deleted: true })
+      return true
+    },
+    keepRefused() {},
+  }
+  return { rows, cloud }
+}
+
+/** Makes the channels between the windows of one browser. */
+function channelIn(browser: Set<EventTarget>) {
+  return class extends EventTarget {
+    constructor() {
+      super()
+      browser.add(this)
+    }
+    postMessage(message: unknown) {
+      const data = structuredClone(message)
+      for (const other of browser)
+        if (other !== this) setTimeout(() => other.dispatchEvent(new MessageEvent('message', { data })), 5)
+    }
+  }
+}
+
+/** Turns to a place where something happens a while later, by the clock there. */
+function turnTo<Store>(account: Account<Store>, { device }: App<Store>, later: number): void {
+  vi.setSystemTime(Date.now() + later - account.ahead + device.clock)
+  account.ahead = device.clock
+}
+
+/** What the player does somewhere, before or after the devices have heard of each other. */
+export const somewhere =
+  <Store, Table extends Account<Store>>(
+    act: (app: App<Store>, table: Table, chance: Chance) => string | undefined | Promise<string | undefined>,
+  ): Move<Table> =>
+  async (table, chance) => {
+    const app = chance.oneOf(table.apps)
+    turnTo(table, app, chance.oneIn(50) ? MONTH : MINUTE + chance.below(MINUTE))
+    const did = await act(app, table, chance)
+    if (did) await pass(chance.oneIn(2) ? 100 : 3000)
+    return did && `${app.name} ${did}`
+  }
+
+/** Reads the account, and takes in what was made signed out. */
+export async function sync({ store, device }: App<AppStore>): Promise<void> {
+  const { identity } = device
+  store.follow(identity, null)
+  store.follow(identity, identity === USER ? USER : null)
+  await pass(2000)
+  if (!store.data.getState().offer) return
+  store.answerOffer(true)
+  await pass(2000)
+}
+
+/** `load` imports what `make` needs: each place has its own modules, as in life. */
+export async function accountWith<Modules, Store extends AppStore>(
+  load: () => Promise<Modules>,
+  make: (modules: Modules, storage: TextStore, cloud: ItemCloud<SyncedItem>) => Store,
+) {
+  vi.doMock('@/backend/client', () => ({ backend: {} }))
+  vi.doMock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
+  const places: { name: string; home: Set<EventTarget>; modules: Modules }[] = []
+  const browser = new Set<EventTarget>()
+  for (const [name, home] of [
+    ['phone', new Set<EventTarget>()],
+    ['tablet', new Set<EventTarget>()],
+    ['window', browser],
+    ['second window', browser],
+  ] as const) {
+    vi.resetModules()
+    vi.stubGlobal('BroadcastChannel', channelIn(home))
+    places.push({ name, home, modules: await load() })
+  }
+  vi.unstubAllGlobals()
+
+  function appIn(
+    name: string,
+    modules: Modules,
+    device: Device,
+    cloud: ItemCloud<SyncedItem>,
+    chance: Chance,
+  ) {
+    let opened = 0
+    function start(): Store {
+      const own = ++opened
+      /** Takes its time. Who has closed the app meanwhile hears no more. */
+      const whileOpen = async (longest: number) => {
+        await after(chance.below(longest))
+        if (own !== opened) await new Promise(() => {})
+      }
+      const call = async <T>(ask: () => Promise<T>, failed: T): Promise<T> => {
+        await whileOpen(300)
+        if (!device.isOnline) return failed
+        const answer = await ask()
+        await whileOpen(300)
+        return device.hears ? answer : failed
+      }
+      const storage: TextStore = {
+        ...device.storage,
+        async setMany(changes) {
+          await whileOpen(30)
+          await device.storage.setMany(changes)
+        },
+      }
+      return make(modules, storage, {
+        pull: (...args) => call(() => cloud.pull(...args), null),
+        version: (...args) => call(() => cloud.version(...args), null),
+        push: (...args) => call(() => cloud.push(...args), { landed: [], settled: false }),
+        softDelete: (...args) => call(() => cloud.softDelete(...args), false),
+        keepRefused() {},
+      })
+    }
+    const app: App<Store> = {
+      name,
+      device,
+      store: start(),
+      open() {
+        app.store.stop()
+        app.store = start()
+      },
+    }
+    return app
+  }
+
+  const signs = somewhere<Store, Account<Store>>(async ({ device }, { apps }, chance) => {
+    // Most are signed in.
+    if (device.identity === USER && !chance.oneIn(4)) return
+    device.identity = device.identity === USER ? ANON : USER
+    for (const app of apps) if (app.device === device) await sync(app)
+    return device.identity === USER ? 'signs in' : 'signs out'
+  })
+  const starts = somewhere<Store, Account<Store>>(async (app, _, chance) => {
+    const isKilled = chance.oneIn(2)
+    if (!isKilled) void app.store.saved()
+    if (!isKilled) await pass(100)
+    app.open()
+    await sync(app)
+    return isKilled ? 'is killed and starts anew' : 'starts anew'
+  })
+  const connects = somewhere<Store, Account<Store>>(({ device }, _, chance) => {
+    device.isOnline = !chance.oneIn(3)
+    device.hears = !chance.oneIn(3)
+    return device.isOnline ? (device.hears ? 'is online' : 'hears no answers') : 'is offline'
+  })
+
+  return {
+    moves: [
+      [2, signs],
+      [2, starts],
+      [4, connects],
+    ] as [number, Move<Account<Store>>][],
+    async begin(chance: Chance): Promise<Account<Store>> {
+      const { rows, cloud } = createCloud()
+      const devices = new Map<object, Device>()
+      const apps = places.map(({ name, home, modules }) => {
+        const device = devices.get(home) ?? {
+          storage: createMemoryStore(),
+          identity: USER,
+          clock: chance.oneOf([0, 0, 0, -5, 5, -60, 60]) * MINUTE,
+          isOnline: true,
+          hears: true,
+        }
+        devices.set(home, device)
+        return appIn(name, modules, device, cloud, chance)
+      })
+      for (const app of apps) await sync(app)
+      return { apps, rows, ahead: 0 }
+    },
+    /** Once all have heard of each other, they hold the same, and nothing more is sent. */
+    async rest<Item extends SyncedItem>(account: Account<Store>, itemsOf: (store: Store) => readonly Item[]) {
+      const { apps, rows } = account
+      for (const { device } of apps) Object.assign(device, { identity: USER, isOnline: true, hears: true })
+      let before = ''
+      for (let round = 0; round < 5; round++) {
+        before = JSON.stringify([...rows])
+        for (const app of apps) {
+          turnTo(account, app, MINUTE)
+          await sync(app)
+        }
+      }
+      expect(JSON.stringify([...rows]), 'still sending').toBe(before)
+      const byId = (items: readonly SyncedItem[]) => Object.fromEntries(items.map((item) => [item.id, item]))
+      const stored = [...rows.values()].flatMap(({ data, deleted }) => (deleted ? [] : [data as Item]))
+      for (const { name, store } of apps) expect(byId(itemsOf(store)), name).toEqual(byId(stored))
+      return stored
+    },
+    clear({ apps }: Pick<Account<Store>, 'apps'>) {
+      for (const { store } of apps) store.stop()
+    },
+  }
+}

@@ -1,0 +1,67 @@
+import type { Courses } from '@/platform/testing/courses'
+import type { SyncedItem } from '../records'
+import { type Account, somewhere } from './devices'
+
+// For random courses: items are made, edited and deleted, and a model tells which edits have to be there in the end.
+
+export interface Edited<Store> extends Account<Store> {
+  made: number
+  /** The edits on which no other one was built, and that nobody has deleted. */
+  wanted: Set<string>
+  /** Those on which another one was built, which can be back only where that was deleted. */
+  former: Set<string>
+}
+
+export const noEdits = () => ({ made: 0, wanted: new Set<string>(), former: new Set<string>() })
+
+/** How a store is told what its player does. */
+interface ItemStore<Store, Table> {
+  items(store: Store): readonly SyncedItem[]
+  add(store: Store, id: string, name: string): void
+  rename(store: Store, id: string, name: string): void
+  remove(store: Store, id: string, table: Table): void
+}
+
+/** Each edit is known by the name that it gives an item, also where its version is kept apart. */
+export const editIn = ({ name }: SyncedItem): string => /\be\d+\b/.exec(name ?? '')![0]
+
+/** The next name; all are of one length, so that none is part of another. */
+export const nextEdit = (table: { made: number }): string => `e${1000 + table.made++}`
+
+export function editsOf<Store, Table extends Edited<Store>>({
+  items,
+  add,
+  rename,
+  remove,
+}: ItemStore<Store, Table>): Courses<Table>['moves'] {
+  const makes = somewhere<Store, Table>(({ store }, table) => {
+    if (items(store).length > 1) return
+    const edit = nextEdit(table)
+    add(store, `item-${edit}`, edit)
+    table.wanted.add(edit)
+    return `makes ${edit}`
+  })
+  const edits = somewhere<Store, Table>(({ store }, table, chance) => {
+    const item = chance.oneOf(items(store))
+    if (!item) return
+    const edit = nextEdit(table)
+    rename(store, item.id, edit)
+    table.wanted.delete(editIn(item))
+    table.former.add(editIn(item))
+    table.wanted.add(edit)
+    return `edits ${editIn(item)} to ${edit}`
+  })
+  const deletes = somewhere<Store, Table>(({ store }, table, chance) => {
+    const item = chance.oneOf(items(store))
+    if (!item) return
+    remove(store, item.id, table)
+    table.wanted.delete(editIn(item))
+    table.former.clear()
+    return `deletes ${editIn(item)}`
+  })
+  return [
+    [4, makes],
+    [8, edits],
+    [2, deletes],
+  ]
+}

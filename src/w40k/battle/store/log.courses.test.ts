@@ -1,0 +1,108 @@
+import { expect } from 'vitest'
+import { playCourses } from '@/platform/testing/courses'
+import { type Account, accountWith, somewhere } from '@/sync/testing/devices'
+import { battle } from '../testing'
+import type { BattleStore } from './battleStore'
+
+interface Table extends Account<BattleStore> {
+  /** Numbers what is entered. */
+  entries: number
+  /** By their records' ids, the games that nobody has deleted. */
+  games: Map<string, Game>
+  deleted: Set<string>
+}
+
+interface Game {
+  /** The last one, or those of devices that hadn't heard of each other. */
+  scores: Set<number>
+  notes: string[]
+}
+
+const account = await accountWith(
+  () => import('./battleStore'),
+  ({ createBattleStore }, storage, cloud): BattleStore => createBattleStore(storage, cloud),
+)
+const battles = ({ data }: BattleStore) => data.getState().battles
+
+function score({ games }: Table, id: string, points: number, former?: number) {
+  const game = games.get(id) ?? { scores: new Set(), notes: [] }
+  game.scores.delete(former ?? 0)
+  games.set(id, { ...game, scores: game.scores.add(points) })
+}
+
+const begins = somewhere<BattleStore, Table>(({ store }, table) => {
+  if (store.data.getState().session || battles(store).length > 1) return
+  const opponentName = `opponent ${++table.entries}`
+  store.startSession(battle({ opponentName, startedAt: new Date().toISOString() }))
+  return `begins against ${opponentName}`
+})
+
+const ends = somewhere<BattleStore, Table>(({ store }, table) => {
+  const { session } = store.data.getState()
+  if (!session) return
+  const points = ++table.entries
+  const former = store.getBattle(session.endedAs ?? '')
+  store.updateSession({ me: { primary: points, secondary: 0, cp: 0 } })
+  const id = store.endSession()!
+  // Where a deletion hasn't been heard of yet, the clocks tell which was later.
+  if (!former) table.deleted.delete(id)
+  if (!table.deleted.has(id)) score(table, id, points, former?.myScore)
+  return `ends against ${session.opponentName} with ${points}`
+})
+
+const goesOn = somewhere<BattleStore, Table>(({ store }) => {
+  const last = battles(store).find(({ id }) => store.canReopen(id))
+  if (!last) return
+  store.reopenBattle(last.id)
+  return `goes on against ${last.opponentName}`
+})
+
+const notes = somewhere<BattleStore, Table>(({ store }, table, chance) => {
+  const record = chance.oneOf(battles(store))
+  if (!record) return
+  const note = `note ${++table.entries}.`
+  store.updateBattle(record.id, { notes: `${record.notes ?? ''} ${note}` })
+  table.games.get(record.id)?.notes.push(note)
+  return `adds ${note} to ${record.opponentName}`
+})
+
+const corrects = somewhere<BattleStore, Table>(({ store }, table, chance) => {
+  const record = chance.oneOf(battles(store))
+  if (!record) return
+  const points = ++table.entries
+  store.updateBattle(record.id, { myScore: points })
+  if (table.games.has(record.id)) score(table, record.id, points, record.myScore)
+  return `corrects ${record.opponentName} to ${points}`
+})
+
+const deletes = somewhere<BattleStore, Table>(({ store }, { games, deleted }, chance) => {
+  const record = chance.oneOf(battles(store))
+  if (!record || deleted.has(record.id)) return
+  store.deleteBattle(record.id)
+  games.delete(record.id)
+  deleted.add(record.id)
+  return `deletes ${record.opponentName}`
+})
+
+playCourses<Table>('each battle that has ended is logged once, with its last scores and all notes', {
+  times: 50,
+  length: 70,
+  begin: async (chance) => ({
+    ...(await account.begin(chance)),
+    entries: 0,
+    games: new Map(),
+    deleted: new Set(),
+  }),
+  moves: [...account.moves, [4, begins], [6, ends], [6, goesOn], [2, notes], [2, corrects], [3, deletes]],
+  async end(table) {
+    const log = await account.rest(table, battles)
+    const names = log.map(({ opponentName }) => opponentName)
+    expect(new Set(names).size, `${names}`).toBe(log.length)
+    for (const [id, { scores, notes }] of table.games) {
+      const record = log.find((one) => one.id === id)
+      expect([...scores]).toContain(record?.myScore)
+      for (const note of notes) expect(record?.notes).toContain(note)
+    }
+  },
+  clear: account.clear,
+})
