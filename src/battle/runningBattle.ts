@@ -26,6 +26,8 @@ export interface RunningBattle<Session> {
   waiting: readonly KeptBattle<Session>[]
   canUndo: boolean
   loaded: boolean
+  /** How often it was read from the device, as when another window has changed it. */
+  readings: number
 }
 
 /** What a game tells of its battles. */
@@ -64,6 +66,7 @@ export function createRunningBattle<Session extends object>(
     waiting: [],
     canUndo: false,
     loaded: false,
+    readings: 0,
   }))
   const history = createUndoHistory<Session>()
   let loads = 0
@@ -71,8 +74,8 @@ export function createRunningBattle<Session extends object>(
   let key = ''
   const isRead = () => !key.startsWith(lateKeys)
 
-  function show(session: Session | null): void {
-    data.setState({ session, canUndo: history.depth() > 0 })
+  function show(session: Session | null, others: Partial<RunningBattle<Session>> = {}): void {
+    data.setState({ ...others, session, canUndo: history.depth() > 0 })
   }
 
   /** The texts are made when they are written, once for all changes of one event. */
@@ -139,8 +142,7 @@ export function createRunningBattle<Session extends object>(
       const [newest, ...others] = kept
       key = home
       history.load(newest?.steps ?? [])
-      show(newest?.session ?? null)
-      data.setState({ waiting, loaded: true })
+      show(newest?.session ?? null, { waiting, loaded: true, readings: data.getState().readings + 1 })
       // All of this is stored together.
       for (const { session } of others) putAside(session)
       for (const { at } of kept) if (at !== home) put(at, null)

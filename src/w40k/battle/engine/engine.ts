@@ -35,6 +35,8 @@ export interface BattleEngine extends Operations, Views, ReturnType<typeof actio
   session: BattleSession | null
   /** `undoLast` would do something. */
   canUndo: boolean
+  /** Grows when another window has changed the battle. */
+  readings: number
 }
 
 /** What concerns the battle as a whole, and is no change of its session. */
@@ -183,9 +185,10 @@ export function createBattleEngine(store: BattleStore) {
   )
 
   function look(): BattleEngine {
-    const { session, canUndo } = store.data.getState()
+    const { session, canUndo, readings } = store.data.getState()
     return Object.assign(Object.create(members), {
       session,
+      readings,
       canUndo: canUndo && !(session && isLinked(session)),
       battle: battleOf(session ?? NO_SESSION),
     })

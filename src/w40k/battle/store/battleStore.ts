@@ -172,15 +172,29 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
 
   const view = () => {
     const { items, trouble, loaded, offer } = log.data.getState()
-    const { session, waiting, canUndo, loaded: read } = running.data.getState()
+    const { session, waiting, canUndo, readings, loaded: read } = running.data.getState()
     const battles = newestFirst(items)
-    return { ...operations, battles, session, waiting, canUndo, trouble, offer, loaded: loaded && read }
+    return {
+      ...operations,
+      battles,
+      session,
+      waiting,
+      canUndo,
+      readings,
+      trouble,
+      offer,
+      loaded: loaded && read,
+    }
   }
   const data = createStore(view)
   const show = () => data.setState(view())
   const ends = [
     log.data.subscribe(show),
     running.data.subscribe(show),
+    running.data.subscribe(({ identity, readings }, before) => {
+      // Another window may have ended a battle.
+      if (identity && before.loaded && readings !== before.readings) void ended.follow(identity)
+    }),
     // The log's owner comes first, so that no battle ends in another user's log.
     log.on((event) => {
       const { identity } = log.data.getState()

@@ -178,10 +178,18 @@ export const answered = (flow: Flow, id: string | undefined): Flow => ({
   dueScores: flow.dueScores.filter((due) => due.id !== id),
 })
 
+/** Another window has led the battle on, and has asked there for what fell due. Here comes what nobody has answered. */
+const ledElsewhere = (flow: Flow, now: Scene): Flow => {
+  const { sheet } = flow
+  const isDue = sheet !== null && 'due' in sheet
+  return withUnanswered({ ...flow, sheet: isDue ? null : sheet, dueScores: [], leaving: null }, now)
+}
+
 export const scoreQueue: FlowPart = {
   opened: withUnanswered,
-  moved(last, now, { session: before }) {
+  moved(last, now, { session: before, engine: { readings } }) {
     const { session } = now
+    if (now.engine.readings !== readings) return ledElsewhere(last, now)
     const flow = withoutLateSheet(last, session)
     const waiting = flow.dueScores.filter((due) => isStillDue(session, due))
     const dueBefore = waiting.length < flow.dueScores.length ? waiting : flow.dueScores
