@@ -37,9 +37,9 @@ const inSetup = (act: Act) =>
 
 // ---- What players do ----
 
-/** What is changed while others play already, unheard, would be another game. */
+/** What is changed while others play already, or confirm what was proposed before, unheard, would be another game. */
 const choosesGame = inSetup((phone, chance, { phones }) => {
-  if (phones.some(({ session }) => session)) return undefined
+  if (phones.some(({ session, beginning }) => session || beginning.incoming)) return undefined
   const game = chance.oneOf([
     { pointsLimit: 1000 },
     { pointsLimit: 2000 },
@@ -183,6 +183,13 @@ const MOVES = [
   [8, changesConnection],
 ] as const
 
+/** Messages get lost from now on, and each phone has its own idea of the time. */
+function tableOf(channels: Table['channels'], phones: SetupPhone[], chance: Chance): Table {
+  channels.weather = stormy(chance)
+  for (const phone of phones) phone.setClock(`2026-03-01T10:${10 + chance.below(50)}:00.000Z`)
+  return { channels, phones }
+}
+
 const clear = ({ phones }: Table) => {
   for (const phone of phones) phone.stop()
 }
@@ -190,10 +197,9 @@ const clear = ({ phones }: Table) => {
 playCourses('two linked phones begin one game', {
   times: 25,
   length: 40,
-  async begin(chance): Promise<Table> {
+  async begin(chance) {
     const { channels, ana, bo } = await createPair(wait)
-    channels.weather = stormy(chance)
-    return { channels, phones: [ana, bo] }
+    return tableOf(channels, [ana, bo], chance)
   },
   moves: [...MOVES, [4, picksList], [4, beginsAnyway]],
   async end(table) {
@@ -208,7 +214,7 @@ playCourses('two linked phones begin one game', {
 playCourses('of four phones at a doubles game one tracks for each pair, and the others watch', {
   times: 6,
   length: 40,
-  async begin(chance): Promise<Table> {
+  async begin(chance) {
     const { channels, ana, ash, bo, bea, code } = await createFour(wait)
     // He gives a command point in each of their turns.
     const { units } = myList('necrons', [{ name: 'Imotekh the Stormlord' }])
@@ -218,8 +224,7 @@ playCourses('of four phones at a doubles game one tracks for each pair, and the 
     bo.linked.room.join(code, 'away')
     bea.linked.room.join(code, 'away')
     await wait(3000)
-    channels.weather = stormy(chance)
-    return { channels, phones: [ana, ash, bo, bea] }
+    return tableOf(channels, [ana, ash, bo, bea], chance)
   },
   moves: [...MOVES, [8, playsOn]],
   async end(table) {

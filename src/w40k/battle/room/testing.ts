@@ -38,7 +38,19 @@ export async function createSetupPhone(
       phone.store.startSession(session)
       setup.surround(around())
     })
-    const stop = linked.start()
+    const stopLink = linked.start()
+    let letGo = () => {}
+    // The page shows what is proposed.
+    const stopShowing = linked.beginnings.data.subscribe(({ incoming }, before) => {
+      if (incoming === before.incoming) return
+      letGo()
+      letGo = linked.beginnings.holdIncoming()
+    })
+    const stop = () => {
+      letGo()
+      stopShowing()
+      stopLink()
+    }
     const setList = (next: Roster | undefined) => {
       lists = next ? [next] : []
       phone.setLists(lists)
