@@ -63,3 +63,20 @@ export async function got<T>(player: Player, operation: () => Promise<EventResul
 
 export const refused = async (player: Player, operation: () => Promise<EventResult<unknown>>) =>
   (await by(player, operation)).error
+
+// ---- For random courses ----
+
+export type Scores = readonly [first: number, second: number]
+
+/** What the two sides of a game and the organizer have said of it. */
+export interface Said {
+  first?: Scores
+  second?: Scores
+  ruling?: Scores
+}
+
+/** The scores that count: the organizer’s, else those that nobody contradicts. */
+export function scoresAfter({ first, second, ruling }: Said = {}): Scores | undefined {
+  if (ruling || !first || !second) return ruling ?? first ?? second
+  return String(first) === String(second) ? first : undefined
+}
