@@ -3,7 +3,8 @@ import { createMemoryStore, type MemoryStore } from '@/platform/testing/memorySt
 import { damage } from './damage'
 import { createDeviceStore } from './deviceStore'
 import { ANON } from './signedOut'
-import { createSyncedStore, type ItemCloud } from './syncedStore'
+import { createSyncedStore } from './syncedStore'
+import { offline } from './testing/cloud'
 import { KINDS } from './testing/kinds'
 
 const foreground = vi.hoisted(() => new Set<() => void>())
@@ -31,14 +32,6 @@ vi.mock('@/platform/appState', () => ({
     return () => foreground.delete(come)
   },
 }))
-
-const offline: ItemCloud<unknown> = {
-  pull: async () => null,
-  version: async () => null,
-  push: async () => ({ landed: [], settled: false }),
-  softDelete: async () => false,
-  keepRefused() {},
-}
 
 const stops: (() => void)[] = []
 let quit = () => {}

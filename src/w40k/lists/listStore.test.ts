@@ -4,7 +4,7 @@ import { type EditRefusal, onEditRefused } from '@/lists/refusals'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
 import { mergeItems } from '@/sync/merge'
 import type { PulledRow } from '@/sync/records'
-import type { ItemCloud } from '@/sync/syncedStore'
+import { offline } from '@/sync/testing/cloud'
 import { onRosterEvent, type RosterEvent } from './events'
 import { createListStore } from './listStore'
 import { listOperations } from './operations'
@@ -15,14 +15,6 @@ import { crusadeCard, crusadeForce, entry, list } from './testing'
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
 vi.mock('@/platform/windows', () => ({ tellOtherWindows() {}, onOtherWindow: () => () => {} }))
-
-const offline: ItemCloud<Roster> = {
-  pull: async () => null,
-  version: async () => null,
-  push: async () => ({ landed: [], settled: false }),
-  softDelete: async () => false,
-  keepRefused() {},
-}
 
 const named = (id: string, more: Partial<Roster> = {}) => list([], { id, name: id, ...more })
 const shelf = (...lists: unknown[]) => JSON.stringify(lists)

@@ -6,11 +6,11 @@ import { installDataLanguage, LANGUAGES, type Lang } from '@/i18n/tr'
 import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
 import { loadCatalog } from '@/prefs/language'
-import type { ItemCloud } from '@/sync/syncedStore'
+import { offline } from '@/sync/testing/cloud'
 import type { Datasheet } from '../data/records'
 import { getEditionFactions, installEdition, pricingFor } from '../data/registry'
 import { parseTenthPayload } from '../data/tenth'
-import { allyCatalog } from '../screens/add/allyCatalog'
+import { type AllyOffer, allyCatalog } from '../screens/add/allyCatalog'
 import { attachmentOf } from '../screens/editor/entry/attachment'
 import { offersOf } from '../screens/editor/entry/offers'
 import { afterAnyTap } from '../screens/editor/loadout/testing'
@@ -36,14 +36,6 @@ vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
 vi.mock('@/platform/windows', () => ({ tellOtherWindows() {}, onOtherWindow: () => () => {} }))
 
 installEdition(parseTenthPayload(readFileSync('server/files/data/10e.json', 'utf8')))
-
-const offline: ItemCloud<Roster> = {
-  pull: async () => null,
-  version: async () => null,
-  push: async () => ({ landed: [], settled: false }),
-  softDelete: async () => false,
-  keepRefused() {},
-}
 
 /** One list, and what it held after each change since the app was opened. */
 interface Table {
@@ -73,7 +65,10 @@ function whole({ units, ...roster }: Roster): unknown {
 /** What the list costs by the price of each datasheet and card; a loadout's price was told as it was chosen. */
 function reckoned(roster: Roster): number {
   const chosen = detachmentsOfferedTo(roster).filter(({ name }) => roster.detachmentNames.includes(name))
-  const cards = chosen.flatMap(({ enhancements = [], upgrades = [] }) => [...enhancements, ...upgrades])
+  const cards = chosen.flatMap(({ name: from, enhancements = [], upgrades = [] }) => [
+    ...enhancements.map((card) => ({ ...card, from })),
+    ...upgrades.map((card) => ({ ...card, from: undefined })),
+  ])
   const copies = new Map<Datasheet, number>()
   const prices = roster.units.map((unit) => {
     const sheet = unitData(roster, unit)!
@@ -83,7 +78,8 @@ function reckoned(roster: Roster): number {
     const { from = 1, pricing = [], alliedPricing = pricing } = sheet.requisition ?? {}
     const raised = allied ? alliedPricing : pricing
     const rows = sheet.requisition && copy >= from ? raised : pricingFor(sheet, allied)
-    const card = cards.find(({ name }) => name === unit.enhancementName || name === unit.upgradeName)
+    const held = unit.enhancementName ?? unit.upgradeName
+    const card = cards.find(({ name, from }) => name === held && from === unit.enhancementDetachment)
     return rows[unit.tierIndex]!.points + (card?.points ?? 0) + (unit.wargearPoints ?? 0)
   })
   return prices.reduce((sum, price) => sum + price, 0)
@@ -127,8 +123,12 @@ const adds = changes((roster, { lists, id }, chance) => {
 })
 
 const addsAlly = changes((roster, { lists, id }, chance) => {
-  const ally = chance.oneOf(allyCatalog(roster, roster.factionName).allied)
+  const { allied } = allyCatalog(roster, roster.factionName)
+  const ally = chance.oneOf(allied)
   if (!ally || addLimitFor(roster, ally.unit, ally.factionId).atMax) return
+  // Of two armies that sell the same for the same, a text doesn't tell which one is meant.
+  const offer = ({ unit }: AllyOffer) => JSON.stringify([unit.name, pricingFor(unit, true)])
+  if (allied.filter((other) => offer(other) === offer(ally)).length > 1) return
   lists.addUnit(id, unitAsAdded(ally.unit, ally.factionId, addedAt(roster, ally.factionId)))
   return `adds ${ally.unit.name} of ${ally.factionName}`
 })
