@@ -4,8 +4,8 @@ import type { KTBattle, KTRoster } from '@/killteam/lists/records'
 import { testGame, testRoster, testBattle as withRoster } from '@/killteam/testing'
 import type { NecroBattle, NecroGang } from '@/necromunda/lists/records'
 import { testGang, testBattle as withGang } from '@/necromunda/testing'
-import { type Chance, type Courses, playCourses } from '@/platform/testing/courses'
-import { type App, accountWith, somewhere, sync } from '@/sync/testing/devices'
+import { type Courses, playCourses } from '@/platform/testing/courses'
+import { type App, accountWith, CALM, somewhere, sync } from '@/sync/testing/devices'
 import { type Edited, editIn, editsOf, nextEdit, noEdits } from '@/sync/testing/edits'
 import type { ShelfBattle, ShelfItem, ShelfState, SystemShelf } from './systemShelf'
 
@@ -181,8 +181,6 @@ playCourses<Logged>('no game of a Kill Team roster is lost, nor a battle that is
 })
 
 describe('what courses meet only once in thousands', () => {
-  /** One phone after the other hears of the account. */
-  const CALM: Chance = { below: () => 0, oneIn: () => false, oneOf: ([first]) => first! }
   const at = (clock: string) => vi.setSystemTime(new Date(`2026-03-01T${clock}:00.000Z`))
   beforeEach(() => {
     vi.useFakeTimers()

@@ -49,6 +49,8 @@ export interface ItemKind<T extends SyncedItem, Extra extends string> {
    * where it comes from. Without it that version is dropped, but for what `withRest` takes from it.
    */
   setApart?(item: T, id: string): T
+  /** Whether something holds the item as it is: then no version that knew nothing of that takes its place. */
+  isHeld?(item: T): boolean
   /** The version that stays, with what only the one has that goes for it; the very same where there is nothing. */
   withRest?(item: T, gone: T): T
 }

@@ -76,3 +76,22 @@ export function withRests<T extends SyncedItem>(
     return whole === item ? item : { ...whole, updatedAt: stampAfter(item.updatedAt, 0) }
   })
 }
+
+/** Where one of the lost versions is held, it stays in place of the one that knew nothing of that. */
+export function withHeld<T extends SyncedItem>(
+  { isHeld = () => false }: Pick<ItemKind<T, string>, 'isHeld'>,
+  items: T[],
+  lost: readonly T[],
+): { items: T[]; lost: readonly T[] } {
+  const held = new Map(lost.filter(isHeld).map((item) => [item.id, item]))
+  const yielding = new Map(
+    items.filter((item) => held.has(item.id) && !isHeld(item)).map((item) => [item.id, item]),
+  )
+  if (!yielding.size) return { items, lost }
+  return {
+    items: items.map((item) =>
+      yielding.has(item.id) ? { ...held.get(item.id)!, updatedAt: stampAfter(item.updatedAt, 0) } : item,
+    ),
+    lost: lost.map((item) => yielding.get(item.id) ?? item),
+  }
+}

@@ -4,7 +4,7 @@ import { createDeviceStore, type DeviceStore } from './deviceStore'
 import type { ItemKind } from './itemKind'
 import { dropPending, pendingToFlush } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
-import { lostVersions, seenIn, withRests } from './rivals'
+import { lostVersions, seenIn, withHeld, withRests } from './rivals'
 import {
   type HeldRow,
   heldRows,
@@ -48,7 +48,7 @@ export interface ItemCloud<T> {
 /** Keeps a device's items and those of the cloud in step while their user is signed in. */
 export function followCloud<T extends SyncedItem, Extra extends string>(
   device: DeviceStore<T, Extra>,
-  kind: Pick<ItemKind<T, Extra>, 'read' | 'stampAside' | 'setApart' | 'withRest'>,
+  kind: Pick<ItemKind<T, Extra>, 'read' | 'stampAside' | 'setApart' | 'isHeld' | 'withRest'>,
   cloud: ItemCloud<T>,
 ) {
   const { data } = device
@@ -64,8 +64,8 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
     },
     merge(_, rows) {
       const { pending, seen, setApart } = data.getState()
-      const lost = kind.setApart || kind.withRest ? lostVersions(kind, data.getState(), rows) : []
-      const merged = device.merged(rows, lost)
+      const rivals = kind.setApart || kind.withRest ? lostVersions(kind, data.getState(), rows) : []
+      const { items: merged, lost } = withHeld(kind, device.merged(rows, rivals), rivals)
       const { tombstone, won, gone } = pendingToFlush(rows, pending, merged)
       // Another device may have kept it already.
       const ids = new Set(merged.map(({ id }) => id))

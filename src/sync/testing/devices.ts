@@ -46,6 +46,9 @@ export interface Account<Store> {
   ahead: number
 }
 
+/** For single tests, in which nothing is left to chance. */
+export const CALM: Chance = { below: () => 0, oneIn: () => false, oneOf: ([first]) => first! }
+
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 const after = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
 

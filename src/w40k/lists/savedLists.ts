@@ -6,6 +6,7 @@ import { accountKeys, type ItemKind } from '@/sync/itemKind'
 import type { EditionId } from '@/w40k/data/records'
 import { soundForce } from './crusade/readers'
 import { emitRosterEvent } from './events'
+import { isSubmitted } from './heldLists'
 import { defaultDp } from './loadout/points'
 import type { Roster } from './records'
 import { soundUnit } from './soundUnit'
@@ -78,6 +79,7 @@ export const LISTS: ItemKind<Roster, EditionId> = {
     emitRosterEvent({ type: 'set-apart', from: roster, to })
     return to
   },
+  isHeld: isSubmitted,
   keys: (identity) => ({
     ...accountKeys('quorvel.rosters')(identity),
     extras: {
