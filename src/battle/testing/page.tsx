@@ -1,0 +1,127 @@
+import { act, type PropsWithChildren, type ReactNode } from 'react'
+import { createRoot } from 'react-dom/client'
+import { expect, vi } from 'vitest'
+import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
+import { FactionThemeProvider } from '@/theme/ThemeProvider'
+import type { ConfirmRequest } from '@/ui/confirm'
+
+/** Players who press any button of a page. It has to go on showing what it would show if it was opened anew. */
+
+const questions = vi.hoisted(() => [] as ConfirmRequest[])
+
+vi.mock('expo-router', () => ({ useRouter: () => ({}), useNavigation: () => ({}), useIsFocused: () => true }))
+vi.mock('expo-router/react-navigation', async () => {
+  const { createContext } = await import('react')
+  return { NavigationContext: createContext(undefined), useFocusEffect: () => {} }
+})
+vi.mock('react-native-safe-area-context', () => ({
+  useSafeAreaInsets: () => ({ top: 0, right: 0, bottom: 0, left: 0 }),
+}))
+vi.mock('@/ui/Icon', () => ({ Icon: () => null }))
+vi.mock('@/ui/Screen', () => ({
+  Screen: ({ children, overlays }: Record<string, ReactNode>) => (
+    <>
+      <main>{children}</main>
+      {overlays}
+    </>
+  ),
+}))
+vi.mock('@/ui/Panel', () => ({
+  Panel: ({ title, headerRight, children }: Record<string, ReactNode>) => (
+    <section>
+      {title}
+      {headerRight}
+      {children}
+    </section>
+  ),
+}))
+vi.mock('@/ui/CrusadeSheet', () => ({
+  CrusadeSheet: ({ visible, title, children, onClose }: SheetProps) =>
+    visible && (
+      <dialog>
+        {title}
+        {children}
+        <button type="button" aria-label="Close" onClick={onClose} />
+      </dialog>
+    ),
+}))
+// It has a choice of its own, which a page that is opened anew hasn't.
+vi.mock('@/battle/RememberPanel', () => ({ RememberPanel: () => null }))
+vi.mock('@/ui/confirm', () => ({ confirm: (question: ConfirmRequest) => questions.push(question) }))
+
+interface SheetProps extends PropsWithChildren {
+  visible: boolean
+  title: string
+  onClose: () => void
+}
+
+async function openPage(page: ReactNode) {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  const place = document.body.appendChild(document.createElement('div'))
+  const root = createRoot(place)
+  await act(async () => root.render(<FactionThemeProvider>{page}</FactionThemeProvider>))
+  return {
+    place,
+    /** Its texts, and how its buttons stand. */
+    shown: () =>
+      [...place.querySelectorAll('main *')].flatMap((element) => {
+        if (element.closest('dialog')) return []
+        const own = [...element.childNodes].flatMap((node) => (node.nodeType === 3 ? node.textContent : []))
+        const states = ['aria-label', 'aria-checked', 'aria-selected', 'aria-disabled'].map((name) =>
+          element.getAttribute(name),
+        )
+        return [...own, ...states].filter(Boolean).join(' ') || []
+      }),
+    async press(button: HTMLElement) {
+      await act(async () => button.click())
+      await act(() => vi.advanceTimersByTimeAsync(500))
+      for (const { buttons = [] } of questions.splice(0)) {
+        const yes = buttons.findLast(({ style }) => style !== 'destructive')
+        await act(async () => yes?.onPress?.())
+      }
+    },
+    async close() {
+      await act(async () => root.unmount())
+      place.remove()
+    },
+  }
+}
+
+type OpenPage = Awaited<ReturnType<typeof openPage>>
+
+const nameOf = (button: HTMLElement) => button.getAttribute('aria-label') ?? button.textContent
+
+const LEADS_ON = /Activat|Start|Next|End|Undo|Close/
+
+/** What leads on in the battle is pressed more often than the rest. What only unfolds isn't pressed. */
+const pressAny: Move<OpenPage> = async (page, chance) => {
+  const buttons = [...page.place.querySelectorAll<HTMLElement>('[role], button')].filter(
+    (button) => nameOf(button) && !button.matches('[aria-disabled=true], [disabled], [aria-expanded]'),
+  )
+  const main = buttons.filter((button) => LEADS_ON.test(nameOf(button)))
+  const button = chance.oneOf(main.length && chance.oneIn(2) ? main : buttons)
+  if (!button) return
+  const name = nameOf(button)
+  await page.press(button)
+  return name
+}
+
+/** Plays battles on their page, each from where `begin` sets it up. */
+export function playPage(begin: (chance: Chance) => Promise<ReactNode>): void {
+  playCourses<OpenPage & { page: ReactNode }>('the page shows what it would show if it was opened anew', {
+    times: 2,
+    length: 25,
+    async begin(chance) {
+      const page = await begin(chance)
+      return { ...(await openPage(page)), page }
+    },
+    moves: [[1, pressAny]],
+    async always({ page, shown }) {
+      const anew = await openPage(page)
+      const expected = anew.shown()
+      await anew.close()
+      expect(shown()).toEqual(expected)
+    },
+    clear: ({ close }) => close(),
+  })
+}
