@@ -1,35 +1,28 @@
 import { useMemo } from 'react'
 import type { Side } from '@/battle/sides'
 import { changeInSheet, useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
-import type { TickCounts } from '@/w40k/battle/records'
-import { LAST_ROUND } from '@/w40k/battle/rules/positions'
-import { pointsOf, type ScoringForm } from './scoringForm'
+import { scoringOf } from './scoringOf'
 
-/** Writes the points of a side in a round, for the sheets. The engine keeps them within their caps. */
+const inSheet =
+  <Args extends unknown[]>(change: (...args: Args) => void) =>
+  (...args: Args) =>
+    changeInSheet(() => change(...args))
+
+/** Writes the points of a side in a round, for the sheets. */
 export function useScoring(side: Side, round: number) {
-  const { scorePrimary, scoreSecondary, unscoreSecondary, keepTicks } = useBattleEngine((engine) => ({
-    scorePrimary: engine.scorePrimary,
-    scoreSecondary: engine.scoreSecondary,
-    unscoreSecondary: engine.unscoreSecondary,
-    keepTicks: engine.keepTicks,
+  const engine = useBattleEngine(({ scorePrimary, scoreSecondary, unscoreSecondary, keepTicks }) => ({
+    scorePrimary,
+    scoreSecondary,
+    unscoreSecondary,
+    keepTicks,
   }))
   return useMemo(() => {
-    // What the end of the battle gives comes on top of the last round.
-    const uncapRound = round === LAST_ROUND
-    const primary = (vp: number, ticks?: TickCounts) =>
-      changeInSheet(() => scorePrimary(Math.max(0, vp), round, side, { uncapRound, ticks }))
-    const secondary = (name: string, vp: number) =>
-      changeInSheet(() =>
-        vp > 0 ? scoreSecondary(name, vp, round, side) : unscoreSecondary(name, round, side),
-      )
+    const { primary, secondary, tickPrimary, tickSecondary } = scoringOf(engine, side, round)
     return {
-      primary,
-      secondary,
-      tickPrimary: (form: ScoringForm, counts: TickCounts) => primary(pointsOf(form, counts), counts),
-      tickSecondary(form: ScoringForm, counts: TickCounts, name: string) {
-        changeInSheet(() => keepTicks({ side, round, name }, counts))
-        secondary(name, pointsOf(form, counts))
-      },
+      primary: inSheet((vp: number) => primary(vp)),
+      secondary: inSheet(secondary),
+      tickPrimary: inSheet(tickPrimary),
+      tickSecondary: inSheet(tickSecondary),
     }
-  }, [side, round, scorePrimary, scoreSecondary, unscoreSecondary, keepTicks])
+  }, [engine, side, round])
 }

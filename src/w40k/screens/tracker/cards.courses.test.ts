@@ -1,0 +1,242 @@
+import { expect, vi } from 'vitest'
+import { shuffle } from '@/basics/shuffle'
+import type { Side } from '@/battle/sides'
+import { type Chance, playCourses } from '@/platform/testing/courses'
+import type { BattleSession, TickCounts } from '@/w40k/battle/records'
+import { cardTicks, turnKey } from '@/w40k/battle/rules/cards/scoringWindows'
+import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
+import { FREE_SECONDARY } from '@/w40k/battle/rules/cards/secondaryEvents'
+import { roundSecondaries, type SecondaryRow } from '@/w40k/battle/rules/cards/secondaryRounds'
+import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
+import type { SheetOf } from './automatic/flow/sheets'
+import { cardSheetForm, scoreCardSheet, scoredWith } from './automatic/scores/cardForm'
+import { primarySheetForm, scorePrimarySheet } from './automatic/scores/primaryForm'
+import { impliedCounts, pointsOf, type ScoringForm, secondaryForm } from './scoring/scoringForm'
+import { scoringOf } from './scoring/scoringOf'
+import {
+  anyPlace,
+  type Entry,
+  isByHand,
+  type Lines,
+  linesOf,
+  type ScoreTable,
+  SIDES,
+  scoreCourses,
+  settle,
+  sum,
+  tap,
+  tapLine,
+} from './testing'
+
+vi.mock('@/backend/client', () => ({ backend: {} }))
+vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
+
+/** Fixed missions, with the most that each gives in a round. */
+const FIXED: Record<string, number> = {
+  'A Grievous Blow': 15,
+  Assassination: 15,
+  'Engage on All Fronts': 4,
+  Outflank: 5,
+}
+const NOTHING: Entry = { lines: {}, vp: 0, turns: {} }
+
+interface Card {
+  side: Side
+  round: number
+  name: string
+}
+
+const keyOf = ({ side, round, name }: Card) => [side, round, name].join('|')
+const entryOf = ({ entries }: ScoreTable, card: Card) => entries[keyOf(card)] ?? NOTHING
+const isFixed = ({ windows }: ScoreTable, { side, name }: Card) =>
+  name !== FREE_SECONDARY && secondaryModeFor(windows[0]!.session, side) === 'fixed'
+
+/** What the round and the battle have room for. */
+function roomFor(table: ScoreTable, card: Card): number {
+  const others = Object.entries(table.entries).flatMap(([key, { vp }]) => {
+    const [side, round, name] = key.split('|')
+    return side === card.side && key !== keyOf(card) ? [{ round: Number(round), name, vp }] : []
+  })
+  const given = (counts: (other: (typeof others)[number]) => boolean) =>
+    sum(others.filter(counts).map(({ vp }) => vp))
+  const ofRound = table.windows[0]!.session.edition === '10e' ? 40 : 15
+  return Math.min(
+    ofRound - given(({ round }) => round === card.round),
+    isFixed(table, card) ? 20 - given(({ name }) => name === card.name) : ofRound,
+  )
+}
+
+const mostOf = (table: ScoreTable, card: Card) =>
+  card.name === FREE_SECONDARY ? 40 : isFixed(table, card) ? FIXED[card.name]! : 5
+
+/** What stands in the battle once these points were entered for the card. */
+function entered(table: ScoreTable, card: Card, points: number, next: Omit<Entry, 'vp'>) {
+  const key = keyOf(card)
+  if (points <= 0) return { [key]: NOTHING }
+  const room = roomFor(table, card)
+  if (room <= 0) return { [key]: { lines: next.lines, vp: 0 } }
+  const given = Math.min(points, mostOf(table, card))
+  const vp = Math.min(given, room)
+  // A drawn card scores once in the battle.
+  const elsewhere = isFixed(table, card) || card.name === FREE_SECONDARY ? [] : [1, 2, 3, 4, 5]
+  return {
+    ...Object.fromEntries(elsewhere.map((round) => [keyOf({ ...card, round }), NOTHING])),
+    [key]: { ...next, vp, turns: vp < given ? undefined : next.turns },
+  }
+}
+
+const add = (lines: Lines, others: Lines, sign = 1): Lines =>
+  Object.fromEntries(
+    Object.keys({ ...lines, ...others })
+      .map((name) => [name, (lines[name] ?? 0) + sign * (others[name] ?? 0)] as const)
+      .filter(([, vp]) => vp),
+  )
+
+/** No line counts further than the card gives. */
+const countable = (lines: Lines): Lines =>
+  Object.fromEntries(Object.entries(lines).map(([name, vp]) => [name, Math.min(15, vp)]))
+
+function tapForm(form: ScoringForm, ticked: TickCounts, chance: Chance): TickCounts {
+  let ticks = ticked
+  for (let taps = 1 + chance.below(2); taps > 0; taps--) ticks = tapLine(form, ticks, chance)
+  return ticks
+}
+
+/** Once a card has other points for the whole round, nobody knows what the end of a turn gave. */
+const turnsAfter = ({ turns }: Entry) => (turns && Object.keys(turns).length ? undefined : turns)
+
+async function answer(table: ScoreTable, sheet: SheetOf<'card'>, chance: Chance): Promise<string> {
+  const { session, flow } = table.windows[0]!
+  const asked = flow.data.getState().dueScores.find(({ id }) => id === sheet.due)
+  const form = cardSheetForm(session, sheet, asked?.ended)
+  const entry = entryOf(table, sheet)
+  const key = keyOf(sheet)
+  const close = async () => {
+    await tap(table, () => flow.close())
+    return `${key} is put away`
+  }
+  // Who has entered the whole round has nothing to add.
+  if (!form || chance.oneIn(8) || (asked && !entry.turns)) return close()
+  const score = async (points: number, next: Omit<Entry, 'vp'>, ticks?: TickCounts) => {
+    const base = asked ? form.base : 0
+    const after = entered(table, sheet, ticks ? sum(Object.values(next.lines)) : points, next)
+    await tap(
+      table,
+      ({ engine }) => {
+        scoreCardSheet(engine, sheet, { base, points, ticks, ended: asked?.ended })
+        flow.close()
+      },
+      after,
+    )
+    return `${key} ${asked?.ended ?? ''}: ${JSON.stringify(after)}`
+  }
+  if (!asked && entry.vp && chance.oneIn(2)) {
+    const vp = 1 + chance.below(Math.min(mostOf(table, sheet), roomFor(table, sheet)))
+    return score(vp, { ...entry, turns: undefined })
+  }
+  const before = (asked && entry.turns?.[asked.ended]) || {}
+  const others = asked ? add(entry.lines, before, -1) : {}
+  if (asked && chance.oneIn(4)) {
+    if ((scoredWith(session, sheet) ?? 0) > form.base)
+      return score(0, { lines: others, turns: { ...entry.turns, [asked.ended]: {} } }, {})
+    await tap(table, ({ engine }) => {
+      engine.noteAnswer(turnKey(sheet, asked.ended))
+      flow.close()
+    })
+    return `${key} is kept`
+  }
+  const ticks = tapForm(form, form.ticked, chance)
+  const points = pointsOf(form, ticks)
+  if (!points) return close()
+  const now = linesOf(form, ticks)
+  const turns = asked ? { ...entry.turns, [asked.ended]: now } : turnsAfter(entry)
+  return score(points, { lines: add(others, now), turns }, ticks)
+}
+
+async function score(table: ScoreTable, chance: Chance) {
+  const { session, engine } = table.windows[0]!
+  const { side, round } = anyPlace(table, chance)
+  const hand = roundSecondaries(session, round, side).filter(({ discarded }) => !discarded)
+  const free: SecondaryRow = { id: FREE_SECONDARY, name: FREE_SECONDARY }
+  const row = hand.length && !chance.oneIn(8) ? chance.oneOf(hand) : free
+  const card = { side, round, name: row.name }
+  const form = secondaryForm(row.name, secondaryModeFor(session, side))
+  if (form && !isByHand(table)) {
+    await tap(table, ({ flow }) => flow.open({ kind: 'card', ...card }))
+    return settle(table, chance, `the sheet of ${keyOf(card)}`)
+  }
+  const byHand = scoringOf(engine, side, round)
+  const entry = entryOf(table, card)
+  if (form) {
+    const implied = impliedCounts(form, entry.vp)
+    const shown = implied ?? cardTicks(session, { ...row, ...card })
+    if (!implied) expect(linesOf(form, shown)).toEqual(entry.vp ? countable(entry.lines) : {})
+    if (chance.oneIn(2)) {
+      const ticks = tapLine(form, shown, chance)
+      const lines = linesOf(form, ticks)
+      const next = { lines, turns: turnsAfter(entry) }
+      const after = entered(table, card, sum(Object.values(lines)), next)
+      await tap(table, () => byHand.tickSecondary(form, ticks, row.name), after)
+      return `by hand: ${JSON.stringify(after)}`
+    }
+  }
+  const vp = entry.vp + chance.oneOf([-15, -1, 5, 15])
+  const after = entered(table, card, vp, { ...entry, turns: undefined })
+  await tap(table, () => byHand.secondary(row.name, vp), after)
+  return `by hand: ${JSON.stringify(after)}`
+}
+
+function setup(chance: Chance): Partial<BattleSession> {
+  if (chance.oneIn(4)) return { edition: '10e' }
+  const modes = SIDES.map(() => chance.oneOf(['fixed', 'tactical'] as const))
+  const [mine, theirs] = modes.map((mode) =>
+    mode === 'fixed'
+      ? {
+          hand: ['Assassination', chance.oneOf(['A Grievous Blow', 'Engage on All Fronts', 'Outflank'])],
+          deck: [],
+        }
+      : { hand: [], deck: shuffle(SECONDARY_MISSIONS) },
+  )
+  return {
+    primaryMission: 'Immovable Object',
+    opponentPrimaryMission: 'Immovable Object',
+    secondaryMode: modes[0],
+    oppSecondaryMode: modes[1],
+    secondaries: mine!.hand,
+    deck: mine!.deck,
+    oppSecondaries: theirs!.hand,
+    oppDeck: theirs!.deck,
+  }
+}
+
+playCourses(
+  'secondary cards give what was entered for them, however the battle is tracked',
+  scoreCourses({
+    times: 20,
+    setup,
+    score,
+    async answer(table, sheet, chance) {
+      if (sheet.kind === 'card') return answer(table, sheet, chance)
+      await tap(table, ({ session, engine, flow }) => {
+        if (sheet.kind !== 'primary') return flow.close()
+        const form = primarySheetForm(session, sheet)
+        scorePrimarySheet(flow, engine, { sheet, form, points: 0, ticks: {} })
+      })
+      return sheet.kind
+    },
+    always(table) {
+      const { session } = table.windows[0]!
+      const scored = session.secondaryEvents.filter(
+        ({ roundScored, discarded }) => roundScored !== undefined && !discarded,
+      )
+      const points = Object.entries(table.entries).filter(([, { vp }]) => vp)
+      expect(
+        Object.fromEntries(scored.map((card) => [keyOf({ ...card, round: card.roundScored! }), card.points])),
+      ).toEqual(Object.fromEntries(points.map(([key, { vp }]) => [key, vp])))
+      for (const side of SIDES) {
+        const total = sum(points.map(([key, { vp }]) => (key.startsWith(side) ? vp : 0)))
+        expect(session[side].secondary).toBe(Math.min(session.edition === '10e' ? 40 : 45, total))
+      }
+    },
+  }),
+)

@@ -1,0 +1,155 @@
+import { expect, vi } from 'vitest'
+import type { Side } from '@/battle/sides'
+import { type Chance, playCourses } from '@/platform/testing/courses'
+import type { BattleSession } from '@/w40k/battle/records'
+import { missionOf } from '@/w40k/battle/rules/cards/primaryMissions'
+import { roundTicks } from '@/w40k/battle/rules/cards/primaryWindows'
+import missions from '@/w40k/data/primaryMissions.json'
+import { patrolBoxes } from '@/w40k/lists/formats/patrolBoxes'
+import type { SheetOf } from './automatic/flow/sheets'
+import { primarySheetForm, scorePrimarySheet, tickedPoints } from './automatic/scores/primaryForm'
+import { answered, wholeRound } from './automatic/scores/queue'
+import { primaryForm } from './scoring/scoringForm'
+import { scoringOf } from './scoring/scoringOf'
+import {
+  anyPlace,
+  type Entry,
+  isByHand,
+  type Lines,
+  linesOf,
+  namesOn,
+  type ScoreTable,
+  SIDES,
+  scoreCourses,
+  settle,
+  sum,
+  tap,
+  tapLine,
+} from './testing'
+
+vi.mock('@/backend/client', () => ({ backend: {} }))
+vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
+
+const ROUNDS = [1, 2, 3, 4, 5]
+const NOTHING: Entry = { lines: {}, vp: 0 }
+
+const keyOf = (side: Side, round: number) => `${side} ${round}`
+const entryOf = ({ entries }: ScoreTable, side: Side, round: number) => entries[keyOf(side, round)] ?? NOTHING
+
+/** What a round gives, beside which the end of the battle counts. */
+function pointsOf(lines: Lines): number {
+  const given = (atEnd: boolean) =>
+    sum(Object.entries(lines).map(([name, vp]) => (name.startsWith('End of') === atEnd ? vp : 0)))
+  return Math.min(15, given(false)) + given(true)
+}
+
+const limitOf = ({ edition }: BattleSession) => (edition === '10e' ? 50 : 45)
+
+/** What counts of each round. */
+function counted(table: ScoreTable, side: Side): number[] {
+  let left = limitOf(table.windows[0]!.session)
+  return ROUNDS.map((round) => {
+    const vp = Math.min(left, entryOf(table, side, round).vp)
+    left -= vp
+    return vp
+  })
+}
+
+async function answer(table: ScoreTable, sheet: SheetOf<'primary'>, chance: Chance): Promise<string> {
+  const { side, round, window, adjust, due } = sheet
+  const { session } = table.windows[0]!
+  const form = primarySheetForm(session, sheet)
+  const key = keyOf(side, round)
+  const entry = entryOf(table, side, round)
+  const put = async (points: number, next: Entry, ticks = {}) => {
+    await tap(table, ({ flow, engine }) => scorePrimarySheet(flow, engine, { sheet, form, points, ticks }), {
+      [key]: next,
+    })
+    return `${key} ${window}: ${JSON.stringify(next)}`
+  }
+  if (chance.oneIn(8)) {
+    await tap(table, ({ flow }) => flow.close())
+    return `${key} ${window} is put away`
+  }
+  if (adjust || !form.blocks.length) {
+    const vp = chance.oneIn(2) ? counted(table, side)[round - 1]! : chance.below(form.roundCap + 1)
+    return put(vp, vp ? { ...entry, vp } : NOTHING)
+  }
+  if (window !== 'all' && !form.cap) {
+    await tap(table, ({ flow }) => {
+      flow.change((now) => answered(now, due))
+      flow.close()
+    })
+    return `${key} is full`
+  }
+  const shown = namesOn(form)
+  const others = Object.entries(entry.lines).filter(([name]) => !shown.includes(name))
+  const withOthers = (lines: Lines) => ({ ...Object.fromEntries(others), ...lines })
+  let ticks = (window !== 'all' && session.ticks?.[`${round}|${side}|${window}`]) || {}
+  if (window !== 'all') expect(withOthers(linesOf(form, ticks))).toEqual(entry.lines)
+  // Who has entered the round as a number has nothing to add.
+  const isTyped = window !== 'all' && entry.vp !== pointsOf(entry.lines)
+  for (let taps = isTyped ? 0 : chance.below(5); taps > 0; taps--) ticks = tapLine(form, ticks, chance)
+  const lines = withOthers(linesOf(form, ticks))
+  return put(tickedPoints(form, ticks), isTyped ? entry : { lines, vp: pointsOf(lines) }, ticks)
+}
+
+async function score(table: ScoreTable, chance: Chance) {
+  const { session, engine } = table.windows[0]!
+  const { side, round } = anyPlace(table, chance)
+  const key = keyOf(side, round)
+  const entry = entryOf(table, side, round)
+  const vp = counted(table, side)[round - 1]!
+  if (!isByHand(table)) {
+    await tap(table, ({ flow }) => flow.open(wholeRound(side, round, vp)))
+    return settle(table, chance, `the primary sheet of ${key}`)
+  }
+  const form = primaryForm(missionOf(session, side), round)
+  const byHand = scoringOf(engine, side, round)
+  const before = roundTicks(session, side, round)
+  if (form) expect(linesOf(form, before)).toEqual(entry.lines)
+  if (form && !chance.oneIn(4)) {
+    const ticks = tapLine(form, before, chance)
+    const lines = linesOf(form, ticks)
+    await tap(table, () => byHand.tickPrimary(form, ticks), { [key]: { lines, vp: pointsOf(lines) } })
+    return `${key} by hand: ${JSON.stringify(lines)}`
+  }
+  const most = round === 5 ? limitOf(session) : session.edition === '10e' ? 50 : 15
+  const next = Math.min(most, Math.max(0, vp + chance.oneOf([-5, -1, 1, 5])))
+  await tap(table, () => byHand.primary(next), { [key]: next ? { ...entry, vp: next } : NOTHING })
+  return `${key} by hand: ${next}`
+}
+
+const names = missions.map(({ name }) => name)
+const boxes = patrolBoxes().map(({ mission }) => mission.name)
+
+playCourses(
+  'a primary mission gives what was entered for it, however the battle is tracked',
+  scoreCourses({
+    times: 20,
+    setup(chance) {
+      const [deck, format] = chance.oneOf([
+        [names, {}],
+        [names, {}],
+        [names, { gameType: 'kotc' }],
+        [boxes, { gameType: 'combat-patrol' }],
+        [[''], { edition: '10e' }],
+      ] as const)
+      return { ...format, primaryMission: chance.oneOf(deck), opponentPrimaryMission: chance.oneOf(deck) }
+    },
+    score,
+    async answer(table, sheet, chance) {
+      if (sheet.kind === 'primary') return answer(table, sheet, chance)
+      await tap(table, ({ flow }) => flow.close())
+      return sheet.kind
+    },
+    always(table) {
+      const { session } = table.windows[0]!
+      for (const side of SIDES) {
+        const points = counted(table, side)
+        expect(ROUNDS.map((_, at) => session.primaryByRound[side][at] ?? 0)).toEqual(points)
+        expect(session[side].primary).toBe(sum(points))
+      }
+    },
+  }),
+)

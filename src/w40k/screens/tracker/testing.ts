@@ -1,0 +1,252 @@
+import { expect, vi } from 'vitest'
+import type { Side } from '@/battle/sides'
+import type { Chance, Courses, Move } from '@/platform/testing/courses'
+import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
+import { inTwoWindows } from '@/platform/testing/windows'
+import type { BattleSession, TickCounts } from '@/w40k/battle/records'
+import { lineKey, primaryLineMax, primaryLineOpen } from '@/w40k/battle/rules/cards/primaryMissions'
+import type { TrackerSheet } from './automatic/flow/sheets'
+import { startEndRun } from './automatic/scores/endRun'
+import { advance, undo } from './automatic/scores/queue'
+import type { OpenTracker } from './automatic/testing'
+import { countTicks, pickLine, type ScoringForm, tickLine } from './scoring/scoringForm'
+
+// For random courses: a battle that players lead by phases, by hand, or by turns in both ways, in two windows of one
+// browser. They take back what they did, and the app is killed at any moment.
+
+const openings = await inTwoWindows(async () => (await import('./automatic/testing')).openTracker)
+
+/** What each ticked line gives. */
+export type Lines = Readonly<Record<string, number>>
+
+/** What stands entered for a mission or a card in a round. */
+export interface Entry {
+  lines: Lines
+  vp: number
+  /** What the end of each turn gave of a card, until its points were entered for the whole round. */
+  turns?: Partial<Record<Side, Lines>>
+}
+
+export interface ScoreTable {
+  device: MemoryStore
+  /** The players look at the first one. */
+  windows: OpenTracker[]
+  entries: Readonly<Record<string, Entry>>
+  /** What was entered when the battle was as its key says. */
+  known: Map<string, ScoreTable['entries']>
+  /** Answers a sheet that has opened, and tells how. */
+  answer(table: ScoreTable, sheet: TrackerSheet, chance: Chance): Promise<string>
+}
+
+export const SIDES: readonly Side[] = ['me', 'opponent']
+export const sum = (points: readonly number[]) => points.reduce((total, vp) => total + vp, 0)
+export const isByHand = ({ windows: [tracker] }: ScoreTable) => tracker!.session.tracking === 'manual'
+
+/** Whose points the players enter, and of which round: most often their own of this one. */
+export function anyPlace({ windows: [tracker] }: ScoreTable, chance: Chance): { side: Side; round: number } {
+  const { round } = tracker!.session
+  return {
+    side: chance.oneIn(4) ? 'opponent' : 'me',
+    round: chance.oneIn(4) ? 1 + chance.below(round) : round,
+  }
+}
+
+const WRITING_MS = 5
+
+/** A device that takes a moment to write. */
+function createDevice(texts?: Record<string, string>): MemoryStore {
+  const device = createMemoryStore(texts)
+  const { setMany } = device
+  device.setMany = async (changes) => {
+    await new Promise((done) => setTimeout(done, WRITING_MS))
+    await setMany(changes)
+  }
+  return device
+}
+
+/** All that tells what was entered. */
+const keyOf = ({ cpLog, secondaryEvents, ticks, windowPoints, primaryEntered }: BattleSession) =>
+  JSON.stringify([
+    cpLog,
+    secondaryEvents,
+    ticks,
+    windowPoints,
+    SIDES.map((side) => primaryEntered?.[side] ?? []),
+  ])
+
+/** One event, by which that is entered. */
+export async function tap(
+  table: ScoreTable,
+  work: (tracker: OpenTracker) => unknown,
+  entered: ScoreTable['entries'] = {},
+) {
+  const tracker = table.windows[0]!
+  work(tracker)
+  table.entries = { ...table.entries, ...entered }
+  await vi.advanceTimersByTimeAsync(1)
+  table.known.set(keyOf(tracker.session), table.entries)
+}
+
+/** Answers what opens after a move, and tells of both. */
+export async function settle(table: ScoreTable, chance: Chance, move: string): Promise<string> {
+  const told = [move]
+  while (told.length < 20) {
+    await vi.advanceTimersByTimeAsync(250)
+    const { sheet } = table.windows[0]!.flow.data.getState()
+    if (!sheet || isByHand(table)) return told.join('; ')
+    told.push(await table.answer(table, sheet, chance))
+  }
+  return expect.fail(told.join('; '))
+}
+
+// ---- Scoring forms ----
+
+const lineName = ({ round }: { round: string }, { text }: { text: string }) => `${round}: ${text}`
+
+export const namesOn = ({ blocks }: ScoringForm): string[] =>
+  blocks.flatMap((block) => block.lines.map((line) => lineName(block, line)))
+
+/** As the players see them ticked. */
+export function linesOf(form: ScoringForm, ticked: TickCounts): Lines {
+  const counts = countTicks(form, ticked)
+  const points = form.blocks.flatMap((block, b) =>
+    block.lines.map((line, l) => [lineName(block, line), line.vp * (counts[lineKey(b, l)] ?? 0)] as const),
+  )
+  return Object.fromEntries(points.filter(([, vp]) => vp))
+}
+
+/** Ticks or counts one of the lines that are open. */
+export function tapLine(form: ScoringForm, ticked: TickCounts, chance: Chance): TickCounts {
+  const counts = countTicks(form, ticked)
+  const open = form.blocks.flatMap((block, b) =>
+    block.lines.flatMap((line, l) => (primaryLineOpen(block, b, l, counts) ? [{ block, b, line, l }] : [])),
+  )
+  const { block, b, line, l } = chance.oneOf(open)
+  if (block.alt) return pickLine(form, ticked, b, l)
+  if (!line.per) return tickLine(form, ticked, b, l)
+  const most = primaryLineMax(block, b, l, counts, form.countCap ?? form.cap)
+  return { ...ticked, [lineKey(b, l)]: chance.below(most + 1) }
+}
+
+// ---- What the players can do besides scoring ----
+
+const leadOn: Move<ScoreTable> = async (table, chance) => {
+  if (isByHand(table)) {
+    await tap(table, ({ engine }) => engine.endTurn())
+    return 'the turn ends'
+  }
+  const { engine } = table.windows[0]!
+  if (engine.isLastTurn && engine.atLastPhase) return
+  const told: string[] = []
+  do {
+    await tap(table, (tracker) => advance(tracker.flow, tracker.engine))
+    told.push(await settle(table, chance, 'Next Phase'))
+  } while (!table.windows[0]!.engine.atLastPhase && told.length < 6)
+  return told.join('; ')
+}
+
+const goBack: Move<ScoreTable> = async (table, chance) => {
+  if (isByHand(table)) return
+  const phase = chance.oneOf(['command', 'fight'] as const)
+  await tap(table, ({ engine }) => engine.goToPhase(phase))
+  return settle(table, chance, `back to ${phase}`)
+}
+
+const changeTracker: Move<ScoreTable> = async (table, chance) => {
+  const next = isByHand(table) ? 'automatic' : 'manual'
+  await tap(table, ({ engine }) => engine.setTracking(next))
+  return settle(table, chance, `${next} tracker`)
+}
+
+/** The battle is one that it has been before. */
+function recall(table: ScoreTable) {
+  const known = table.known.get(keyOf(table.windows[0]!.session))
+  if (!known) expect.fail('the battle has never been so')
+  table.entries = known
+}
+
+const takeBack: Move<ScoreTable> = async (table, chance) => {
+  const { flow, engine } = table.windows[0]!
+  if (!engine.canUndo) return
+  if (isByHand(table)) engine.undoLast()
+  else undo(flow, engine)
+  await vi.advanceTimersByTimeAsync(1)
+  recall(table)
+  return settle(table, chance, 'Undo')
+}
+
+const killApp: Move<ScoreTable> = async (table, chance) => {
+  const isSaved = chance.oneIn(2)
+  if (isSaved) await vi.advanceTimersByTimeAsync(2 * WRITING_MS)
+  const { entries } = table
+  for (const { stop } of table.windows) stop()
+  table.device = createDevice(Object.fromEntries(table.device.texts))
+  table.windows = [await openings[0](table.device)]
+  recall(table)
+  if (isSaved) expect(table.entries).toEqual(entries)
+  return settle(table, chance, 'the app is killed')
+}
+
+const otherWindow: Move<ScoreTable> = async (table, chance) => {
+  await vi.advanceTimersByTimeAsync(100)
+  const [left, other = await openings[1](table.device)] = table.windows
+  table.windows = [other, left!]
+  return settle(table, chance, 'the other window')
+}
+
+const endBattle: Move<ScoreTable> = async (table, chance) => {
+  const tracker = table.windows[0]!
+  let told = 'End Battle'
+  if (!isByHand(table)) {
+    await tap(table, ({ flow }) => flow.change((now) => startEndRun(now)))
+    told = await settle(table, chance, told)
+    if (!tracker.flow.data.getState().endRun?.isOver) return told
+  }
+  const { me, opponent } = tracker.session
+  const id = tracker.engine.endBattle({ complete: true })!
+  const { myScore, opponentScore = 0 } = tracker.store.getBattle(id)!
+  expect([myScore, opponentScore - 10]).toEqual([me, opponent].map((side) => side.primary + side.secondary))
+  tracker.store.reopenBattle(id)
+  await vi.advanceTimersByTimeAsync(1)
+  return settle(table, chance, `${told}; Resume`)
+}
+
+interface Story extends Pick<Courses<ScoreTable>, 'always' | 'times'> {
+  setup(chance: Chance): Partial<BattleSession>
+  score: Move<ScoreTable>
+  answer: ScoreTable['answer']
+}
+
+export const scoreCourses = ({ setup, score, answer, ...others }: Story): Courses<ScoreTable> => ({
+  ...others,
+  length: 50,
+  async begin(chance) {
+    const device = createDevice()
+    const round = chance.oneOf([1, 1, 2, 5])
+    const tracking = chance.oneIn(2) ? 'manual' : undefined
+    const fields = { round, maxRound: round, tracking, ...setup(chance) } as const
+    const table: ScoreTable = {
+      device,
+      windows: [await openings[0](device, { fields })],
+      entries: {},
+      known: new Map(),
+      answer,
+    }
+    await tap(table, () => {})
+    await vi.advanceTimersByTimeAsync(2 * WRITING_MS)
+    return table
+  },
+  moves: [
+    [16, score],
+    [6, leadOn],
+    [4, goBack],
+    [2, changeTracker],
+    [2, takeBack],
+    [1, killApp],
+    [1, otherWindow],
+    [1, endBattle],
+  ],
+  clear({ windows }) {
+    for (const { stop } of windows) stop()
+  },
+})
