@@ -20,10 +20,19 @@ interface Player {
   primary: number[]
 }
 
+const WAYS: Partial<BattleSession>[] = [
+  {},
+  { primaryMission: 'Unstoppable Force', opponentPrimaryMission: 'Immovable Object' },
+  { secondaryMode: 'fixed', secondaries: ['Assassination', 'Bring it Down'], deck: undefined },
+  { manualDraws: true },
+  { tracking: 'manual' },
+]
+
 async function begin(chance: Chance) {
   // The phones may know nothing of each other until one of them has ended the battle.
   const isSilent = chance.oneIn(5)
-  const { channels, ana, bo } = await createTable(wait, { myBattleReady: true }, isSilent ? () => [] : SOUND)
+  const way = { ...chance.oneOf(WAYS), myBattleReady: true }
+  const { channels, ana, bo } = await createTable(wait, way, isSilent ? () => [] : SOUND)
   bo.online(!isSilent)
   const players: Player[] = [
     { name: 'ana', phone: ana, list: lists.ana, primary: [] },
@@ -197,11 +206,12 @@ const ends = inBattle(({ phone }, chance) => {
   return 'ends the battle'
 })
 
-/** Nobody concedes to a player who has. */
+/** Nobody concedes to a player who has, nor before anything has been entered: that could be any battle. */
 const concedes: Move<Table> = (table, chance) =>
   table.players.some((player) => recordOf(player)?.conceded)
     ? undefined
     : inBattle(({ phone }) => {
+        if (!phone.session.cpLog.length) return undefined
         phone.now.endBattle({ conceded: 'me' })
         return 'concedes'
       })(table, chance)
@@ -242,7 +252,8 @@ async function expectOneBattle({ channels, players }: Table) {
   expect([bo, ana].map(({ opponentArmy }) => opponentArmy?.name)).toEqual(
     players.map(({ list }) => list.name),
   )
-  for (const session of [ana, bo]) expect(turnPoints(session)).toBe(turnsReached(session))
+  for (const session of [ana, bo])
+    if (!session.tracking) expect(turnPoints(session)).toBe(turnsReached(session))
   const said = () => channels.sent.filter(({ event }) => event === 'state').length
   const before = said()
   await wait(10_000)
