@@ -33,24 +33,41 @@ import { unitData } from './unitData'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
-vi.mock('@/platform/windows', () => ({ tellOtherWindows() {}, onOtherWindow: () => () => {} }))
+const windows = vi.hoisted(() => new Set<(message: unknown) => void>())
+vi.mock('@/platform/windows', () => ({
+  tellOtherWindows(message: unknown) {
+    const copy = structuredClone(message)
+    setTimeout(() => {
+      for (const hear of windows) hear(copy)
+    }, 20)
+  },
+  onOtherWindow(hear: (message: unknown) => void) {
+    windows.add(hear)
+    return () => windows.delete(hear)
+  },
+}))
 
 installEdition(parseTenthPayload(readFileSync('server/files/data/10e.json', 'utf8')))
 
-/** One list, and what it held after each change since the app was opened. */
-interface Table {
-  storage: MemoryStore
+/** One of two in a browser, and what the list held after each change that can be taken back there. */
+interface AppWindow {
   lists: ListOperations
   close(): void
-  id: string
   past: unknown[]
 }
 
-async function open(storage: MemoryStore): Promise<Pick<Table, 'storage' | 'lists' | 'close'>> {
+/** The player is in one window; the other one is open, too. */
+interface Table extends AppWindow {
+  storage: MemoryStore
+  id: string
+  other: AppWindow
+}
+
+async function open(storage: MemoryStore, id?: string): Promise<AppWindow> {
   const store = createListStore(storage, offline)
   store.follow('anon', null)
   await vi.advanceTimersByTimeAsync(0)
-  return { storage, lists: listOperations(store), close: store.stop }
+  return { lists: listOperations(store), close: store.stop, past: id ? [whole(store.get(id)!)] : [] }
 }
 
 const listOn = ({ lists, id }: Table) => lists.getRoster(id)!
@@ -100,9 +117,11 @@ const changes =
   (table, chance) => {
     // What is done within a moment is taken back at once.
     vi.advanceTimersByTime(1000)
-    const did = change(listOn(table), table, chance)
+    const roster = listOn(table)
+    const did = change(roster, table, chance)
     const now = whole(listOn(table))
     if (!isDeepStrictEqual(now, table.past.at(-1))) table.past.push(now)
+    if (listOn(table) !== roster) table.other.past = [now]
     return did
   }
 
@@ -212,28 +231,38 @@ const namesWarlord = ofUnit((unit, roster, { lists, id }) => {
   return `makes ${unit.name} Warlord`
 })
 
-const takesBack: Move<Table> = ({ lists, id, past }, chance) => {
+const takesBack: Move<Table> = (table, chance) => {
+  const { lists, id, past } = table
   const steps = Math.min(1 + chance.below(4), past.length - 1)
+  if (!steps) return
   for (let step = 1; step <= steps; step++) {
     lists.undoRoster(id)
-    expect(whole(lists.getRoster(id)!)).toEqual(past.at(-1 - step))
+    expect(whole(listOn(table))).toEqual(past.at(-1 - step))
   }
-  if (chance.oneIn(2)) {
-    past.length -= steps
-    return `takes ${steps} changes back`
-  }
-  for (let step = 0; step < steps; step++) lists.redoRoster(id)
-  expect(whole(lists.getRoster(id)!)).toEqual(past.at(-1))
-  return `takes ${steps} changes back and makes them again`
+  const goesOn = chance.oneIn(2)
+  if (goesOn) past.length -= steps
+  else for (let step = 0; step < steps; step++) lists.redoRoster(id)
+  expect(whole(listOn(table))).toEqual(past.at(-1))
+  table.other.past = past.slice(-1)
+  return `takes ${steps} changes back${goesOn ? '' : ' and makes them again'}`
 }
 
 const reopensApp: Move<Table> = async (table) => {
   const before = whole(listOn(table))
   await vi.advanceTimersByTimeAsync(1000)
   table.close()
-  Object.assign(table, await open(table.storage), { past: [before] })
+  Object.assign(table, await open(table.storage, table.id))
   expect(whole(listOn(table))).toEqual(before)
   return 'opens the app again'
+}
+
+const goesToOtherWindow: Move<Table> = async (table) => {
+  const { lists, close, past } = table
+  const before = whole(listOn(table))
+  await vi.advanceTimersByTimeAsync(1000)
+  Object.assign(table, table.other, { other: { lists, close, past } })
+  expect(whole(listOn(table))).toEqual(before)
+  return 'goes to the other window'
 }
 
 playCourses('a list comes back whole from its code and its text, and each change can be taken back', {
@@ -241,15 +270,17 @@ playCourses('a list comes back whole from its code and its text, and each change
   length: 30,
   async begin(chance) {
     await speak(chance.oneOf(LANGUAGES).code)
-    const app = await open(createMemoryStore())
-    const { lists } = app
+    const storage = createMemoryStore()
+    const { lists, close } = await open(storage)
     const edition = chance.oneIn(3) ? '10e' : '11e'
     const { id: factionId, name: factionName } = chance.oneOf(getEditionFactions(edition))
     const pointsLimit = chance.oneOf([500, 1000, 2000, 3000])
     const id = lists.createRoster({ name: factionName, edition, factionId, factionName, pointsLimit })
     const offered = detachmentsOfferedTo(lists.getRoster(id)!)
     if (offered.length) lists.toggleDetachment(id, chance.oneOf(offered).name, offered)
-    return { ...app, id, past: [whole(lists.getRoster(id)!)] }
+    await vi.advanceTimersByTimeAsync(1000)
+    close()
+    return { storage, id, ...(await open(storage, id)), other: await open(storage, id) }
   },
   moves: [
     [8, adds],
@@ -265,12 +296,19 @@ playCourses('a list comes back whole from its code and its text, and each change
     [1, namesWarlord],
     [1, takesBack],
     [1, reopensApp],
+    [1, goesToOtherWindow],
   ],
+  always: ({ lists, id, past }) => expect(lists.canUndoRoster(id)).toBe(past.length > 1),
   end(table) {
     const roster = listOn(table)
     expect(rosterPoints(roster)).toBe(reckoned(roster))
     expect(whole(compactToRoster(decodeRosterShare(encodeRosterShare(roster))!))).toEqual(whole(roster))
     if (roster.units.length) expect(seen(readAgain(roster))).toEqual(seen(roster))
   },
-  clear: ({ close }) => close(),
+  async clear({ close, other }) {
+    // What is still on its way would reach the next course.
+    await vi.advanceTimersByTimeAsync(1000)
+    close()
+    other.close()
+  },
 })
