@@ -189,6 +189,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
   const data = createStore(view)
   const show = () => data.setState(view())
   const ends = [
+    ended.stop,
     log.data.subscribe(show),
     running.data.subscribe(show),
     running.data.subscribe(({ identity, readings }, before) => {

@@ -1,6 +1,8 @@
 import { asRecord, asText } from '@/basics/readers'
 import { saveUndo, sessionHead } from '@/battle/undoHistory'
 import type { TextQueue } from '@/platform/textQueue'
+import { whenAnswered } from '@/platform/whenAnswered'
+import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import { ANON } from '@/sync/signedOut'
 import type { BattleSession } from '../records'
 import { readBattle, sessionText } from './sessionText'
@@ -41,7 +43,31 @@ export function createEndedBattle(queue: TextQueue, onRead: () => void) {
   /** As stored, until a page asks for it: most starts of the app don't need it. */
   let unread: string | null | undefined
   let key = ''
+
+  /** Who signs in takes theirs along. */
+  async function read(): Promise<void> {
+    const own = key
+    ended = undefined
+    unread = undefined
+    try {
+      const [text, signedOut] = await queue.read([own, keyOf(ANON)])
+      if (key !== own || ended) return
+      unread = text || signedOut
+      if (!text && signedOut) {
+        queue.put(own, signedOut)
+        queue.put(keyOf(ANON), null)
+      }
+      onRead()
+    } catch (error) {
+      console.warn('The last battle could not be read', error)
+    }
+  }
+
   return {
+    /** Another window may end the next one. */
+    stop: onOtherWindow((message) => {
+      if ((message as { store: string }).store === key) void read()
+    }),
     get(): EndedBattle | undefined {
       const text = unread
       unread = undefined
@@ -51,26 +77,14 @@ export function createEndedBattle(queue: TextQueue, onRead: () => void) {
     keep(next: EndedBattle | undefined): void {
       ended = next
       unread = undefined
-      queue.put(key, next ? () => endedText(next) : null)
+      const store = key
+      queue.put(store, next ? () => endedText(next) : null)
+      whenAnswered(() => void queue.flush().then(() => tellOtherWindows({ store })))
     },
-    /** Takes up that of a user. Who signs in takes theirs along. */
-    async follow(identity: string): Promise<void> {
-      const own = keyOf(identity)
-      key = own
-      ended = undefined
-      unread = undefined
-      try {
-        const [text, signedOut] = await queue.read([own, keyOf(ANON)])
-        if (key !== own || ended) return
-        unread = text || signedOut
-        if (!text && signedOut) {
-          queue.put(own, signedOut)
-          queue.put(keyOf(ANON), null)
-        }
-        onRead()
-      } catch (error) {
-        console.warn('The last battle could not be read', error)
-      }
+    /** Takes up that of a user. */
+    follow(identity: string): Promise<void> {
+      key = keyOf(identity)
+      return read()
     },
   }
 }

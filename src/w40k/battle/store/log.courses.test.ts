@@ -10,6 +10,8 @@ interface Table extends Account<BattleStore> {
   /** By their records' ids, the games that nobody has deleted. */
   games: Map<string, Game>
   deleted: Set<string>
+  /** The points with which each battle ended last. */
+  ends: Map<string, number>
 }
 
 interface Game {
@@ -44,16 +46,18 @@ const ends = somewhere<BattleStore, Table>(({ store }, table) => {
   const former = store.getBattle(session.endedAs ?? '')
   store.updateSession({ me: { primary: points, secondary: 0, cp: 0 } })
   const id = store.endSession()!
+  table.ends.set(id, points)
   // Where a deletion hasn't been heard of yet, the clocks tell which was later.
   if (!former) table.deleted.delete(id)
   if (!table.deleted.has(id)) score(table, id, points, former?.myScore)
   return `ends against ${session.opponentName} with ${points}`
 })
 
-const goesOn = somewhere<BattleStore, Table>(({ store }) => {
+const goesOn = somewhere<BattleStore, Table>(({ store }, table) => {
   const last = battles(store).find(({ id }) => store.canReopen(id))
   if (!last) return
   store.reopenBattle(last.id)
+  expect(store.data.getState().session?.me.primary, 'as it ended').toBe(table.ends.get(last.id))
   return `goes on against ${last.opponentName}`
 })
 
@@ -92,6 +96,7 @@ playCourses<Table>('each battle that has ended is logged once, with its last sco
     entries: 0,
     games: new Map(),
     deleted: new Set(),
+    ends: new Map(),
   }),
   moves: [...account.moves, [4, begins], [6, ends], [6, goesOn], [2, notes], [2, corrects], [3, deletes]],
   async end(table) {
