@@ -5,78 +5,79 @@ import { testGame, testRoster, testBattle as withRoster } from '@/killteam/testi
 import type { NecroBattle, NecroGang } from '@/necromunda/lists/records'
 import { testGang, testBattle as withGang } from '@/necromunda/testing'
 import { type Courses, playCourses } from '@/platform/testing/courses'
-import { type App, accountWith, CALM, somewhere, sync } from '@/sync/testing/devices'
+import { type Account, type App, accountWith, CALM, somewhere, sync } from '@/sync/testing/devices'
 import { type Edited, editIn, editsOf, nextEdit, noEdits } from '@/sync/testing/edits'
 import type { ShelfBattle, ShelfItem, ShelfState, SystemShelf } from './systemShelf'
 
 interface Played<Shelf> extends Edited<Shelf> {
-  /** The battles that nobody has ended. */
-  battles: Set<string>
-  /** The ids of items that somebody has deleted. Who does so once more knows of their battles. */
+  /** The battles that nobody has ended and the logged games, each with the item that it was played with. */
+  played: Map<string, string>
+  /** Games that were taken out again. */
+  mistaken: Set<string>
+  /** Items that somebody has deleted. Who does so once more knows of all that was played with them. */
   deleted: Set<string>
 }
 
-const times = () => ({ createdAt: new Date().toISOString(), updatedAt: new Date().toISOString() })
+const nothing = () => ({
+  ...noEdits(),
+  played: new Map<string, string>(),
+  mistaken: new Set<string>(),
+  deleted: new Set<string>(),
+})
+
+const now = () => new Date().toISOString()
+
+/** An item, also where one of its versions is kept apart, which has a longer id. */
+const originOf = (id: string) => /^item-e\d+/.exec(id)![0]
 
 const battlesIn = <B>({ view }: { view(): Pick<ShelfState<unknown, B>, 'battle' | 'waiting'> }): B[] =>
   [view().battle, ...view().waiting].flatMap((battle) => battle ?? [])
 
 /** What is done with any game's items: edits, and battles that are begun with them and ended. */
-function movesWith<
-  T extends ShelfItem,
-  B extends ShelfBattle & { id: string },
-  Table extends Played<SystemShelf<T, B>>,
->(game: {
+function movesWith<T extends ShelfItem, B extends ShelfBattle & { id: string }>(game: {
   make(id: string, name: string): T
   battle(item: T, id: string): B
   playedWith(battle: B): string
-  onDeleted?(item: T, table: Table): void
-}): Courses<Table>['moves'] {
+  games?(item: T): string[]
+}): Courses<Played<SystemShelf<T, B>>>['moves'] {
   type Shelf = SystemShelf<T, B>
-  const edits = editsOf<Shelf, Table>({
+  const edits = editsOf<Shelf, Played<Shelf>>({
     items: (store) => store.view().items,
     add: (store, id, name) => store.add(game.make(id, name)),
     rename: (store, id, name) => store.edit(id, (item) => ({ ...item, name })),
-    remove(store, id, table) {
-      // What is kept apart has a longer id.
-      const [origin = id] = /^item-e\d+/.exec(id) ?? []
-      const knowing = table.deleted.has(origin) ? table.apps.map((app) => app.store) : [store]
-      for (const { view } of knowing) {
-        const { items, battle, waiting } = view()
-        for (const item of items) if (item.id.startsWith(origin)) game.onDeleted?.(item, table)
-        for (const one of [battle, ...waiting])
-          if (one && game.playedWith(one).startsWith(origin)) table.battles.delete(one.id)
-      }
-      table.deleted.add(origin)
+    remove(store, id, { played, mistaken, deleted }) {
+      const known = battlesIn(store).flatMap((battle) => (game.playedWith(battle) === id ? battle.id : []))
+      known.push(...(game.games?.(store.get(id)!) ?? []))
+      for (const [one, item] of played)
+        if (known.includes(one) || (item === originOf(id) && deleted.has(item))) played.delete(one)
+      // Where a game was logged elsewhere, the roster is back as it was there.
+      mistaken.clear()
+      deleted.add(originOf(id))
       store.remove(id)
     },
   })
-  const begins = somewhere<Shelf, Table>(({ store }, table, chance) => {
+  const begins = somewhere<Shelf, Played<Shelf>>(({ store }, table, chance) => {
     const { items, battle } = store.view()
     const item = chance.oneOf(items)
     if (!item || battle) return
     const id = nextEdit(table)
     store.setBattle(game.battle(item, id))
-    table.battles.add(id)
-    return `begins battle ${id} with ${editIn(item)}`
+    table.played.set(id, originOf(item.id))
+    return `begins battle ${id} with ${item.name}`
   })
-  const ends = somewhere<Shelf, Table>(({ store }, { battles }) => {
+  const ends = somewhere<Shelf, Played<Shelf>>(({ store }, { played }) => {
     const { battle } = store.view()
     if (!battle) return
     store.setBattle(null)
-    battles.delete(battle.id)
+    played.delete(battle.id)
     return `ends battle ${battle.id}`
   })
   return [...edits, [2, begins], [2, ends]]
 }
 
-function expectBattles<T extends ShelfItem, B extends ShelfBattle & { id: string }>({
+const battleIdsIn = <T extends ShelfItem, B extends ShelfBattle & { id: string }>({
   apps,
-  battles,
-}: Played<SystemShelf<T, B>>) {
-  const there = apps.flatMap(({ store }) => battlesIn(store)).map(({ id }) => id)
-  expect(there, 'battles').toEqual(expect.arrayContaining([...battles]))
-}
+}: Account<SystemShelf<T, B>>) => apps.flatMap(({ store }) => battlesIn(store)).map(({ id }) => id)
 
 type GangShelf = SystemShelf<NecroGang, NecroBattle>
 const gangs = await accountWith(
@@ -87,24 +88,19 @@ const gangs = await accountWith(
 playCourses<Played<GangShelf>>('no edit of a gang is lost, nor a battle that is played with it', {
   times: 50,
   length: 70,
-  begin: async (chance) => ({
-    ...(await gangs.begin(chance)),
-    ...noEdits(),
-    battles: new Set(),
-    deleted: new Set(),
-  }),
+  begin: async (chance) => ({ ...(await gangs.begin(chance)), ...nothing() }),
   moves: [
     ...gangs.moves,
     ...movesWith({
-      make: (id, name) => testGang(id, { name, ...times() }),
-      battle: (gang, id) => withGang(gang, { id, startedAt: times().createdAt }),
+      make: (id, name) => testGang(id, { name, createdAt: now(), updatedAt: now() }),
+      battle: (gang, id) => withGang(gang, { id, startedAt: now() }),
       playedWith: ({ gangId }) => gangId,
     }),
   ],
   async end(table) {
     const there = await gangs.rest(table, (store) => store.view().items)
     expect(there.map(editIn)).toEqual(expect.arrayContaining([...table.wanted]))
-    expectBattles(table)
+    expect(battleIdsIn(table)).toEqual(expect.arrayContaining([...table.played.keys()]))
   },
   clear: gangs.clear,
 })
@@ -114,68 +110,49 @@ const rosters = await accountWith(
   async () => ({ ...(await import('./systemShelf')), ...(await import('@/killteam/lists/savedRosters')) }),
   ({ createSystemShelf, ROSTERS }, storage, cloud): RosterShelf => createSystemShelf(storage, ROSTERS, cloud),
 )
+const gamesIn = ({ games = [] }: KTRoster) => games.map(({ id }) => id)
 
-/** The games of rosters that nobody has taken out again, nor deleted with their roster. */
-interface Logged extends Played<RosterShelf> {
-  games: Set<string>
-  mistaken: Set<string>
-}
-
-const logs = somewhere<RosterShelf, Logged>(({ store }, table, chance) => {
+const logs = somewhere<RosterShelf, Played<RosterShelf>>(({ store }, table, chance) => {
   const roster = chance.oneOf(store.view().items)
   if (!roster) return
   const id = nextEdit(table)
-  store.editAside(roster.id, (before) => recordGame(before, testGame(id, { at: times().createdAt })))
-  table.games.add(id)
+  store.editAside(roster.id, (before) => recordGame(before, testGame(id, { at: now() })))
+  table.played.set(id, originOf(roster.id))
   return `logs game ${id} with ${roster.name}`
 })
 
-const takesOut = somewhere<RosterShelf, Logged>(({ store }, { games, mistaken }, chance) => {
+const takesOut = somewhere<RosterShelf, Played<RosterShelf>>(({ store }, { played, mistaken }, chance) => {
   const roster = chance.oneOf(store.view().items)
-  const game = roster?.games?.[0]
-  if (!game) return
-  store.editAside(roster.id, (before) => removeGame(before, game.id))
-  games.delete(game.id)
-  mistaken.add(game.id)
-  return `takes game ${game.id} out of ${roster.name}`
+  const [game] = roster ? gamesIn(roster) : []
+  if (!roster || !game) return
+  store.editAside(roster.id, (before) => removeGame(before, game))
+  played.delete(game)
+  mistaken.add(game)
+  return `takes game ${game} out of ${roster.name}`
 })
 
-playCourses<Logged>('no game of a Kill Team roster is lost, nor a battle that is played with it', {
+playCourses<Played<RosterShelf>>('no game of a roster is lost, nor a battle that is played with it', {
   times: 50,
   length: 70,
-  begin: async (chance) => ({
-    ...(await rosters.begin(chance)),
-    ...noEdits(),
-    battles: new Set<string>(),
-    deleted: new Set<string>(),
-    games: new Set<string>(),
-    mistaken: new Set<string>(),
-  }),
+  begin: async (chance) => ({ ...(await rosters.begin(chance)), ...nothing() }),
   moves: [
     ...rosters.moves,
     [4, logs],
     [1, takesOut],
-    ...movesWith<KTRoster, KTBattle, Logged>({
-      make: (id, name) => testRoster(id, { name, ...times() }),
-      battle: ({ id: rosterId }, id) => withRoster(0, { id, rosterId, startedAt: times().createdAt }),
+    ...movesWith({
+      make: (id, name) => testRoster(id, { name, createdAt: now(), updatedAt: now() }),
+      battle: ({ id: rosterId }, id) => withRoster(0, { id, rosterId, startedAt: now() }),
       playedWith: ({ rosterId }) => rosterId,
-      onDeleted({ games = [] }, table) {
-        for (const { id } of games) table.games.delete(id)
-        // Where a game was logged elsewhere, the roster is back as it was there.
-        table.mistaken.clear()
-      },
+      games: gamesIn,
     }),
   ],
   async end(table) {
     const there = await rosters.rest(table, (store) => store.view().items)
-    const games = there.flatMap(({ games = [] }) => games.map(({ id }) => id))
-    expect(games).toEqual(expect.arrayContaining([...table.games]))
+    const games = there.flatMap(gamesIn)
+    expect([...games, ...battleIdsIn(table)]).toEqual(expect.arrayContaining([...table.played.keys()]))
     expect(games.filter((id) => table.mistaken.has(id))).toEqual([])
-    expect(
-      there.map(editIn).filter((edit) => table.former.has(edit)),
-      'former names',
-    ).toEqual([])
-    expectBattles(table)
+    const former = there.map(editIn).filter((edit) => table.former.has(edit))
+    expect(former).toEqual([])
   },
   clear: rosters.clear,
 })
@@ -192,7 +169,7 @@ describe('what courses meet only once in thousands', () => {
     const { apps } = await rosters.begin(CALM)
     const [phone, tablet] = apps as [App<RosterShelf>, App<RosterShelf>]
     const rename = (name: string) => tablet.store.edit('i', (roster) => ({ ...roster, name }))
-    phone.store.add(testRoster('i', times()))
+    phone.store.add(testRoster('i', { updatedAt: now() }))
     for (const app of [phone, tablet]) await sync(app)
     phone.device.isOnline = false
     phone.store.editAside('i', (roster) => recordGame(roster, testGame('game')))
@@ -232,7 +209,7 @@ describe('what courses meet only once in thousands', () => {
     const [phone, tablet] = apps as [App<GangShelf>, App<GangShelf>]
     const rename = ({ store }: App<GangShelf>, name: string) => store.edit('i', (gang) => ({ ...gang, name }))
     phone.device.hears = false
-    phone.store.add(testGang('i', times()))
+    phone.store.add(testGang('i', { createdAt: now(), updatedAt: now() }))
     await vi.advanceTimersByTimeAsync(2000)
     await sync(tablet)
     at('10:10')
@@ -251,7 +228,7 @@ describe('what courses meet only once in thousands', () => {
   test('a roster that one window brings back, since a game was played with it, is not deleted by another one', async () => {
     const { apps } = await rosters.begin(CALM)
     const [phone, , first, second] = apps as [App<RosterShelf>, unknown, App<RosterShelf>, App<RosterShelf>]
-    phone.store.add(testRoster('i', times()))
+    phone.store.add(testRoster('i', { updatedAt: now() }))
     for (const app of apps) await sync(app)
     first.device.isOnline = false
     at('10:10')
