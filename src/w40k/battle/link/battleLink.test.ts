@@ -664,6 +664,15 @@ test('the unit picked for a card is the same on both phones, though its list has
   expect(beacon()).toBe('Nobz')
 })
 
+test('a list that is edited while it is played comes to the other phone, where the rest of the setup stays', async () => {
+  const { ana, bo } = await table()
+  const detachments = ['Awakened Dynasty']
+  ana.store.updateSession(({ opponentArmy }) => ({ opponentArmy: { ...opponentArmy!, detachments } }))
+  bo.setLists([{ ...lists.bo, name: 'Edited', updatedAt: new Date().toISOString() }])
+  await wait()
+  expect(ana.session.opponentArmy).toMatchObject({ name: 'Edited', detachments })
+})
+
 test('an answer to their card goes with the card', async () => {
   const { ana, bo } = await table()
   ana.now.endTurn()

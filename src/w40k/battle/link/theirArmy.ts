@@ -1,7 +1,7 @@
 import { withFields } from '@/basics/fields'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { isLinked } from '../engine/battle'
-import type { BattleSession } from '../records'
+import type { BattleSession, SessionPatch } from '../records'
 import { isSame } from '../rules/sessionPatch'
 import type { BattleStore } from '../store/battleStore'
 import type { LiveState } from './messages'
@@ -19,6 +19,19 @@ function isArmyOf({ units, listAt }: LiveState, { opponentArmy, opponentListAt }
   if (listAt) return listAt === opponentListAt
   const known = opponentArmy?.units.map(({ uid, name }) => uid ?? name)
   return units === undefined || isSame(known, units)
+}
+
+/** On another list, and on what else the setup says of an army, the players agree. */
+function taken(session: BattleSession, army: SharedArmy): SessionPatch {
+  const { opponentArmy } = session
+  const { name, points, order, units, crusade } = army
+  if (opponentArmy && opponentArmy.listId === army.listId)
+    return { opponentArmy: withFields(opponentArmy, { name, points, order, units, crusade }) }
+  if (isCorrected(session)) return {}
+  return {
+    opponentArmy: withFields(army, { accent: opponentArmy?.accent }),
+    opponentFactionId: army.faction,
+  }
 }
 
 export function createTheirArmy(store: BattleStore, ask: () => void) {
@@ -45,16 +58,7 @@ export function createTheirArmy(store: BattleStore, ask: () => void) {
       if (!asking) return
       // It may have been edited once more since.
       if (listAt === undefined || listAt === wanted) stopAsking()
-      store.updateSession((session) => {
-        const { opponentArmy } = session
-        // On another list the players agree.
-        if (isCorrected(session) && army.listId !== opponentArmy?.listId) return { opponentListAt: listAt }
-        return {
-          opponentArmy: withFields(army, { accent: opponentArmy?.accent }),
-          opponentFactionId: army.faction,
-          opponentListAt: listAt,
-        }
-      }, false)
+      store.updateSession((session) => ({ ...taken(session, army), opponentListAt: listAt }), false)
     },
     forget(): void {
       stopAsking()
