@@ -804,6 +804,7 @@ test.each([
   ],
   ['Necrons', 'Hypercrypt Legion', 'Overlord', 'Enhancement: Arisen Tyrant [25 pts]', 'Arisen Tyrant'],
   ['Necrons', 'Hypercrypt Legion', 'Overlord', 'Arisen Tyrant (25 pts)', 'Arisen Tyrant'],
+  ['Necrons', 'Hypercrypt Legion', 'Overlord', '(Arisen Tyrant +25)', 'Arisen Tyrant'],
   [
     'Tyranids',
     'Synaptic Nexus',

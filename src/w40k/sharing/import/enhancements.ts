@@ -25,13 +25,16 @@ function picksOf(detachments: readonly Detachment[]): FoundEnhancement[] {
   )
 }
 
-/** "Crown (Aura) (+25 pts)", "Crown [25 pts]" and "Crown upgrade" are "Crown", one note after the other. */
-const NOTE = /\s*(?:\([^()]*\)|\[[^[\]]*\]|\s(?:upgrade|enhancement))$/i
+/** "Crown (Aura) (+25 pts)", "Crown [25 pts]", "Crown +25" and "Crown upgrade" are "Crown", one note after the other. */
+const NOTE = /\s*(?:\([^()]*\)|\[[^[\]]*\]|\s(?:upgrade|enhancement|\+\d+(?: pts)?))$/i
+/** "(Crown +25)" */
+const IN_BRACKETS = /^[([]([^()[\]]+)[)\]]$/
 
 /** The name as it stands, then without each of the notes behind it. */
 function namesWithoutNotes(text: string): string[] {
   const names: string[] = []
-  for (let name = text.trim(); name && !names.includes(name); name = name.replace(NOTE, '')) names.push(name)
+  const whole = text.trim().replace(IN_BRACKETS, '$1')
+  for (let name = whole; name && !names.includes(name); name = name.replace(NOTE, '')) names.push(name)
   return names
 }
 
