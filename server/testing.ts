@@ -5,7 +5,7 @@ import type { startServer } from './server.ts'
 type Server = Awaited<ReturnType<typeof startServer>>
 
 /** A plain client of a test server, with a session in memory only. */
-export function connect(server: Server, fetch = globalThis.fetch): SupabaseClient {
+export function connect(server: Server, fetch?: typeof globalThis.fetch): SupabaseClient {
   const client = createClient(server.url, 'quorvel', {
     auth: { flowType: 'pkce', detectSessionInUrl: false, autoRefreshToken: false, persistSession: false },
     global: { fetch },
