@@ -216,6 +216,22 @@ export async function accountWith<Modules, Store extends AppStore>(
     return device.isOnline ? (device.hears ? 'is online' : 'hears no answers') : 'is offline'
   })
 
+  /** Lets all hear of each other, until nothing more is sent. */
+  async function calm<Item>(account: Account<Store>): Promise<Item[]> {
+    const { apps, rows } = account
+    for (const { device } of apps) Object.assign(device, { identity: USER, isOnline: true, hears: true })
+    let before = ''
+    for (let round = 0; round < 5; round++) {
+      before = JSON.stringify([...rows])
+      for (const app of apps) {
+        turnTo(account, app, MINUTE)
+        await sync(app)
+      }
+    }
+    expect(JSON.stringify([...rows]), 'still sending').toBe(before)
+    return [...rows.values()].flatMap(({ data, deleted }) => (deleted ? [] : [data as Item]))
+  }
+
   return {
     moves: [
       [2, signs],
@@ -239,22 +255,12 @@ export async function accountWith<Modules, Store extends AppStore>(
       for (const app of apps) await sync(app)
       return { apps, rows, ahead: 0 }
     },
-    /** Once all have heard of each other, they hold the same, and nothing more is sent. */
+    calm,
+    /** Once all have heard of each other, they hold the same. */
     async rest<Item extends SyncedItem>(account: Account<Store>, itemsOf: (store: Store) => readonly Item[]) {
-      const { apps, rows } = account
-      for (const { device } of apps) Object.assign(device, { identity: USER, isOnline: true, hears: true })
-      let before = ''
-      for (let round = 0; round < 5; round++) {
-        before = JSON.stringify([...rows])
-        for (const app of apps) {
-          turnTo(account, app, MINUTE)
-          await sync(app)
-        }
-      }
-      expect(JSON.stringify([...rows]), 'still sending').toBe(before)
       const byId = (items: readonly SyncedItem[]) => Object.fromEntries(items.map((item) => [item.id, item]))
-      const stored = [...rows.values()].flatMap(({ data, deleted }) => (deleted ? [] : [data as Item]))
-      for (const { name, store } of apps) expect(byId(itemsOf(store)), name).toEqual(byId(stored))
+      const stored = await calm<Item>(account)
+      for (const { name, store } of account.apps) expect(byId(itemsOf(store)), name).toEqual(byId(stored))
       return stored
     },
     clear({ apps }: Pick<Account<Store>, 'apps'>) {
