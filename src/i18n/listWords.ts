@@ -243,7 +243,7 @@ export const LIST_WORD_ALIASES: Partial<Record<ListLang, Aliases>> = {
     CHARACTERS: ['CHARAKTERMODELLE'],
     BATTLELINE: ['LINIENTRUPPEN'],
     'DEDICATED TRANSPORTS': ['ZUGEORDNETE TRANSPORTER', 'TRANSPORTER'],
-    Incursion: ['Aufmarsch'],
+    Incursion: ['Aufmarsch', 'Überfall'],
     'Strike Force': ['Einsatzverband'],
     Onslaught: ['Großaufgebot'],
     'Detachment Points': ['Kontingentspunkt', 'Kontingentspunkte'],
