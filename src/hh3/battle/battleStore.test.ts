@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createChannels, SOUND } from '@/battle/testing/channels'
+import type { MemoryStore } from '@/platform/testing/memoryStore'
+import { ANON } from '@/sync/signedOut'
 import { testForce, withUnits } from '../testing/forces'
 import { TEST_PACK } from '../testing/pack'
 import { createPhone } from '../testing/phone'
@@ -24,6 +26,14 @@ import { conditionOf } from './units'
 import { hullPointsLeft, loseHullPoints } from './vehicles'
 
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
+const windows = vi.hoisted(() => new Set<(message: unknown) => void>())
+vi.mock('@/platform/windows', () => ({
+  onOtherWindow(hear: (message: unknown) => void) {
+    windows.add(hear)
+    return () => windows.delete(hear)
+  },
+  tellOtherWindows() {},
+}))
 
 const ends: (() => void)[] = []
 beforeEach(() => {
@@ -57,8 +67,8 @@ const hit = (session: HH3BattleSession) => {
   return logged(line)(setCondition(PACK_KEY, condition)(session))
 }
 
-function phone(channels = createChannels()) {
-  const made = createPhone(channels)
+function phone(channels = createChannels(), storage?: MemoryStore) {
+  const made = createPhone(channels, undefined, storage)
   ends.push(made.stop)
   return made
 }
@@ -546,6 +556,21 @@ test('who ends the battle leaves the other player with it, on his own side', asy
   expect(one.state).toMatchObject({ session: null, link: null })
   expect(two.state).toMatchObject({ link: null, endedByOther: true, ownSide: 1 })
   expect(two.session.rosterIds).toEqual(['a', 'b'])
+})
+
+test('who ends the battle in a window that was open before the phones were linked ends it for both', async () => {
+  const channels = createChannels()
+  const [one, two] = [phone(channels), phone(channels)]
+  const second = phone(channels, one.storage)
+  await wait()
+  begin(one.store)
+  two.store.joinLink(one.store.createLink(), 1)
+  await wait(2000)
+  for (const hear of windows) hear({ store: 'quorvel.hh3battle', identity: ANON })
+  await wait()
+  second.store.end()
+  await wait(2000)
+  expect(two.state.endedByOther).toBe(true)
 })
 
 test.each([

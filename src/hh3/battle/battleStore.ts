@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla'
-import { withFields } from '@/basics/fields'
+import { isSame, withFields } from '@/basics/fields'
 import { rememberPair } from '@/basics/remember'
 import type { Channels } from '@/battle/channel'
 import { genRoomCode, tidyRoomCode } from '@/battle/roomCode'
@@ -29,7 +29,7 @@ import {
 import { refusalFor } from './reactions'
 import { type BothSides, type HH3BattleSession, type HH3Past, type HH3Side, sideOfUnit } from './records'
 import { declare, hasBegun, newSession } from './session'
-import { BATTLE_KEY, battleText, HH3_BATTLE_FORM } from './storedBattle'
+import { BATTLE_KEY, battleText, HH3_BATTLE_FORM, wasRead } from './storedBattle'
 import { withoutKnown } from './sync'
 import { type HH3Way, wayBack, wayOn } from './wayBack'
 
@@ -66,14 +66,19 @@ export function createHH3BattleStore(
   isRecorded: (id: string) => Promise<boolean> = async () => false,
 ) {
   const queue = createTextQueue(storage)
-  const running = createRunningBattle(HH3_BATTLE_FORM, storage, queue, (session) => {
+  /** What this one keeps beside the battle. */
+  let phone = newPhone()
+  /** Both are read together, as they were stored: another window of the app may have changed them. */
+  async function read(keys: readonly string[]) {
+    const [beside, ...texts] = await queue.read([PHONE_KEY, ...keys])
+    if (keys.includes(BATTLE_KEY)) phone = readPhone(beside, phone)
+    return texts
+  }
+  const running = createRunningBattle(HH3_BATTLE_FORM, storage, { ...queue, read }, (session) => {
     void sideKey(storage, BATTLE_KEY)
       .then((key) => queue.put(key, battleText(session)))
       .catch((error) => console.warn('A battle that gave way could not be kept', error))
   })
-  /** What it keeps beside the battle. */
-  let phone = newPhone()
-  let phoneRead = false
   /** Whether this phone goes back to the room of its battle once that has been read. */
   let comesBack = false
 
@@ -125,7 +130,7 @@ export function createHH3BattleStore(
     const held = linked ? linked.seat : seatNow()?.as
     return {
       session,
-      hydrated: loaded && phoneRead,
+      hydrated: loaded,
       canUndo: back() !== undefined,
       link: linked,
       ownSide: held === 1 ? 1 : 0,
@@ -137,8 +142,10 @@ export function createHH3BattleStore(
 
   /** Together with the battle, so that its changes are counted right after a restart. */
   function putSeat(seat: HH3Seat | undefined): void {
-    const next = { ...phone, seat }
+    const { kept, sync } = phone
+    const next = { ...phone, seat, kept: { seat, sync } }
     phone = next
+    if (kept?.sync === sync && isSame(kept.seat, seat)) return
     queue.put(PHONE_KEY, seat ? () => phoneText(next) : null)
   }
 
@@ -146,7 +153,7 @@ export function createHH3BattleStore(
   function keepSeat(): void {
     const { session, loaded } = running.data.getState()
     const { link: linked } = link.data.getState()
-    if (!loaded || !phoneRead) return
+    if (!loaded) return
     if (comesBack) goBack()
     const { seat } = phone
     const held = seatNow()
@@ -162,13 +169,13 @@ export function createHH3BattleStore(
     }
   }
 
-  /** Tells the room of what was changed here. */
+  /** Tells the room of what was changed here, or in another window, which may not be there. */
   function count(): void {
     const { session } = running.data.getState()
-    if (!session) return
-    const { sync } = phone
+    const { known, sync } = phone
+    if (!session || session === known) return
     phone = withCounted(phone, session, running.steps(), link.data.getState().link?.seat)
-    if (phone.sync !== sync) link.changed()
+    if (phone.sync !== sync || (known && wasRead(session))) link.changed()
   }
 
   /** The room has another battle now, and this player has the last one still to record, or to give up. */
@@ -227,19 +234,8 @@ export function createHH3BattleStore(
       show()
     }),
   ]
-  void queue
-    .read([PHONE_KEY])
-    .then(([text]) => {
-      phone = readPhone(text, phone)
-    })
-    .catch(() => {})
-    .then(() => {
-      phoneRead = true
-      keepSeat()
-      show()
-      return closeRecorded()
-    })
   running.follow(ANON)
+  void closeRecorded()
 
   const isWatching = () => link.data.getState().link?.seat === 'watch'
 

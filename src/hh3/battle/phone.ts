@@ -5,7 +5,7 @@ import { remember } from '@/basics/remember'
 import type { HH3BattleLink } from './battleLink'
 import type { HH3BattleSession, HH3Step } from './records'
 import { revokes } from './steps'
-import { isSameBattle } from './storedBattle'
+import { wasRead } from './storedBattle'
 import { type HH3Sync, NOT_SYNCED, readSync, type Synced, withChange } from './sync'
 
 /** What a phone keeps beside its battle: plain functions from one record to the next. */
@@ -16,6 +16,8 @@ export interface HH3Phone {
   seat: HH3Seat | undefined
   /** Which changes of both sides its battle holds. */
   sync: HH3Sync
+  /** Both as they were last stored. */
+  kept?: { seat: HH3Seat | undefined; sync: HH3Sync }
   /** The battle up to the changes that are counted there, or as it was read. */
   known: HH3BattleSession | null
   /** The step that was counted last: what the same event changes further belongs to it, as it does for the way back. */
@@ -72,7 +74,8 @@ export function readPhone(text: string | null | undefined, fresh: HH3Phone): HH3
       ended: asFlag(ended),
       next: asText(next),
     })
-    return { ...fresh, id: asText(device) ?? fresh.id, seat, sync: readSync(stored) }
+    const sync = readSync(stored)
+    return { ...fresh, id: asText(device) ?? fresh.id, seat, sync, kept: { seat, sync } }
   } catch {
     return fresh
   }
@@ -105,7 +108,7 @@ export function entering(
 }
 
 /**
- * Counts what was changed here, but not what came from the room or was only read again. `past` is the way back; without a
+ * Counts what was changed here, but not what came from the room, or from another window. `past` is the way back; without a
  * link, a phone counts for the side that it comes back to.
  */
 export function withCounted(
@@ -118,7 +121,7 @@ export function withCounted(
   if (session === before) return phone
   const next = { ...phone, known: session }
   const as = linked ?? (before ? seatIn(phone, session)?.as : undefined)
-  if (as === undefined || as === 'watch' || (before && isSameBattle(session, before))) return next
+  if (as === undefined || as === 'watch' || wasRead(session)) return next
   const step = counted?.past === past && counted.to === sync ? counted : { past, before, from: sync }
   const to = withChange(step.from, as, step.before, session)
   return { ...next, sync: to, counted: { ...step, to } }

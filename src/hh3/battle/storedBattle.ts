@@ -1,9 +1,7 @@
-import { isSame } from '@/basics/fields'
 import type { BattleForm } from '@/battle/runningBattle'
 import { loadUndo, sessionHead } from '@/battle/undoHistory'
 import { readHH3Session } from './readSession'
 import type { HH3BattleSession, HH3Past } from './records'
-import { PARTS } from './steps'
 
 /** The running battle as the device keeps it. */
 
@@ -14,11 +12,17 @@ function readPast(value: object): HH3Past | undefined {
   return session && 'heard' in value ? { ...session, heard: true } : session
 }
 
+const read = new WeakSet<HH3BattleSession>()
+
+/** Whether a battle was read from the device: whatever has changed it has counted that. */
+export const wasRead = (session: HH3BattleSession): boolean => read.has(session)
+
 function readBattle(text: string, undoText: string | null) {
   try {
     const stored: unknown = JSON.parse(text)
     const session = readHH3Session(stored, true)
     if (!session) return
+    read.add(session)
     const steps = loadUndo(undoText, stored as object, sessionHead(text))
     return { session, steps: steps.flatMap((step) => readPast(step) ?? []) }
   } catch {
@@ -38,15 +42,6 @@ export function battleText(session: HH3BattleSession): string {
   texts.length = Math.min(texts.length, 2)
   return text
 }
-
-/**
- * Whether a battle was only read again. One that was changed here has its forces as the same records, and differs early:
- * no tap waits for the text of all units.
- */
-export const isSameBattle = (one: HH3BattleSession, other: HH3BattleSession): boolean =>
-  one.linkedRosters && one.linkedRosters === other.linkedRosters
-    ? PARTS.every(([name]) => isSame(one[name], other[name]))
-    : battleText(one) === battleText(other)
 
 /** A battle belongs to the device, whoever is signed in. */
 export const HH3_BATTLE_FORM: BattleForm<HH3BattleSession> = {

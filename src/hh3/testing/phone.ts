@@ -8,8 +8,11 @@ import type { HH3BattleSession } from '../battle/records'
 export type Phone = ReturnType<typeof createPhone>
 
 /** A phone with its own storage, which can be killed and opened again. For tests that run on false time. */
-export function createPhone(channels: ReturnType<typeof createChannels>, name = 'A phone') {
-  const storage = createMemoryStore()
+export function createPhone(
+  channels: ReturnType<typeof createChannels>,
+  name = 'A phone',
+  storage = createMemoryStore(),
+) {
   /** The records of ended battles, by their ids. */
   const records: Record<string, HH3BattleSession> = {}
   const refuse = vi.fn()
