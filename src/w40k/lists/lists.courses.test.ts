@@ -115,7 +115,7 @@ type Change = (roster: Roster, table: Table, chance: Chance) => string | undefin
 const changes =
   (change: Change): Move<Table> =>
   (table, chance) => {
-    // What is done within a moment is taken back at once.
+    // Two changes within a moment would be one to take back.
     vi.advanceTimersByTime(1000)
     const roster = listOn(table)
     const did = change(roster, table, chance)
@@ -202,7 +202,11 @@ const leads = changes((roster, { lists, id }, chance) => {
 const takesEnhancement = changes((roster, { lists, id }, chance) => {
   const card = anyOffer(roster, chance, (unit) => {
     const { eligibleForEnh, atEnhCap, attachedEnhBlock, enhancements } = offersOf(roster, unit)
-    return eligibleForEnh && !atEnhCap && !attachedEnhBlock ? enhancements : []
+    if (!eligibleForEnh || atEnhCap || attachedEnhBlock) return []
+    // Of two that differ in their price alone, a text doesn't tell which one is meant.
+    return enhancements.filter((card) =>
+      enhancements.every((other) => other === card || other.name !== card.name),
+    )
   })
   if (!card) return
   lists.setUnitEnhancement(id, card.unit.uid, card.offer)
