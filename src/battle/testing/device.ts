@@ -2,8 +2,8 @@ import { expect, vi } from 'vitest'
 import type { createSystemShelf, ShelfBattle, ShelfForm, ShelfItem, SystemShelf } from '@/lists/systemShelf'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 
-/** Long enough for all to be stored, and for the other window to hear of it. */
-const A_MOMENT_MS = 1000
+/** As long as a player needs to get to the other window, which has heard of all by then. */
+const A_MOMENT_MS = 100
 
 /** A device on which one of the small games runs in up to two windows; `shelves` are what makes those of each. */
 export function createDevice<I extends ShelfItem, B extends ShelfBattle>(

@@ -158,6 +158,11 @@ export function createTable<I extends ShelfItem, B extends ShelfBattle, T extend
       else await table.settle()
       return isShort ? 'at once' : 'a moment later'
     },
+    setClock(chance: Chance): string {
+      const minutes = chance.oneOf([-60, -5, 5, 60])
+      vi.setSystemTime(Date.now() + minutes * 60_000)
+      return `the clock is set by ${minutes} minutes`
+    },
     async toggleWindow(): Promise<string> {
       if (!device.hasOther()) {
         device.openOther()
@@ -197,7 +202,7 @@ export type Table<I extends ShelfItem, B extends ShelfBattle, T extends Truth> =
 
 type Skirmish = Pick<
   Table<ShelfItem, ShelfBattle, Truth>,
-  'undo' | 'foeFalls' | 'foeReturns' | 'wait' | 'toggleWindow' | 'changeWindow' | 'restart'
+  'undo' | 'foeFalls' | 'foeReturns' | 'wait' | 'setClock' | 'toggleWindow' | 'changeWindow' | 'restart'
 >
 
 /** What the players of both games do. */
@@ -206,6 +211,7 @@ export const skirmishMoves: Courses<Skirmish>['moves'] = [
   [5, (table, chance) => table.foeFalls(chance)],
   [2, (table) => table.foeReturns()],
   [6, (table, chance) => table.wait(chance)],
+  [1, (table, chance) => table.setClock(chance)],
   [1, (table) => table.toggleWindow()],
   [2, (table) => table.changeWindow()],
   [1, (table) => table.restart()],

@@ -223,6 +223,8 @@ const changeStatus: NecroMove = (table, chance) => {
   if (!id) return
   const entry = table.truth.crew[id]!
   const status = chance.oneIn(2) ? 'ooa' : chance.oneOf(BATTLE_STATUSES).id
+  // Whoever is Suppressed shakes it off as the activation ends.
+  if (status === 'active' && id === table.battle.activeId) return
   table.note(reaching(table, 'casualty', (stored) => setStatus(stored, id, status), id))
   entry.fell = status === 'ooa' ? (entry.fell ?? table.truth.rounds.length) : undefined
   return `${id} is ${status}`
