@@ -15,7 +15,7 @@ import { inTwoWindows } from '@/platform/testing/windows'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { ktTeamRules } from '../data/rules'
 import { ktTeam } from '../data/teams'
-import { recordGame } from '../lists/games'
+import { recordGame, removeGame } from '../lists/games'
 import type { KTBattle, KTRoster, KTSideName, KTStep } from '../lists/records'
 import { ROSTERS } from '../lists/savedRosters'
 import { testRoster } from '../testing'
@@ -56,6 +56,8 @@ interface KTTruth extends Truth {
   points: { gained: Record<KTSideName, number>; ploys: string[]; isSpent: boolean; cards: number }[]
   vp: Record<KTSideName, Points>
   wounds: Record<string, number>
+  /** Of the games that the roster remembers, the newest first. */
+  games: string[]
 }
 
 type KTTable = Table<KTRoster, KTBattle, KTTruth>
@@ -63,7 +65,7 @@ type KTMove = Move<KTTable>
 
 const newPoint = () => ({ gained: { us: 0, them: 0 }, ploys: [], isSpent: false, cards: 0 })
 
-function begin(table: KTTable, chance: Chance): void {
+function begin(table: KTTable, chance: Chance, games: string[] = []): void {
   const team = ktTeam('legionaries')!
   const foes = 1 + chance.below(5)
   const battle = startBattle(table.shelf.get('mine')!, team, {
@@ -81,6 +83,7 @@ function begin(table: KTTable, chance: Chance): void {
     points: [newPoint()],
     vp: { us: { crit: 0, tac: 0 }, them: { crit: 0, tac: 0 } },
     wounds: Object.fromEntries(battle.ops.map(({ uid, maxWounds }) => [uid, maxWounds])),
+    games,
   }
 }
 
@@ -250,19 +253,25 @@ const save: KTMove = (table, chance) => {
     Math.min(6, truth.vp[side].tac) +
     Math.min(6, down[side] + (down[side] > down[other] ? 1 : 0))
   const game = gameOf(battle, new Date().toISOString())
-  const before = shelf.get('mine')!.games ?? []
   shelf.editAside('mine', (roster) => recordGame(roster, game))
   shelf.setBattle(null)
-  expect(shelf.get('mine')!.games).toEqual([game, ...before])
   expect([game.us, game.them]).toEqual([total('us', 'them'), total('them', 'us')])
-  begin(table, chance)
+  begin(table, chance, [game.id, ...truth.games])
   return `${game.us} to ${game.them}, and the next battle begins`
 }
 
 const abandon: KTMove = (table, chance) => {
   table.shelf.setBattle(null)
-  begin(table, chance)
+  begin(table, chance, table.truth.games)
   return 'a new battle in place of this one'
+}
+
+const forgetGame: KTMove = ({ shelf, truth }, chance) => {
+  const id = chance.oneOf(truth.games)
+  if (!id) return
+  shelf.editAside('mine', (roster) => removeGame(roster, id))
+  truth.games = truth.games.filter((each) => each !== id)
+  return 'a recorded game was none'
 }
 
 /** What a player sees of a battle. */
@@ -283,7 +292,7 @@ const shown = (battle: KTBattle) => ({
   scored: scoredNow(battle),
 })
 
-function agree({ battle, truth, expectTurn, remember }: KTTable): void {
+function agree({ shelf, battle, truth, expectTurn, remember }: KTTable): void {
   const { tp, us, them, enemyDown, ops } = battle
   const capped = ({ crit, tac }: Points) => [Math.min(6, crit), Math.min(6, tac)]
   const now = scores(battle)
@@ -295,6 +304,7 @@ function agree({ battle, truth, expectTurn, remember }: KTTable): void {
     vp: SIDES.map((side) => capped(now[side])),
     cards: SIDES.flatMap((side) => battle.cards?.[side] ?? []).length,
     isSpent: Object.hasOwn(spentNow(battle), 'rule'),
+    games: shelf.get('mine')!.games?.map(({ id }) => id) ?? [],
   }).toEqual({
     tp: truth.rounds.length,
     enemyDown: truth.foes.filter(({ out }) => out).length,
@@ -303,6 +313,7 @@ function agree({ battle, truth, expectTurn, remember }: KTTable): void {
     vp: SIDES.map((side) => capped(truth.vp[side])),
     cards: truth.points.reduce((sum, { cards }) => sum + cards, 0),
     isSpent: truth.points.at(-1)!.isSpent,
+    games: truth.games,
   })
   if (battle.step === 'firefight' && battle.activeUid === undefined)
     expectTurn({
@@ -354,6 +365,7 @@ playCourses<KTTable>('a battle is as at the table, whatever is tapped', {
     [8, score],
     [1, save],
     [1, abandon],
+    [1, forgetGame],
   ],
   always: agree,
   clear: (table) => table.stop(),

@@ -16,6 +16,7 @@ import { isManualTracking } from '@/prefs/trackingMode'
 import { BATTLE_STATUSES } from '../data/statuses'
 import {
   changeFighter,
+  dropBattle,
   newFighter,
   newGang,
   paidFor,
@@ -76,7 +77,8 @@ interface NecroTruth extends Truth {
   fighters: Record<string, { xp: number; injuries: number; paid: number }>
   /** Of the crew: the wounds, and the round in which a fighter went Out of Action. */
   crew: Record<string, { wounds: number; fell?: number }>
-  games: string[]
+  /** What each logged battle has brought. */
+  games: Record<string, number>
 }
 
 type NecroTable = Table<NecroGang, NecroBattle, NecroTruth>
@@ -282,7 +284,7 @@ const save: NecroMove = (table, chance) => {
   shelf.edit('mine', (gang) => settleBattle(gang, battle, outcome, () => newId('ev'), now()))
   shelf.setBattle(null)
   truth.credits += credits
-  truth.games.push(`ev-${battle.id}`)
+  truth.games[`ev-${battle.id}`] = credits
   for (const id of crew) {
     const fighter = truth.fighters[id]!
     fighter.xp += 1
@@ -296,6 +298,15 @@ const abandon: NecroMove = (table, chance) => {
   table.shelf.setBattle(null)
   begin(table, chance)
   return 'a new battle in place of this one'
+}
+
+const forgetGame: NecroMove = ({ shelf, truth }, chance) => {
+  const id = chance.oneOf(Object.keys(truth.games))
+  if (!id) return
+  shelf.edit('mine', (gang) => dropBattle(gang, id))
+  truth.credits -= truth.games[id]!
+  delete truth.games[id]
+  return 'a logged battle was none'
 }
 
 // ---- What holds ----
@@ -328,7 +339,7 @@ function agree(table: NecroTable): void {
     fighters: Object.fromEntries(
       Object.entries(truth.fighters).map(([id, { xp, injuries }]) => [id, [xp, injuries]]),
     ),
-    games: truth.games,
+    games: Object.keys(truth.games),
     round,
     theirs: truth.foes.filter(({ out }) => !out).length,
     wounds: Object.fromEntries(Object.entries(truth.crew).map(([id, { wounds }]) => [id, wounds])),
@@ -365,7 +376,7 @@ playCourses<NecroTable>('a battle and its gang are as at the table, whatever is 
       },
     })
     table.shelf.add(newGang({ id: 'mine', name: 'Kin', factionId: 'escher', credits: 1000, time: now() }))
-    table.truth = { ...newTruth(0), credits: 1000, joined: 0, fighters: {}, crew: {}, games: [] }
+    table.truth = { ...newTruth(0), credits: 1000, joined: 0, fighters: {}, crew: {}, games: {} }
     for (let count = 2 + chance.below(3); count; count--) join(table, chance)
     begin(table, chance)
     table.remember()
@@ -383,6 +394,7 @@ playCourses<NecroTable>('a battle and its gang are as at the table, whatever is 
     [1, leave],
     [3, save],
     [1, abandon],
+    [1, forgetGame],
   ],
   always: agree,
   clear: (table) => table.stop(),
