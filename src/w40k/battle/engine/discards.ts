@@ -221,13 +221,15 @@ export function takeBack(battle: Battle, card: SecondaryEvent | undefined): Chan
   }
 }
 
-/** The side's latest discard of that card. */
+/** The side's latest discard of that card that can be taken back: it may have been swapped away twice. */
 function undiscardSecondary(battle: Battle, name: string, asked?: Side): Change {
+  const { session } = battle
   const side = cardSide(battle, asked)
-  const { secondaryEvents } = battle.session
   return takeBack(
     battle,
-    secondaryEvents.findLast((card) => card.side === side && card.name === name && card.discarded),
+    session.secondaryEvents.findLast(
+      (card) => card.side === side && card.name === name && card.discarded && canUndiscard(session, card),
+    ),
   )
 }
 
