@@ -88,6 +88,8 @@ test('a turning point that was begun too early goes back with its initiative, an
   const next = leaveStep('initiative')(setRollOff(endTurningPoint(done), 'them'))
   const spent = ['b', 'c', 'd'].reduce((now, name) => usePloy(now, name), spend(next))
   expect(spent.us.cp).toBe(0)
+  const { spent: _, ...ofAnEarlierApp } = next.lastTp!
+  expect(spentNow(takeBack(takeBack({ ...next, lastTp: ofAnEarlierApp })))).toEqual({ rule: 'tp' })
   const stored = readBattle(JSON.parse(JSON.stringify(changeWounds(spent, 'op0', -1))))!
   const again = takeBack(takeBack(stored))
   expect(again).toEqual({ ...changeWounds(done, 'op0', -1), log: spent.log })

@@ -53,7 +53,7 @@ const WITHOUT: { [K in keyof TurningPointEnd & keyof KTBattle]: undefined } = {
 /** Operatives stay expended until the next ready step. */
 export function endTurningPoint(battle: KTBattle): KTBattle {
   if (isLastTurningPoint(battle)) return battle
-  const { ops, cards, lastInitiative, ready, rollOff, ploys, spent } = battle
+  const { ops, cards, lastInitiative, ready, rollOff, ploys, spent = {} } = battle
   const { theirActivations, theirFallen, acted, seen } = battle
   const uidsOf = (state: 'expended' | 'counteracted') => ops.flatMap((op) => (op[state] ? op.uid : []))
   return withFields(battle, {
@@ -92,6 +92,8 @@ function turningPointBack(battle: KTBattle): KTBattle {
   const before = dropInitiative(dropPloys(begun))
   const goesOn = withFields(before, {
     ...WITHOUT,
+    // Where an earlier version of the app has ended it, `ended` doesn't tell.
+    spent: battle.spent,
     ...ended,
     tp: battle.tp - 1,
     phase: 'firefight',
