@@ -7,8 +7,9 @@ import type { BattleStore } from './battleStore'
 interface Table extends Account<BattleStore> {
   /** Numbers what is entered. */
   entries: number
-  /** By their records' ids, the games that nobody has deleted. */
+  /** By the ids of their records. */
   games: Map<string, Game>
+  /** Some devices may not have heard of it yet: what they do then, the clocks decide. */
   deleted: Set<string>
   /** The points with which each battle ended last. */
   ends: Map<string, number>
@@ -47,9 +48,8 @@ const ends = somewhere<BattleStore, Table>(({ store }, table) => {
   store.updateSession({ me: { primary: points, secondary: 0, cp: 0 } })
   const id = store.endSession()!
   table.ends.set(id, points)
-  // Where a deletion hasn't been heard of yet, the clocks tell which was later.
   if (!former) table.deleted.delete(id)
-  if (!table.deleted.has(id)) score(table, id, points, former?.myScore)
+  score(table, id, points, former?.myScore)
   return `ends against ${session.opponentName} with ${points}`
 })
 
@@ -66,7 +66,7 @@ const notes = somewhere<BattleStore, Table>(({ store }, table, chance) => {
   if (!record) return
   const note = `note ${++table.entries}.`
   store.updateBattle(record.id, { notes: `${record.notes ?? ''} ${note}` })
-  table.games.get(record.id)?.notes.push(note)
+  if (!table.deleted.has(record.id)) table.games.get(record.id)?.notes.push(note)
   return `adds ${note} to ${record.opponentName}`
 })
 
@@ -75,7 +75,7 @@ const corrects = somewhere<BattleStore, Table>(({ store }, table, chance) => {
   if (!record) return
   const points = ++table.entries
   store.updateBattle(record.id, { myScore: points })
-  if (table.games.has(record.id)) score(table, record.id, points, record.myScore)
+  score(table, record.id, points, record.myScore)
   return `corrects ${record.opponentName} to ${points}`
 })
 
@@ -83,7 +83,8 @@ const deletes = somewhere<BattleStore, Table>(({ store }, { games, deleted }, ch
   const record = chance.oneOf(battles(store))
   if (!record || deleted.has(record.id)) return
   store.deleteBattle(record.id)
-  games.delete(record.id)
+  games.get(record.id)?.scores.delete(record.myScore)
+  games.get(record.id)?.notes.splice(0)
   deleted.add(record.id)
   return `deletes ${record.opponentName}`
 })
@@ -104,6 +105,7 @@ playCourses<Table>('each battle that has ended is logged once, with its last sco
     const names = log.map(({ opponentName }) => opponentName)
     expect(new Set(names).size, `${names}`).toBe(log.length)
     for (const [id, { scores, notes }] of table.games) {
+      if (table.deleted.has(id)) continue
       const record = log.find((one) => one.id === id)
       expect([...scores]).toContain(record?.myScore)
       for (const note of notes) expect(record?.notes).toContain(note)
