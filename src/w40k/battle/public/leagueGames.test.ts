@@ -1,5 +1,4 @@
 import { expect, test, vi } from 'vitest'
-import { account } from '@/account/identity'
 import { joinEvent } from '@/events/service/entries'
 import { getEventBundle } from '@/events/service/reads'
 import { recordLeagueGame, reportLeagueGame, updatePairing } from '@/events/service/results'
@@ -18,7 +17,6 @@ const offline = <T>(operation: () => Promise<T>) => by(ann, operation, 'none')
 
 /** A running league of Ann and Bob, and Ann's phone with two battles against him that the service hasn't heard of. */
 async function playedOffline() {
-  account.setState({ cachedId: ann.id })
   const open = { name: 'Open', kind: 'league', pairing: 'open', pointsLimit: 2000, rounds: 3 } as const
   const { id: eventId } = await got(host, () => createEvent(host.id, open))
   const join = async (player: typeof ann, name: string) =>
@@ -133,7 +131,7 @@ test('two league games that a phone without a connection took for the same round
   expect(await games()).toEqual(['60:50', '75:50'])
 })
 
-test('a league game is owed also where another phone of the player has told of the next one', async () => {
+test('a league game counts also where another phone of the player has told of the next one', async () => {
   const { eventId, opponent, battles, tell, tellAgain, games } = await playedOffline()
   const next = { ...battles.pop()!, id: 'elsewhere' }
   await offline(() => tell(battles[0]!))

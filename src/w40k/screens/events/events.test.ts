@@ -65,6 +65,8 @@ test('an organizer’s word counts in the log of the player whom it concerns', (
     logged('f', { eventPairingId: 'twice' }),
     logged('g', { eventPairingId: 'twice' }),
     logged('h', { eventPairingId: 'deleted' }),
+    // In a league, the next battle of a phone that didn't know of the result yet.
+    logged('i', { eventPairingId: 'ruled', eventOpponentId: 'ann' }),
   ]
   const ruled = { myScore: 26, opponentScore: 36, result: 'loss', conceded: undefined }
   expect(overruled(log, games, 'ben')).toStrictEqual([

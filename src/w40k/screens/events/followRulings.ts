@@ -11,11 +11,15 @@ import type { BattleRecord } from '@/w40k/battle/records'
 
 type Scores = Pick<BattleRecord, 'myScore' | 'opponentScore' | 'result' | 'conceded'>
 
-/** The player's records of an event's game. Once one is reported, another that was begun for it is the next game's. */
+/**
+ * The player's records of an event's game. Once one is reported, another that was begun for it is the next game's; in a
+ * league the service alone knows of which game a battle is.
+ */
 function recordsOf(log: readonly BattleRecord[], game: Pairing, entrant: string): BattleRecord[] {
   const isNamed = (entrant === game.p1 ? game.p1Report : game.p2Report)?.battleId !== undefined
   return log.filter(
-    ({ id, eventPairingId }) => isReportedAs(game, entrant, id) || (!isNamed && eventPairingId === game.id),
+    ({ id, eventPairingId, eventOpponentId }) =>
+      isReportedAs(game, entrant, id) || (!isNamed && !eventOpponentId && eventPairingId === game.id),
   )
 }
 

@@ -1,5 +1,4 @@
 import { expect, vi } from 'vitest'
-import { account } from '@/account/identity'
 import { resultFromScores } from '@/basics/gameResult'
 import { canCorrect, gameToReport, type HandScores, reportBy } from '@/events/handReports'
 import { organizerRounds, pickEventOpponent, unplayedRoundsOf } from '@/events/league'
@@ -12,7 +11,7 @@ import { recordLeagueGame, updatePairing } from '@/events/service/results'
 import { createRoundPairings, deleteOrganizerRound } from '@/events/service/rounds'
 import { createEvent, updateEvent } from '@/events/service/running'
 import { reportGameByHand } from '@/events/service/sendReport'
-import { by, got, type Line, startPlayers } from '@/events/service/testing'
+import { by, got, type Line, type Scores, startPlayers } from '@/events/service/testing'
 import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { createTeller } from '@/w40k/battle/public/untold'
@@ -36,8 +35,6 @@ interface Game {
   /** A device that was away doesn't follow what its player types in on another one. */
   isTyped?: boolean
 }
-
-type Scores = readonly [first: number, second: number]
 
 /** Each player has two, which share a log. */
 interface Device {
@@ -78,10 +75,7 @@ const turned = ([first, second]: Scores, isFirst: boolean): HandScores =>
 
 // ---- Devices ----
 
-function on<T>({ owner, line }: Device, work: () => Promise<T>): Promise<T> {
-  account.setState({ cachedId: players[owner].id })
-  return by(players[owner], work, line)
-}
+const on = <T>({ owner, line }: Device, work: () => Promise<T>) => by(players[owner], work, line)
 
 function newDevice(owner: Name, page: EventPage): Device {
   const teller = createTeller(createMemoryStore(), () => device.log)
@@ -113,8 +107,9 @@ function sync({ devices }: League, name: Name) {
   for (const device of online) device.log = [...newest.values()]
 }
 
-async function comeBack(device: Device) {
+async function comeBack(league: League, device: Device) {
   device.line = 'good'
+  sync(league, device.owner)
   await on(device, device.teller.tellAgain)
 }
 
@@ -177,11 +172,11 @@ const loseConnection: Move<League> = ({ devices }, chance) => {
   return `a device of ${device.owner} ${device.line === 'none' ? 'has no connection' : 'hears no answers'}`
 }
 
-const findConnection: Move<League> = async ({ devices }, chance) => {
-  const away = devices.filter(({ line }) => line !== 'good')
+const findConnection: Move<League> = async (league, chance) => {
+  const away = league.devices.filter(({ line }) => line !== 'good')
   if (!away.length) return
   const device = chance.oneOf(away)
-  await comeBack(device)
+  await comeBack(league, device)
   return `a device of ${device.owner} is back`
 }
 
@@ -254,32 +249,41 @@ const takeBack: Move<League> = async ({ id, code }, chance) => {
   return `round ${round} is taken back`
 }
 
+async function setResult(row: string, [p1Score, p2Score]: Scores, rulings: League['rulings']) {
+  const result = seatResult(p1Score, p2Score)
+  await got(host, () => updatePairing(row, { p1Score, p2Score, result, status: 'complete' }))
+  rulings.set(row, [p1Score, p2Score])
+}
+
 const rule: Move<League> = async ({ code, games, rulings }, chance) => {
-  const told = (await pageFor(code)).pairings.filter((row) => numbersIn(row).length)
+  const told = (await pageFor(code)).pairings.filter(({ p1Report, p2Report }) => p1Report ?? p2Report)
   if (!told.length) return
   const row = chance.oneOf(told)
   const game = games[numbersIn(row)[0]! - 1]!
-  const [p1Score, p2Score] = scoresOf(game, chance)
-  const result = seatResult(p1Score, p2Score)
-  await got(host, () => updatePairing(row.id, { p1Score, p2Score, result, status: 'complete' }))
-  rulings.set(row.id, [p1Score, p2Score])
-  return `the organizer rules on game ${game.number}: ${p1Score}:${p2Score}`
+  const scores = scoresOf(game, chance)
+  await setResult(row.id, scores, rulings)
+  return `the organizer rules on game ${game.number}: ${scores.join(':')}`
 }
 
-/** The organizer hears of a game at the table. */
+/** The organizer hears of a game at the table: that of a round, where there is one to be played. */
 const enterGame: Move<League> = async ({ id, code, games, entries, rulings }, chance) => {
   const page = await pageFor(code)
   const unknown = games.filter((game) => game.scores && !rowOf(page, game))
   if (!unknown.length) return
   const game = chance.oneOf(unknown)
-  const [first, second] = game.sides
-  const { data, error } = await by(host, () =>
-    recordLeagueGame(id, 1, [entries[first], entries[second]], game.scores!),
-  )
-  expect(error).toBeNull()
-  rulings.set(data!, game.scores!)
+  const [first, second] = game.sides.map((name) => entries[name]) as [string, string]
+  const round = unplayedRoundsOf(page.pairings, first).find(({ opponentId }) => opponentId === second)
+  if (round) {
+    const isFirst = page.pairings.find((row) => row.id === round.id)!.p1 === first
+    const { mine: p1Score, theirs: p2Score } = turned(game.scores!, isFirst)
+    await setResult(round.id, [p1Score, p2Score], rulings)
+  } else {
+    const { data, error } = await by(host, () => recordLeagueGame(id, 1, [first, second], game.scores!))
+    expect(error).toBeNull()
+    rulings.set(data!, game.scores!)
+  }
   game.isTold = true
-  return `the organizer enters game ${game.number}: ${game.scores!.join(':')}`
+  return `the organizer enters game ${game.number}${round ? ` for round ${round.round}` : ''}: ${game.scores!.join(':')}`
 }
 
 playCourses<League>('each league game counts once, as it was told last or ruled on', {
@@ -313,13 +317,13 @@ playCourses<League>('each league game counts once, as it was told last or ruled 
     [3, pairRound],
     [1, takeBack],
     [2, rule],
-    [1, enterGame],
+    [2, enterGame],
   ],
   always: () => pass(2),
 
   async end(league) {
     const { code, devices, games, entries, rulings } = league
-    for (const device of devices) await comeBack(device)
+    for (const device of devices) await comeBack(league, device)
     for (const device of [...devices, ...devices]) {
       sync(league, device.owner)
       await look(league, device)
