@@ -6,7 +6,7 @@ import type { BattleSession, TickCounts } from '@/w40k/battle/records'
 import { cardTicks, turnKey } from '@/w40k/battle/rules/cards/scoringWindows'
 import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { FREE_SECONDARY } from '@/w40k/battle/rules/cards/secondaryEvents'
-import { roundSecondaries, type SecondaryRow } from '@/w40k/battle/rules/cards/secondaryRounds'
+import { roundSecondaries } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import type { SheetOf } from './automatic/flow/sheets'
 import { cardSheetForm, scoreCardSheet, scoredWith } from './automatic/scores/cardForm'
@@ -153,20 +153,14 @@ async function answer(table: ScoreTable, sheet: SheetOf<'card'>, chance: Chance)
   return score(points, { lines: add(others, now), turns }, ticks)
 }
 
-async function score(table: ScoreTable, chance: Chance) {
+/** A tap on the sheet of a card, by hand. */
+async function enter(table: ScoreTable, card: Card, chance: Chance): Promise<string> {
   const { session, engine } = table.windows[0]!
-  const { side, round } = anyPlace(table, chance)
-  const hand = roundSecondaries(session, round, side).filter(({ discarded }) => !discarded)
-  const free: SecondaryRow = { id: FREE_SECONDARY, name: FREE_SECONDARY }
-  const row = hand.length && !chance.oneIn(8) ? chance.oneOf(hand) : free
-  const card = { side, round, name: row.name }
-  const form = secondaryForm(row.name, secondaryModeFor(session, side))
-  if (form && !isByHand(table)) {
-    await tap(table, ({ flow }) => flow.open({ kind: 'card', ...card }))
-    return settle(table, chance, `the sheet of ${keyOf(card)}`)
-  }
+  const { side, round, name } = card
   const byHand = scoringOf(engine, side, round)
   const entry = entryOf(table, card)
+  const row = roundSecondaries(session, round, side).find((other) => other.name === name && !other.discarded)
+  const form = row && secondaryForm(name, secondaryModeFor(session, side))
   if (form) {
     const implied = impliedCounts(form, entry.vp)
     const shown = implied ?? cardTicks(session, { ...row, ...card })
@@ -176,14 +170,29 @@ async function score(table: ScoreTable, chance: Chance) {
       const lines = linesOf(form, ticks)
       const next = { lines, turns: turnsAfter(entry) }
       const after = entered(table, card, sum(Object.values(lines)), next)
-      await tap(table, () => byHand.tickSecondary(form, ticks, row.name), after)
-      return `by hand: ${JSON.stringify(after)}`
+      await tap(table, () => byHand.tickSecondary(form, ticks, name), after)
+      return JSON.stringify(after)
     }
   }
   const vp = entry.vp + chance.oneOf([-15, -1, 5, 15])
   const after = entered(table, card, vp, { ...entry, turns: undefined })
-  await tap(table, () => byHand.secondary(row.name, vp), after)
-  return `by hand: ${JSON.stringify(after)}`
+  await tap(table, () => byHand.secondary(name, vp), after)
+  return JSON.stringify(after)
+}
+
+async function score(table: ScoreTable, chance: Chance) {
+  const { session } = table.windows[0]!
+  const place = anyPlace(table, chance)
+  const hand = roundSecondaries(session, place.round, place.side).filter(({ discarded }) => !discarded)
+  const isFree = !hand.length || chance.oneIn(8)
+  const card = { ...place, name: isFree ? FREE_SECONDARY : chance.oneOf(hand).name }
+  if (!isFree && !isByHand(table)) {
+    await tap(table, ({ flow }) => flow.open({ kind: 'card', ...card }))
+    return settle(table, chance, `the sheet of ${keyOf(card)}`)
+  }
+  const told = ['by hand']
+  for (let taps = 1 + chance.below(4); taps > 0; taps--) told.push(await enter(table, card, chance))
+  return told.join('; ')
 }
 
 function setup(chance: Chance): Partial<BattleSession> {

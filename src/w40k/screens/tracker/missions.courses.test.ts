@@ -94,16 +94,11 @@ async function answer(table: ScoreTable, sheet: SheetOf<'primary'>, chance: Chan
   return put(tickedPoints(form, ticks), isTyped ? entry : { lines, vp: pointsOf(lines) }, ticks)
 }
 
-async function score(table: ScoreTable, chance: Chance) {
+/** A tap on the sheet of a mission, by hand. */
+async function enter(table: ScoreTable, side: Side, round: number, chance: Chance): Promise<string> {
   const { session, engine } = table.windows[0]!
-  const { side, round } = anyPlace(table, chance)
   const key = keyOf(side, round)
   const entry = entryOf(table, side, round)
-  const vp = counted(table, side)[round - 1]!
-  if (!isByHand(table)) {
-    await tap(table, ({ flow }) => flow.open(wholeRound(side, round, vp)))
-    return settle(table, chance, `the primary sheet of ${key}`)
-  }
   const form = primaryForm(missionOf(session, side), round)
   const byHand = scoringOf(engine, side, round)
   const before = roundTicks(session, side, round)
@@ -112,12 +107,25 @@ async function score(table: ScoreTable, chance: Chance) {
     const ticks = tapLine(form, before, chance)
     const lines = linesOf(form, ticks)
     await tap(table, () => byHand.tickPrimary(form, ticks), { [key]: { lines, vp: pointsOf(lines) } })
-    return `${key} by hand: ${JSON.stringify(lines)}`
+    return JSON.stringify(lines)
   }
   const most = round === 5 ? limitOf(session) : session.edition === '10e' ? 50 : 15
-  const next = Math.min(most, Math.max(0, vp + chance.oneOf([-5, -1, 1, 5])))
-  await tap(table, () => byHand.primary(next), { [key]: next ? { ...entry, vp: next } : NOTHING })
-  return `${key} by hand: ${next}`
+  const shown = counted(table, side)[round - 1]!
+  const vp = Math.min(most, Math.max(0, shown + chance.oneOf([-5, -1, 1, 5])))
+  await tap(table, () => byHand.primary(vp), { [key]: vp ? { ...entry, vp } : NOTHING })
+  return String(vp)
+}
+
+async function score(table: ScoreTable, chance: Chance) {
+  const { side, round } = anyPlace(table, chance)
+  if (!isByHand(table)) {
+    const vp = counted(table, side)[round - 1]!
+    await tap(table, ({ flow }) => flow.open(wholeRound(side, round, vp)))
+    return settle(table, chance, `the primary sheet of ${keyOf(side, round)}`)
+  }
+  const told = [`${keyOf(side, round)} by hand`]
+  for (let taps = 1 + chance.below(4); taps > 0; taps--) told.push(await enter(table, side, round, chance))
+  return told.join('; ')
 }
 
 const names = missions.map(({ name }) => name)
