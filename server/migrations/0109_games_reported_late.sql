@@ -44,7 +44,8 @@ begin
     when is_tracked and late between interval '-30 minutes' and interval '30 minutes' then 3
     when late between interval '-30 minutes' and interval '0' then 4
     -- What has ended since the result was told is the next game. Earlier versions of the app don’t tell when that was.
-    when is_meant and (is_open or game.disputed or late <= interval '0' or p_battle ->> 'secondsAgo' is null) then 5
+    when is_meant and (is_open or game.disputed or coalesce(late <= interval '0', true) or p_battle ->> 'secondsAgo' is null)
+      then 5
     when is_open and game.stage is not null then 6
   end;
 end $$;
