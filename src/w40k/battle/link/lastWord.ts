@@ -52,6 +52,8 @@ export const endingOf = (record: BattleRecord): Ending =>
     isSettled: !record.awaitsOpponent || undefined,
   })
 
+const hasRows = ({ log, secondaryEvents }: Ending): boolean => log.length + secondaryEvents.length > 0
+
 /** All of it that decides who has won. */
 const pointsOf = ({ primaryRounds, secondaryEvents, battleReady, conceded }: Ending): string =>
   JSON.stringify([primaryRounds, secondaryEvents, battleReady, conceded])
@@ -138,19 +140,21 @@ export function createLastWord(store: BattleStore, client: Channels) {
   }
 
   function hear(ending: Ending): void {
-    const isEmpty = !ending.log.length && !ending.secondaryEvents.length
-    if (!record || isEmpty || isOwnState(record, ending) || !isOfThisBattle(record, ending)) return
+    if (!record || isOwnState(record, ending) || !isOfThisBattle(record, ending)) return
+    const mine = endingOf(record)
+    // Where neither has entered anything, it may be this player's own, from another window.
+    if (!hasRows(ending) && !hasRows(mine)) return
     const { id, awaitsOpponent, followsOpponent } = record
-    const own = pointsOf(endingOf(record))
+    const own = pointsOf(mine)
     const next = withEnding(record, ending)
     if (awaitsOpponent || (followsOpponent && hasOtherPoints(record, next))) {
       store.updateBattle(id, next)
       tell()
     }
-    if (!ending.isSettled) {
-      if (!awaitsOpponent) tell()
-      return
-    }
+    // Who was away when this side was corrected says that all is known, and doesn't know that.
+    const isKnown = ending.isSettled && settled.get(id) === own
+    if (!awaitsOpponent && !isKnown) tell()
+    if (!ending.isSettled) return
     settled.set(id, own)
     look()
   }
