@@ -222,20 +222,17 @@ const swears = changes((force, chance) => {
   ]
 })
 
-/** The text of a force, piece by piece: which models of a unit carry them isn't told. */
+/** What the text of a force says, piece by piece: it tells neither which models carry them nor all places of units. */
 const pieces = (force: HH3Roster) =>
   hh3RosterToText(data, force)
     .split('\n')
-    .map((line) =>
-      line
-        .replace(/^[\s·]+| · [⚠✓].*/g, '')
-        .split(', ')
-        .flatMap((piece) => {
-          const [, count = 1, name] = /^(?:(\d+)× )?(.*)/.exec(piece)!
-          return Array.from({ length: Number(count) }, () => name)
-        })
-        .sort(),
-    )
+    .map((line) => {
+      const named = line.replace(/^[\s·]+| · [⚠✓].*/g, '').split(', ')
+      const each = named.map((piece) => /^(?:(\d+)× )?(.*)/.exec(piece)!)
+      return each.flatMap(([, count = 1, name]) => Array.from({ length: Number(count) }, () => name)).sort()
+    })
+    .map(String)
+    .sort()
 
 playCourses('a force comes back whole from its code and its text', {
   times: 60,
