@@ -92,11 +92,15 @@ type OpenPage = Awaited<ReturnType<typeof openPage>>
 const nameOf = (button: HTMLElement) => button.getAttribute('aria-label') ?? button.textContent
 
 const LEADS_ON = /Activat|Start|Next|End|Undo|Close/
+/** Only the page that it was pressed on shows the Bottle check. */
+const OF_THIS_PAGE = 'End Round'
 
 /** What leads on in the battle is pressed more often than the rest. What only unfolds isn't pressed. */
 const pressAny: Move<OpenPage> = async (page, chance) => {
   const buttons = [...page.place.querySelectorAll<HTMLElement>('[role], button')].filter(
-    (button) => nameOf(button) && !button.matches('[aria-disabled=true], [disabled], [aria-expanded]'),
+    (button) =>
+      !['', OF_THIS_PAGE].includes(nameOf(button)) &&
+      !button.matches('[aria-disabled=true], [disabled], [aria-expanded]'),
   )
   const main = buttons.filter((button) => LEADS_ON.test(nameOf(button)))
   const button = chance.oneOf(main.length && chance.oneIn(2) ? main : buttons)

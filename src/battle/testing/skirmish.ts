@@ -91,6 +91,12 @@ export function createTable<I extends ShelfItem, B extends ShelfBattle, T extend
       table.truth.steps.push({ does, shown: shown() })
       device.shelf.editBattle(change)
     },
+    /** Whoever was taken out by mistake is back by then. */
+    endFight(change: (battle: B) => B): string {
+      table.step('leads on', change)
+      table.round.fallen = []
+      return 'the fight is over'
+    },
     undo(): string | undefined {
       if (tracking.takeBack(table.battle) === table.battle) return
       const { does, shown: before } = table.truth.steps.at(-1)!

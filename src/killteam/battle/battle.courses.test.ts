@@ -135,7 +135,7 @@ const fight: KTMove = (table, chance) => {
     round.acted.push(activeUid)
     return `${activeUid} has activated`
   }
-  if (firefightDone(battle)) return leadOn('firefight-end', leaveStep('firefight'))(table, chance)
+  if (firefightDone(battle)) return table.endFight(reaching('firefight-end', leaveStep('firefight')))
   if (turnOf(battle) === 'them' || (theirReady(battle) && chance.oneIn(9))) return table.theyActivate(chance)
   const { uid } = chance.oneOf(ourReady(battle))
   step(

@@ -160,10 +160,8 @@ const fight: NecroMove = (table, chance) => {
     round.acted.push(active.id)
     return `${active.id} has activated`
   }
-  if (actionDone(battle, fighters)) {
-    lead(table, 'end', (stored) => setStep(stored, 'end'))
-    return 'end phase'
-  }
+  if (actionDone(battle, fighters))
+    return table.endFight(reaching(table, 'end', (stored) => setStep(stored, 'end')))
   const able = ourToActivate(battle, fighters).filter((entry) => mayActivate(battle, entry, fighters))
   const isTheirs = turnOf(battle, fighters) === 'them'
   // They may go first all the same, and so may a group of ours.
