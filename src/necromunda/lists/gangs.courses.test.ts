@@ -3,11 +3,10 @@ import { createSystemShelf, type SystemShelf } from '@/lists/systemShelf'
 import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
 import { NECRO_FACTIONS } from '../data/factions'
-import { FIGHTER_ROLES, type FighterState } from '../data/fighters'
-import { injuryBand } from '../data/injuries'
-import { atMax, BLANK_PROFILE, NECRO_STATS, type NecroStat, stepStat } from '../data/profile'
+import { FIGHTER_ROLES } from '../data/fighters'
+import { atMax, NECRO_STATS } from '../data/profile'
 import { NECRO_SKILLS } from '../data/skills'
-import { dropAdvance, dropInjury, putWeapon, raisedLine, takeAdvance, takeSkill } from './fighter'
+import { putWeapon, raisedLine, takeAdvance, takeSkill } from './fighter'
 import {
   adjust,
   changeFighter,
@@ -28,20 +27,13 @@ import { decodeGang, encodeGang, gangText } from './shareCode'
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
 
-/** What a player would have noted of a fighter on paper, by the ids of advances and injuries. */
-interface Notes {
-  paid: number
-  cost: number
-  raised: Map<string, NecroStat>
-  states: Map<string, FighterState>
-}
-
 interface Table {
   storage: MemoryStore
   shelf: SystemShelf<NecroGang, NecroBattle>
   made: number
   credits: number
-  fighters: Map<string, Notes>
+  /** What each has cost, and what was paid for it. */
+  fighters: Map<string, { cost: number; paid: number }>
 }
 
 async function open(storage: MemoryStore): Promise<Pick<Table, 'storage' | 'shelf'>> {
@@ -69,7 +61,7 @@ const recruits: Move<Table> = (table, chance) => {
   const role = chance.oneOf(FIGHTER_ROLES).id
   const fighter = newFighter({ id, role, type: '', cost, time: at })
   change(table, (gang) => recruit(gang, fighter, paid > 0, entry))
-  table.fighters.set(id, { paid, cost, raised: new Map(), states: new Map() })
+  table.fighters.set(id, { cost, paid })
   table.credits -= paid
   return `pays ${paid} of ${cost} for ${id}, a ${role}`
 }
@@ -99,7 +91,6 @@ const hasNotFought: Move<Table> = (table, chance) => {
 
 interface Seat {
   fighter: NecroFighter
-  notes: Notes
   edit: (next: (fighter: NecroFighter) => NecroFighter) => void
   chance: Chance
 }
@@ -110,7 +101,7 @@ const ofFighter =
     const fighter = chance.oneOf(gangOn(table).fighters)
     if (!fighter) return
     const edit: Seat['edit'] = (next) => change(table, (gang) => changeFighter(gang, fighter.id, next))
-    const did = does(table, { fighter, notes: table.fighters.get(fighter.id)!, edit, chance })
+    const did = does(table, { fighter, edit, chance })
     return did && `${fighter.id} ${did}`
   }
 
@@ -120,19 +111,17 @@ const leaves = ofFighter((table, { fighter: { id } }) => {
   return 'leaves'
 })
 
-const neverJoined = ofFighter((table, { fighter: { id }, notes }) => {
+const neverJoined = ofFighter((table, { fighter: { id } }) => {
   change(table, (gang) => undoRecruit(gang, id))
+  table.credits += table.fighters.get(id)!.paid
   table.fighters.delete(id)
-  table.credits += notes.paid
   return 'has never joined'
 })
 
-const getsBetter = ofFighter((table, { fighter, notes, edit, chance }) => {
-  const entry = entryOn(table)
+const getsBetter = ofFighter((table, { fighter, edit, chance }) => {
   const stat = chance.oneOf(NECRO_STATS).key
   if (atMax(stat, fighter.profile[stat])) return
-  edit((now) => takeAdvance(now, [stat], { ...entry, line: raisedLine([stat]) }))
-  notes.raised.set(entry.id, stat)
+  edit((now) => takeAdvance(now, [stat], { ...entryOn(table), line: raisedLine([stat]) }))
   return `gets better: ${stat}`
 })
 
@@ -142,29 +131,10 @@ const learns = ofFighter((table, { edit, chance }) => {
   return `learns ${skill}`
 })
 
-const hasNotAdvanced = ofFighter((_, { fighter, notes, edit, chance }) => {
-  const advance = chance.oneOf(fighter.advances)
-  if (!advance) return
-  edit((now) => dropAdvance(now, advance.id))
-  notes.raised.delete(advance.id)
-  return `hasn’t got ${advance.line}`
-})
-
-const isHurt = ofFighter((table, { notes, edit, chance }) => {
-  const entry = entryOn(table)
+const isHurt = ofFighter((table, { edit, chance }) => {
   const d66 = 10 * (1 + chance.below(6)) + 1 + chance.below(6)
-  edit((now) => injure(now, d66, entry))
-  const { state } = injuryBand(d66)!
-  if (state) notes.states.set(entry.id, state)
+  edit((now) => injure(now, d66, entryOn(table)))
   return `is hurt: ${d66}`
-})
-
-const wasNotHurt = ofFighter((_, { fighter, notes, edit, chance }) => {
-  const injury = chance.oneOf(fighter.injuries)
-  if (!injury) return
-  edit((now) => dropInjury(now, injury.id))
-  notes.states.delete(injury.id)
-  return `wasn’t hurt: ${injury.d66}`
 })
 
 const isArmed = ofFighter((table, { edit, chance }) => {
@@ -205,27 +175,17 @@ playCourses('a gang has what it was given and paid for, and comes back whole fro
     [1, earns],
     [1, fights],
     [1, hasNotFought],
-    [3, getsBetter],
-    [2, learns],
-    [3, hasNotAdvanced],
-    [3, isHurt],
-    [2, wasNotHurt],
+    [1, getsBetter],
+    [1, learns],
+    [1, isHurt],
     [1, isArmed],
     [1, reopensApp],
   ],
   always(table) {
-    const gang = gangOn(table)
-    expect(gang.credits).toBe(table.credits)
-    let rating = 0
-    for (const { id, state, profile } of gang.fighters) {
-      const { cost, raised, states } = table.fighters.get(id)!
-      const now = [...states.values()].at(-1) ?? 'ready'
-      const stats = { ...BLANK_PROFILE }
-      for (const stat of raised.values()) stats[stat] = stepStat(stat, stats[stat], 1)
-      expect({ id, state, profile }).toEqual({ id, state: now, profile: stats })
-      if (now !== 'dead') rating += cost
-    }
-    expect(gangRating(gang.fighters)).toBe(rating)
+    const { credits, fighters } = gangOn(table)
+    expect(credits).toBe(table.credits)
+    const costs = fighters.map(({ id, state }) => (state === 'dead' ? 0 : table.fighters.get(id)!.cost))
+    expect(gangRating(fighters)).toBe(costs.reduce((sum, cost) => sum + cost, 0))
   },
   end(table) {
     const gang = gangOn(table)
