@@ -1,0 +1,190 @@
+import { expect, vi } from 'vitest'
+import { createChannels, SOUND } from '@/battle/testing/channels'
+import { type Chance, type Courses, type Move, playCourses } from '@/platform/testing/courses'
+import { testForce } from '../testing/forces'
+import { TEST_PACK } from '../testing/pack'
+import { createPhone, type Phone } from '../testing/phone'
+import { readHH3Session } from './readSession'
+import { type HH3BattleSession, hh3LogText } from './records'
+import { logged, suddenDeath } from './session'
+
+vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
+vi.spyOn(console, 'log').mockImplementation(() => {})
+
+/** A room in which one battle follows the other. */
+interface Room {
+  channels: ReturnType<typeof createChannels>
+  code: string
+  phones: readonly Phone[]
+  /** What was noted in each battle. */
+  notes: { battle: string; line: string }[]
+}
+
+const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+
+const forces = [testForce({ id: 'a', name: 'Wolves' }), testForce({ id: 'b', name: 'Machines' })] as const
+const beginBattle = ({ store }: Phone) =>
+  store.start(TEST_PACK, [...forces], 0, TEST_PACK.battle!.missions![0]!)
+
+const roomFor =
+  (...names: string[]) =>
+  async (chance: Chance): Promise<Room> => {
+    const channels = createChannels()
+    const phones = names.map((name) => createPhone(channels, name))
+    await wait(20)
+    const code = phones[0]!.store.createLink()
+    beginBattle(phones[0]!)
+    phones[1]!.store.joinLink(code, 1)
+    await wait(2000)
+    channels.weather = () => chance.oneOf([[1], [1], [1], [1, 40], [300]])
+    return { channels, code, phones, notes: [] }
+  }
+
+/** Whether a phone's player can change the battle that it shows. */
+const plays = ({ session, state }: Phone): boolean => session !== null && state.link?.seat !== 'watch'
+
+/** What was noted in a battle, and what its log tells of that. */
+const notesOf = ({ id, log }: HH3BattleSession, { notes }: Room) => ({
+  noted: notes.filter(({ battle }) => battle === id).map(({ line }) => line),
+  told: log.map(hh3LogText).filter((line) => line.startsWith('Note')),
+})
+
+/** Nobody comes for the next battle before both players are through with the last one. */
+const isThrough = (room: Room): boolean =>
+  room.phones
+    .flatMap(({ records }) => Object.values(records))
+    .every((record) => {
+      const { noted, told } = notesOf(record, room)
+      return noted.length === told.length && room.phones.every(({ session }) => session?.id !== record.id)
+    })
+
+/** One of the phones does what its player could do now. */
+const phone =
+  (act: (at: Phone, room: Room) => string | undefined | Promise<string | undefined>): Move<Room> =>
+  async (room, chance) => {
+    const at = chance.oneOf(room.phones)
+    const did = await act(at, room)
+    await wait(1)
+    return did && `${at.name} ${did}`
+  }
+
+const notes = phone((at, room) => {
+  if (!plays(at)) return
+  const line = `Note ${room.notes.length}.`
+  room.notes.push({ battle: at.session.id, line })
+  at.store.change(logged({ key: line }))
+  return `notes ${line}`
+})
+
+const endsBattle = phone((at) => {
+  if (!plays(at)) return
+  at.store.change(suddenDeath(0))
+  return 'ends the battle'
+})
+
+const recordsBattle = phone(async (at) => {
+  if (!plays(at) || !at.session.turn.over) return
+  await record(at)
+  return 'records the battle'
+})
+
+async function record({ recorded, session, store }: Phone): Promise<void> {
+  recorded.add(session.id)
+  store.end(session.id)
+  await wait(3000)
+}
+
+const beginsNext = phone((at) => {
+  if (at.session || at.state.link?.seat !== 0) return
+  beginBattle(at)
+  return 'begins the next battle'
+})
+
+const comes = (watches = false) =>
+  phone((at, room) => {
+    if (at.session || at.state.link || !isThrough(room)) return
+    const seat = watches ? 'watch' : at.store.sideIn(room.code)
+    at.store.joinLink(room.code, seat)
+    return `comes to the room: ${seat}`
+  })
+
+const stopsWatching = phone(({ state, store }) => {
+  if (state.link?.seat !== 'watch') return
+  store.unlink()
+  return 'stops watching'
+})
+
+const network = (isThere: boolean) =>
+  phone((at) => {
+    at.online(isThere)
+    return isThere ? 'finds the network' : 'loses the network'
+  })
+
+const closesApp = phone(async (at) => {
+  await at.restart()
+  return 'closes the app and opens it again'
+})
+
+const timePasses: Move<Room> = async (_, chance) => {
+  const ms = chance.oneOf([5, 100, 400, 3000, 10_000])
+  await wait(ms)
+  return `${ms} ms`
+}
+
+async function comeToRest({ channels, phones }: Room): Promise<void> {
+  for (const at of phones) at.online(true)
+  await wait(30_000)
+  channels.weather = SOUND
+  await wait(90_000)
+}
+
+const shown = (session: HH3BattleSession) => JSON.stringify(readHH3Session(session, true))
+
+const courses: Omit<Courses<Room>, 'begin' | 'end'> = {
+  times: 25,
+  length: 60,
+  moves: [
+    [12, timePasses],
+    [8, notes],
+    [1, endsBattle],
+    [3, recordsBattle],
+    [2, beginsNext],
+    [3, comes()],
+    [1, comes(true)],
+    [1, stopsWatching],
+    [1, network(false)],
+    [3, network(true)],
+    [1, closesApp],
+  ],
+  clear({ phones }) {
+    for (const at of phones) at.stop()
+  },
+}
+
+playCourses('each side of a room has one phone, and all phones show the same battle', {
+  ...courses,
+  begin: roomFor('One', 'Two', 'A friend', 'Another friend'),
+  async end(room) {
+    await comeToRest(room)
+    const there = room.phones.filter(({ state }) => state.link)
+    const players = there.filter(({ state }) => state.link?.seat !== 'watch')
+    expect(new Set(players.map(({ state }) => state.link?.seat)).size).toBe(players.length)
+    if (!players.some(({ session }) => session)) return
+    expect(new Set(there.map(({ session }) => session && shown(session))).size).toBe(1)
+  },
+})
+
+playCourses('each battle of a room is recorded by both players with all that was noted in it', {
+  ...courses,
+  begin: roomFor('One', 'Two'),
+  async end(room) {
+    await comeToRest(room)
+    for (const at of room.phones) if (at.session && plays(at)) await record(at)
+    await wait(90_000)
+    for (const { records } of room.phones)
+      for (const record of Object.values(records)) {
+        const { noted, told } = notesOf(record, room)
+        expect(told.sort()).toEqual(noted.sort())
+      }
+  },
+})
