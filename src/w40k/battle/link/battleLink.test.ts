@@ -11,7 +11,13 @@ import { teamActionPatch } from './teamActions'
 import { createPhone, createTable, lists, newList, type Phone, sideOf } from './testing'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
-vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
+const activity = vi.hoisted(() => [] as ((activity: string) => void)[])
+vi.mock('@/platform/appState', () => ({
+  onAppActivity(listener: (activity: string) => void) {
+    activity.push(listener)
+    return () => {}
+  },
+}))
 
 const ends: (() => void)[] = []
 beforeEach(() => {
@@ -483,6 +489,26 @@ test('a second window of the device takes what the first one says for no opponen
   bo.online(true)
   await wait(20_000)
   expect([bo.session.conceded, window.notices]).toEqual(['opponent', []])
+})
+
+test('of two windows, the one in front takes what the other phone says, and the other one once its player is back', async () => {
+  const { channels, ana, bo } = await table()
+  const others = activity.length
+  const window = await createPhone(channels, [lists.ana], wait)
+  ends.push(() => window.stop())
+  window.store.startSession(ana.session)
+  await wait()
+  const turnTo = (to: string) => {
+    for (const listener of activity.slice(others)) listener(to)
+  }
+  const seen = () => [ana, window].map(({ session }) => session.opponent.primary)
+  turnTo('background')
+  bo.now.scorePrimary(5)
+  await wait()
+  expect(seen()).toEqual([5, 0])
+  turnTo('active')
+  await wait()
+  expect(seen()).toEqual([5, 5])
 })
 
 const recordOf = (phone: Phone) => phone.store.data.getState().battles[0]!

@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla'
 import type { Channels } from '@/battle/channel'
 import { syncLog } from '@/battle/syncLog'
+import { onAppActivity } from '@/platform/appState'
 import type { TextStore } from '@/platform/textStore'
 import { isLinked } from '../engine/battle'
 import { armyToTell } from '../engine/choices'
@@ -156,6 +157,7 @@ export function createBattleLink(
   }
 
   const ends = [
+    onAppActivity((activity) => sync.setInFront(activity === 'active')),
     store.data.subscribe((now, before) => {
       if (now.session !== before.session) onChange()
     }),

@@ -67,6 +67,8 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
   const seats = new Map<string, Seat>()
   /** Other windows of this device, by theirs: they have the same battle. */
   const windows = new Set<string>()
+  /** Whether the player has this window before them. */
+  let isInFront = true
 
   /** A partner's phone is no opponent. */
   const isPartner = (team: unknown) => seat !== undefined && team === seat
@@ -81,11 +83,15 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
     return !(id && windows.has(id)) && !isPartner(stated ?? (id && seats.get(id)))
   }
 
-  /** A message that the battle can't take must not keep the next one from it. */
+  /**
+   * A message that the battle can't take must not keep the next one from it. Of several windows only the one in front takes
+   * any: another one would write over what the player has just tapped there. It asks for all once it is in front again.
+   */
   function deliver<Name extends keyof LiveSyncEvents>(
     name: Name,
     ...args: Parameters<LiveSyncEvents[Name]>
   ): void {
+    if (!isInFront && windows.size) return
     try {
       ;(events[name] as (...given: unknown[]) => void)(...args)
     } catch (error) {
@@ -174,6 +180,9 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
 
   return {
     data: link.data,
+    setInFront(next: boolean): void {
+      isInFront = next
+    },
     /** Goes to the room of the running battle, or leaves it. `battle` tells it from one that another phone has begun. */
     follow(code: string | undefined, team?: Seat, battle?: string): void {
       seat = team
