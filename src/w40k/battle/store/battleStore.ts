@@ -192,10 +192,6 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     ended.stop,
     log.data.subscribe(show),
     running.data.subscribe(show),
-    running.data.subscribe(({ identity, readings }, before) => {
-      // Another window may have ended a battle.
-      if (identity && before.loaded && readings !== before.readings) void ended.follow(identity)
-    }),
     // The log's owner comes first, so that no battle ends in another user's log.
     log.on((event) => {
       const { identity } = log.data.getState()
