@@ -42,7 +42,9 @@ const pairRound: Move<Tournament> = async (tournament, chance) => {
   if (!pairs.length) return
   const paired = pairs.flatMap(({ p1, p2 }) => (p2 === null ? [p1] : [p1, p2]))
   expect(new Set(paired).size).toBe(paired.length)
-  expect(paired.filter((entry) => tournament.left.has(entry))).toEqual([])
+  // Where both have left a bracket, a bye keeps their place in it.
+  const meeting = pairs.flatMap(({ p1, p2 }) => (p2 === null ? [] : [p1, p2]))
+  expect(meeting.filter((entry) => tournament.left.has(entry))).toEqual([])
   await got(host, () => createRoundPairings(tournament.id, round, pairs, { stage }))
   return `round ${round} is paired: ${stage}`
 }
