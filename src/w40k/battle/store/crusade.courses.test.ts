@@ -86,8 +86,15 @@ const musters = doing(({ store }, table, chance) => {
   const force = forceOf(store)
   const uids = force.units.map(({ uid }) => uid).filter(() => !chance.oneIn(3))
   if (!uids.length) return
-  const id = `list-army${++table.deeds}`
-  store.importRoster(musterArmy(force, { size: { name: '', points: 1000 }, uids }, { id, now: now() }))
+  const { battles, session } = store.now()
+  const last = store.getRoster(force.crusade.armyRosterId ?? '')?.id
+  // The last army gives way unless a battle needs it.
+  const needed = unsettledCrusadeGames(battles, force, store.getRoster).map(({ rosterId }) => rosterId)
+  const isFree = last && ![session?.rosterId, ...needed].includes(last)
+  const id = isFree ? last : `list-army${++table.deeds}`
+  const army = musterArmy(force, { size: { name: '', points: 1000 }, uids }, { id, now: now() })
+  if (isFree) store.updateCrusade(id, () => army)
+  else store.importRoster(army)
   store.updateCrusade(FORCE, (roster) => setMusterTx(roster, id, uids))
   return `musters ${id}: ${uids}`
 })
@@ -192,8 +199,8 @@ const changesForce = doing(({ store }, table, chance) => {
       for (const honour of unit.crusade?.honours ?? []) table.honours.add(honour.name)
     return 'takes the last change back'
   }
-  if (chance.oneIn(3) && !isPlaying(table)) {
-    store.updateUnit(FORCE, uid, { unitId: 'Nobz', name: 'Nobz' })
+  if (chance.oneIn(3)) {
+    store.updateUnit(FORCE, uid, { unitId: 'another datasheet' })
     return `replaces ${uid}`
   }
   if (units.length < 5) {
@@ -209,7 +216,8 @@ const correctsRecord = doing(({ store }, { deleted }, chance) => {
   const { battles, session } = store.now()
   const record = chance.oneOf(battles)
   if (!record || session?.endedAs === record.id) return
-  if (chance.oneIn(4)) {
+  // With a corrected one goes what the other devices had yet to hear of its result.
+  if (!record.scoredAt && chance.oneIn(3)) {
     store.deleteBattle(record.id)
     deleted.add(record.id)
     return `deletes ${record.id}`
