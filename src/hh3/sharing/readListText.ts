@@ -39,7 +39,7 @@ import { pickedOptions, pickedUpgrades } from '../lists/optionGroups'
 import { advantageNamed, detachmentDef, detachmentDefs, factionById, SHARED_LIST } from '../lists/pack'
 import { type HH3Detachment, type HH3Roster, PRIMARY_KEY, WARLORD_KEY } from '../lists/records'
 import { fillSlot, slotFillBlock } from '../lists/slotFilling'
-import { detSlots, fitsSlot, type HH3Slot, slotChoiceOf } from '../lists/slots'
+import { detSlots, fitsSlot, type HH3Slot, isPrimeFill, slotChoiceOf } from '../lists/slots'
 import { isCountedLine, type KitReader, readKit } from './printedKit'
 import type { ImportedForce } from './shareCode'
 
@@ -397,16 +397,14 @@ class ListReading {
       return
     }
     const { factionId, unit, slot } = seat
-    if (printed.prime && !slot.prime) {
+    this.force = fillSlot(data, this.force, detKey, slot.slotKey, factionId, unit.id)
+    const filled = detachmentOf(this.force, detKey)!
+    // Some slots are Prime for what is in them.
+    if (printed.prime && !isPrimeFill(data, this.force, filled, fillOf(filled, slot.slotKey)!)) {
       this.tell(tr('{name}: printed as Prime but no prime slot was open', { name: unit.name }))
     }
-    this.force = fillSlot(data, this.force, detKey, slot.slotKey, factionId, unit.id)
     // Not every list tells its side or its provenances: what others may have is left to the force's checks.
-    const {
-      allegiance: _,
-      subFactions: __,
-      ...context
-    } = offerCtxFor(data, this.force, detachmentOf(this.force, detKey)!, printed)
+    const { allegiance: _, subFactions: __, ...context } = offerCtxFor(data, this.force, filled, printed)
     const kit = readKit(unit, context, printed.points, this.tell)
     this.open = { ...printed, detKey, slotKey: slot.slotKey, kit }
   }
