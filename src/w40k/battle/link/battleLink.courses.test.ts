@@ -33,6 +33,8 @@ async function begin(chance: Chance) {
   const isSilent = chance.oneIn(5)
   const way = { ...chance.oneOf(WAYS), myBattleReady: true }
   const { channels, ana, bo } = await createTable(wait, way, isSilent ? () => [] : SOUND)
+  // By hand, only what was entered tells one battle from the next.
+  if (way.tracking) for (const phone of [ana, bo]) phone.now.adjustCp('me', 1)
   bo.online(!isSilent)
   const players: Player[] = [
     { name: 'ana', phone: ana, list: lists.ana, primary: [] },
@@ -206,12 +208,11 @@ const ends = inBattle(({ phone }, chance) => {
   return 'ends the battle'
 })
 
-/** Nobody concedes to a player who has, nor before anything has been entered: that could be any battle. */
+/** Nobody concedes to a player who has. */
 const concedes: Move<Table> = (table, chance) =>
   table.players.some((player) => recordOf(player)?.conceded)
     ? undefined
     : inBattle(({ phone }) => {
-        if (!phone.session.cpLog.length) return undefined
         phone.now.endBattle({ conceded: 'me' })
         return 'concedes'
       })(table, chance)
