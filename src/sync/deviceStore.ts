@@ -47,8 +47,8 @@ interface WindowMessage<T> {
   deleted: PendingDelete[]
   /** What has left this window, with the time of its last version: a sync may have taken it away. */
   gone?: PendingDelete[]
-  /** The ids of deleted items that a sync has brought back. */
-  returned?: string[]
+  /** The ids of items whose deletion a sync has found done, or outweighed. */
+  settled?: string[]
   /** What one window has learned of the cloud. */
   seen: [id: string, SeenVersion][]
 }
@@ -150,7 +150,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
       deleted:
         identity === ANON ? gone.map(deletionOf) : pending.filter((entry) => !before.pending.includes(entry)),
       gone: gone.map(({ id, updatedAt = '' }) => ({ id, at: updatedAt, from: updatedAt })),
-      returned: before.pending.flatMap(({ id }) => (ids.has(id) ? id : [])),
+      settled: before.pending.flatMap(({ id }) => (pending.some((entry) => entry.id === id) ? [] : id)),
       seen: [...seen].filter(([id, version]) => before.seen.get(id) !== version),
     }
     tellOtherWindows(message)
@@ -159,7 +159,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
   }
 
   const endWindows = onOtherWindow((message) => {
-    const { store, identity, changed, deleted, gone = [], returned = [], seen } = message as WindowMessage<T>
+    const { store, identity, changed, deleted, gone = [], settled = [], seen } = message as WindowMessage<T>
     if (store !== kind.name) return
     const { identity: own, items: here, seen: known } = data.getState()
     if (identity !== own) {
@@ -167,7 +167,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
       if (identity && identity === wanted) void load(identity)
       return
     }
-    if (returned.length) change({ pending: dropPending(data.getState().pending, returned) }, true)
+    if (settled.length) change({ pending: dropPending(data.getState().pending, settled) }, true)
     // Of two versions of one time, the other window has told which one stays.
     const items = merged(changeRows(changed, [...gone, ...deleted]), here)
     change(
