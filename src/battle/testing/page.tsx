@@ -92,14 +92,15 @@ type OpenPage = Awaited<ReturnType<typeof openPage>>
 const nameOf = (button: HTMLElement) => button.getAttribute('aria-label') ?? button.textContent
 
 const LEADS_ON = /Activat|Start|Next|End|Undo|Close/
-/** Only the page that it was pressed on shows the Bottle check. */
-const OF_THIS_PAGE = 'End Round'
+/** Options that are unfolded, and the Bottle check: a page that is opened anew doesn't show them. */
+const OF_THIS_PAGE = /^SHOW|^End Round$/
 
-/** What leads on in the battle is pressed more often than the rest. What only unfolds isn't pressed. */
+/** What leads on in the battle is pressed more often than the rest. */
 const pressAny: Move<OpenPage> = async (page, chance) => {
   const buttons = [...page.place.querySelectorAll<HTMLElement>('[role], button')].filter(
     (button) =>
-      !['', OF_THIS_PAGE].includes(nameOf(button)) &&
+      nameOf(button) &&
+      !OF_THIS_PAGE.test(nameOf(button)) &&
       !button.matches('[aria-disabled=true], [disabled], [aria-expanded]'),
   )
   const main = buttons.filter((button) => LEADS_ON.test(nameOf(button)))
