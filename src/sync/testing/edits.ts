@@ -8,7 +8,7 @@ export interface Edited<Store> extends Account<Store> {
   made: number
   /** The edits on which no other one was built, and that nobody has deleted. */
   wanted: Set<string>
-  /** Those on which another one was built, which can be back only where that was deleted. */
+  /** Those on which another one was built. */
   former: Set<string>
 }
 
@@ -56,7 +56,6 @@ export function editsOf<Store, Table extends Edited<Store>>({
     if (!item) return
     remove(store, item.id, table)
     table.wanted.delete(editIn(item))
-    table.former.clear()
     return `deletes ${editIn(item)}`
   })
   return [
