@@ -216,7 +216,9 @@ const typeIn: Move<League> = async (league, chance) => {
   const meant = target ?? gameToReport(pairings, player, opponent)
   // The sheet tells what this would replace or contradict: the result of another game.
   if (meant && numbersIn(meant).some((number) => number !== game.number)) return
-  const typed = target ? scoresOf(game, chance) : game.scores!
+  // Hours later, a device that was away could not tell that its game is the one with other scores.
+  const isAway = game.trackers.some((tracker) => tracker.device.line !== 'good')
+  const typed = target && !isAway ? scoresOf(game, chance) : game.scores!
   const scores = turned(typed, device.owner === game.sides[0])
   const report = { eventId, player, opponent, scores, pairings, target, key: `hand-${Math.random()}` }
   expect(await on(device, () => reportGameByHand(report))).toMatchObject({ error: null })
