@@ -92,9 +92,11 @@ const add = (lines: Lines, others: Lines, sign = 1): Lines =>
       .filter(([, vp]) => vp),
   )
 
-/** No line counts further than the card gives. */
-const countable = (lines: Lines): Lines =>
-  Object.fromEntries(Object.entries(lines).map(([name, vp]) => [name, Math.min(15, vp)]))
+/** Five models fill a card: no line counts a sixth. */
+function countable(form: ScoringForm, lines: Lines): Lines {
+  const most = linesOf(form, { '0-0': 5, '0-1': 5 })
+  return Object.fromEntries(Object.entries(lines).map(([name, vp]) => [name, Math.min(most[name] ?? vp, vp)]))
+}
 
 function tapForm(form: ScoringForm, ticked: TickCounts, chance: Chance): TickCounts {
   let ticks = ticked
@@ -164,7 +166,7 @@ async function enter(table: ScoreTable, card: Card, chance: Chance): Promise<str
   if (form) {
     const implied = impliedCounts(form, entry.vp)
     const shown = implied ?? cardTicks(session, { ...row, ...card })
-    if (!implied) expect(linesOf(form, shown)).toEqual(entry.vp ? countable(entry.lines) : {})
+    if (!implied) expect(linesOf(form, shown)).toEqual(entry.vp ? countable(form, entry.lines) : {})
     if (chance.oneIn(2)) {
       const ticks = tapLine(form, shown, chance)
       const lines = linesOf(form, ticks)

@@ -156,7 +156,11 @@ function tickedPoints(
   without?: PrimaryTiming,
 ) {
   const blocks = primaryBlocksAt(primaryInfo(missionOf(battle, side)), round, 'all')
-  const counts = effectivePrimaryCounts(blocks, roundTicks(battle, side, round))
+  const counts = effectivePrimaryCounts(
+    blocks,
+    roundTicks(battle, side, round),
+    missionLimits(battle).primary,
+  )
   const isOut = (block: PrimaryBlock) => primaryBlockTiming(block, round) === without
   const counted = blocks.map((block) => (isOut(block) ? { ...block, lines: [] } : block))
   const { inRound, atEnd } = linePoints(counted, counts)

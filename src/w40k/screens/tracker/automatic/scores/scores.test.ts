@@ -159,6 +159,11 @@ test('a window keeps what the caps have left of its points', async () => {
   await last.tap(() => last.engine.scorePrimary(5, 5, 'me', { uncapRound: true, ticks }))
   await last.tap(() => last.engine.scoreWindow(18, { round: 5, side: 'me', window: 'turn' }, {}))
   expect(last.vp()).toBe(20)
+  // However many objectives that was for.
+  const patrol = await play({ round: 5, gameType: 'combat-patrol', primaryMission: 'Purification' })
+  await patrol.tap(() => patrol.engine.scorePrimary(25, 5, 'me', { uncapRound: true, ticks: { '0-0': 5 } }))
+  await patrol.tap(() => patrol.engine.scoreWindow(10, { round: 5, side: 'me', window: 'turn' }, {}))
+  expect(patrol.vp()).toBe(35)
 })
 
 test('points beyond the limit of the battle count once an earlier round is corrected', async () => {
