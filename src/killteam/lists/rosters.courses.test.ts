@@ -1,7 +1,7 @@
 import { expect, vi } from 'vitest'
-import { createSystemShelf, type SystemShelf } from '@/lists/systemShelf'
+import { createDevice } from '@/battle/testing/device'
+import { createSystemShelf } from '@/lists/systemShelf'
 import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
-import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
 import type { KTTeam } from '../data/records'
 import { ktTeamRules, selectionRules, teamEquipmentNames } from '../data/rules'
 import { ktOperative, ktTeam, ktTeams, ktUniversalEquipment } from '../data/teams'
@@ -26,17 +26,11 @@ vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
 const TIME = '2026-03-01T10:00:00.000Z'
 
 interface Table {
-  storage: MemoryStore
-  shelf: SystemShelf<KTRoster, KTBattle>
+  device: ReturnType<typeof createDevice<KTRoster, KTBattle>>
   made: number
 }
 
-async function open(storage: MemoryStore): Promise<Pick<Table, 'storage' | 'shelf'>> {
-  const shelf = createSystemShelf(storage, ROSTERS)
-  shelf.follow('anon', null)
-  await vi.advanceTimersByTimeAsync(0)
-  return { storage, shelf }
-}
+const rosterOn = ({ device }: Table) => device.shelf.get('roster')!
 
 interface Hand {
   team: KTTeam
@@ -50,10 +44,10 @@ type Change = [name: string, next: (roster: KTRoster) => KTRoster]
 const changes =
   (choose: (roster: KTRoster, hand: Hand) => Change | undefined): Move<Table> =>
   (table, chance) => {
-    const roster = table.shelf.get('roster')!
+    const roster = rosterOn(table)
     const newId = () => `op-${table.made++}`
     const [name, next] = choose(roster, { team: ktTeam(roster.teamId)!, chance, newId }) ?? []
-    if (next) table.shelf.edit(roster.id, next)
+    if (next) table.device.shelf.edit(roster.id, next)
     return name
   }
 
@@ -95,11 +89,10 @@ const choosesRule = changes((_, { team, chance }) => {
 })
 
 const reopensApp: Move<Table> = async (table) => {
-  const before = readRoster(table.shelf.get('roster'))
-  await table.shelf.saved()
-  table.shelf.stop()
-  Object.assign(table, await open(table.storage))
-  expect(table.shelf.get('roster')).toEqual(before)
+  const before = readRoster(rosterOn(table))
+  await table.device.settle()
+  await table.device.restart()
+  expect(rosterOn(table)).toEqual(before)
   return 'opens the app again'
 }
 
@@ -107,9 +100,10 @@ playCourses('a roster comes back whole from its code, its text and the device', 
   times: 100,
   length: 40,
   async begin(chance) {
-    const app = await open(createMemoryStore())
-    app.shelf.add(newRoster('roster', chance.oneOf(ktTeams()), 'Roster', TIME))
-    return { ...app, made: 0 }
+    const device = createDevice(ROSTERS, [createSystemShelf])
+    await device.settle()
+    device.shelf.add(newRoster('roster', chance.oneOf(ktTeams()), 'Roster', TIME))
+    return { device, made: 0 }
   },
   moves: [
     [8, recruits],
@@ -120,8 +114,8 @@ playCourses('a roster comes back whole from its code, its text and the device', 
     [1, choosesRule],
     [1, reopensApp],
   ],
-  end({ shelf }) {
-    const roster = readRoster(shelf.get('roster'))!
+  end(table) {
+    const roster = readRoster(rosterOn(table))!
     const whole = {
       ...roster,
       id: `${roster.ops.length}`,
@@ -135,5 +129,5 @@ playCourses('a roster comes back whole from its code, its text and the device', 
       expect(decodeRoster(text, () => `${made++}`, TIME)).toEqual({ roster: whole, dropped: 0 })
     }
   },
-  clear: ({ shelf }) => shelf.stop(),
+  clear: ({ device }) => device.close(),
 })

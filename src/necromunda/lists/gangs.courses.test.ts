@@ -1,7 +1,7 @@
 import { expect, vi } from 'vitest'
-import { createSystemShelf, type SystemShelf } from '@/lists/systemShelf'
+import { createDevice } from '@/battle/testing/device'
+import { createSystemShelf } from '@/lists/systemShelf'
 import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
-import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
 import { NECRO_FACTIONS } from '../data/factions'
 import { FIGHTER_ROLES } from '../data/fighters'
 import { atMax, NECRO_STATS } from '../data/profile'
@@ -28,24 +28,16 @@ vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
 
 interface Table {
-  storage: MemoryStore
-  shelf: SystemShelf<NecroGang, NecroBattle>
+  device: ReturnType<typeof createDevice<NecroGang, NecroBattle>>
   made: number
   credits: number
   /** What each has cost, and what was paid for it. */
   fighters: Map<string, { cost: number; paid: number }>
 }
 
-async function open(storage: MemoryStore): Promise<Pick<Table, 'storage' | 'shelf'>> {
-  const shelf = createSystemShelf(storage, GANGS)
-  shelf.follow('anon', null)
-  await vi.advanceTimersByTimeAsync(0)
-  return { storage, shelf }
-}
+const gangOn = ({ device }: Table) => device.shelf.get('gang')!
 
-const gangOn = ({ shelf }: Table) => shelf.get('gang')!
-
-const change = ({ shelf }: Table, next: (gang: NecroGang) => NecroGang) => shelf.edit('gang', next)
+const change = ({ device }: Table, next: (gang: NecroGang) => NecroGang) => device.shelf.edit('gang', next)
 
 /** The id and the time of what happens now. */
 function entryOn(table: Table) {
@@ -145,9 +137,8 @@ const isArmed = ofFighter((table, { edit, chance }) => {
 
 const reopensApp: Move<Table> = async (table) => {
   const before = gangOn(table)
-  await table.shelf.saved()
-  table.shelf.stop()
-  Object.assign(table, await open(table.storage))
+  await table.device.settle()
+  await table.device.restart()
   expect(gangOn(table)).toEqual(before)
   return 'opens the app again'
 }
@@ -162,11 +153,12 @@ playCourses('a gang has what it was given and paid for, and comes back whole fro
   times: 100,
   length: 60,
   async begin(chance): Promise<Table> {
-    const app = await open(createMemoryStore())
+    const device = createDevice(GANGS, [createSystemShelf])
+    await device.settle()
     const factionId = chance.oneOf(NECRO_FACTIONS).id
     const time = new Date().toISOString()
-    app.shelf.add(newGang({ id: 'gang', name: 'Gang', factionId, credits: 1000, time }))
-    return { ...app, made: 0, credits: 1000, fighters: new Map() }
+    device.shelf.add(newGang({ id: 'gang', name: 'Gang', factionId, credits: 1000, time }))
+    return { device, made: 0, credits: 1000, fighters: new Map() }
   },
   moves: [
     [4, recruits],
@@ -193,5 +185,5 @@ playCourses('a gang has what it was given and paid for, and comes back whole fro
     for (const text of [encodeGang(gang), gangText(gang)])
       expect(shared(decodeGang(text, () => `${made++}`, '').gang!)).toEqual(shared(gang))
   },
-  clear: ({ shelf }) => shelf.stop(),
+  clear: ({ device }) => device.close(),
 })

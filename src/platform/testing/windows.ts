@@ -1,30 +1,37 @@
 import { vi } from 'vitest'
 
-type Hear = (message: unknown) => void
+/** What the windows of one browser tell each other goes through these channels. */
+export type Browser = Set<EventTarget>
 
-const MESSAGE_MS = 20
+const MESSAGE_MS = 5
 
 /**
- * Loads something in each of two windows of one browser. They share no module, and what one tells, the other hears a
- * little later. To be called before the time is false.
+ * Loads something in a new window of a browser. Windows share no module, and what one tells, the others hear a little
+ * later. To be called before the time is false.
  */
+export async function inWindowOf<T>(browser: Browser, load: () => Promise<T>): Promise<T> {
+  vi.resetModules()
+  vi.stubGlobal(
+    'BroadcastChannel',
+    class extends EventTarget {
+      constructor() {
+        super()
+        browser.add(this)
+      }
+      postMessage(message: unknown) {
+        const data = structuredClone(message)
+        for (const other of browser)
+          if (other !== this)
+            setTimeout(() => other.dispatchEvent(new MessageEvent('message', { data })), MESSAGE_MS)
+      }
+    },
+  )
+  const loaded = await load()
+  vi.unstubAllGlobals()
+  return loaded
+}
+
 export async function inTwoWindows<T>(load: () => Promise<T>): Promise<[T, T]> {
-  const windows: [Set<Hear>, Set<Hear>] = [new Set(), new Set()]
-  const loadIn = (own: Set<Hear>, other: Set<Hear>) => {
-    vi.resetModules()
-    vi.doMock('@/platform/windows', () => ({
-      onOtherWindow(hear: Hear) {
-        own.add(hear)
-        return () => own.delete(hear)
-      },
-      tellOtherWindows(message: unknown) {
-        const copy = structuredClone(message)
-        setTimeout(() => {
-          for (const hear of other) hear(copy)
-        }, MESSAGE_MS)
-      },
-    }))
-    return load()
-  }
-  return [await loadIn(windows[0], windows[1]), await loadIn(windows[1], windows[0])]
+  const browser: Browser = new Set()
+  return [await inWindowOf(browser, load), await inWindowOf(browser, load)]
 }

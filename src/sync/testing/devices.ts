@@ -1,6 +1,7 @@
 import { expect, vi } from 'vitest'
 import type { Chance, Move } from '@/platform/testing/courses'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
+import { type Browser, inWindowOf } from '@/platform/testing/windows'
 import type { TextStore } from '@/platform/textStore'
 import type { PulledRow, SyncedItem } from '../records'
 import type { ItemCloud } from '../syncedStore'
@@ -80,21 +81,6 @@ function createCloud() {
   return { rows, cloud }
 }
 
-/** Makes the channels between the windows of one browser. */
-function channelIn(browser: Set<EventTarget>) {
-  return class extends EventTarget {
-    constructor() {
-      super()
-      browser.add(this)
-    }
-    postMessage(message: unknown) {
-      const data = structuredClone(message)
-      for (const other of browser)
-        if (other !== this) setTimeout(() => other.dispatchEvent(new MessageEvent('message', { data })), 5)
-    }
-  }
-}
-
 /** Turns to a place where something happens a while later, by the clock there. */
 function turnTo<Store>(account: Account<Store>, { device }: App<Store>, later: number): void {
   vi.setSystemTime(Date.now() + later - account.ahead + device.clock)
@@ -132,19 +118,11 @@ export async function accountWith<Modules, Store extends AppStore>(
 ) {
   vi.doMock('@/backend/client', () => ({ backend: {} }))
   vi.doMock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
-  const places: { name: string; home: Set<EventTarget>; modules: Modules }[] = []
-  const browser = new Set<EventTarget>()
-  for (const [name, home] of [
-    ['phone', new Set<EventTarget>()],
-    ['tablet', new Set<EventTarget>()],
-    ['window', browser],
-    ['second window', browser],
-  ] as const) {
-    vi.resetModules()
-    vi.stubGlobal('BroadcastChannel', channelIn(home))
-    places.push({ name, home, modules: await load() })
+  const places: { name: string; home: Browser; modules: Modules }[] = []
+  for (const names of [['phone'], ['tablet'], ['window', 'second window']]) {
+    const home: Browser = new Set()
+    for (const name of names) places.push({ name, home, modules: await inWindowOf(home, load) })
   }
-  vi.unstubAllGlobals()
 
   function appIn(
     name: string,

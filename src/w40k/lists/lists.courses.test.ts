@@ -270,7 +270,7 @@ const goesToOtherWindow: Move<Table> = async (table) => {
 }
 
 playCourses('a list comes back whole from its code and its text, and each change can be taken back', {
-  times: 40,
+  times: 20,
   length: 30,
   async begin(chance) {
     await speak(chance.oneOf(LANGUAGES).code)

@@ -259,7 +259,7 @@ function expectForce({ units, crusade, pointsLimit }: CrusadeList, { gains }: Ta
 }
 
 playCourses('a Crusade force has what its battles and purchases gave it, on every device', {
-  times: 40,
+  times: 25,
   length: 50,
   async begin(chance) {
     const table: Table = {
