@@ -43,10 +43,13 @@ begin
       then 2
     when is_tracked and late between interval '-30 minutes' and interval '30 minutes' then 3
     when late between interval '-30 minutes' and interval '0' then 4
-    -- What has ended since the result was told is the next game. Earlier versions of the app don’t tell when that was.
-    when is_meant and (is_open or game.disputed or coalesce(late <= interval '0', true) or p_battle ->> 'secondsAgo' is null)
-      then 5
-    when is_open and game.stage is not null then 6
+    -- Others may type the result in while the player’s tracker is still open. What ends an hour later is the next game;
+    -- earlier versions of the app don’t tell when that was.
+    when is_meant and (is_open or game.disputed or coalesce(late <= interval '1 hour', true)
+      or p_battle ->> 'secondsAgo' is null) then 5
+    when own is null and game.stage is null and not game.organizer_ruled
+      and late between interval '0' and interval '30 minutes' then 6
+    when is_open and game.stage is not null then 7
   end;
 end $$;
 

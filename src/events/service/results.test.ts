@@ -193,6 +193,27 @@ test('what two trackers say of league games is joined by when these ended, whene
   expect((await tell(ann, [57, 45], 15.1)).data).toBe(next)
 })
 
+test('a league game is one game where its result is typed in while a tracker is still open', async () => {
+  const event = await newEvent()
+  const createdAt = new Date(Date.now() + 60_000).toISOString()
+  const [reported, ruled] = [await newPairing(event, 1), await newPairing(event, 2)]
+  await got(bob, () => reportPairingResult(reported, 50, 62))
+  await got(host, () => updatePairing(ruled, { p1Score: 72, p2Score: 50, result: 'p1' }))
+  const free = await got(bob, () => reportLeagueGame(event.id, event.ann, 50, 82, 'typed'))
+  const battle = (id: string) => ({ ...BATTLE, id, createdAt })
+  await got(ann, () => reportLeagueGame(event.id, event.bob, 80, 50, 'tracked', battle('free')))
+  await got(ann, () => reportPairingResult(reported, 60, 50, battle('reported')))
+  await got(ann, () => reportPairingResult(ruled, 70, 50, battle('ruled')))
+  const told = (await games(event.id)).map(({ id, disputed, p1Score }) => [id, disputed, p1Score])
+  expect(told.sort()).toEqual(
+    [
+      [reported, true, undefined],
+      [ruled, false, 72],
+      [free, true, undefined],
+    ].sort(),
+  )
+})
+
 test('a round’s game that its players type in is that game, also where both do at once', async () => {
   const event = await newEvent()
   const round = await newPairing(event)
