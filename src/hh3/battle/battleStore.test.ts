@@ -529,6 +529,15 @@ test('one phone holds a side, and another one that comes for it watches', async 
   expect([one, two, friend].map(({ session }) => session.mission.control.m3)).toEqual([1, 1, 1])
 })
 
+test('who plays goes on doing so when a phone of an earlier version comes back on the same side', async () => {
+  const { channels, one, two } = await linked()
+  channels.shout('hh3here', { from: 'old', role: 'side1', rev: 0, by: 2, hasEnded: false })
+  await wait(500)
+  await step(two, setMarkerControl('m1', 1))
+  await wait(500)
+  expect(one.session.mission.control.m1).toBe(1)
+})
+
 test('a watcher who has missed a change gets it with the next sign of life', async () => {
   const { channels, one, two, code } = await linked()
   const watcher = phone(channels)
