@@ -66,9 +66,9 @@ export function createHH3BattleStore(
   isRecorded: (id: string) => Promise<boolean> = async () => false,
 ) {
   const queue = createTextQueue(storage)
-  /** What this one keeps beside the battle. */
+  /** This phone, with what it keeps beside the battle. */
   let phone = newPhone()
-  /** Both are read together, as they were stored: another window of the app may have changed them. */
+  /** The battle is read together with what is kept beside it: another window of the app may have changed both. */
   async function read(keys: readonly string[]) {
     const [beside, ...texts] = await queue.read([PHONE_KEY, ...keys])
     if (keys.includes(BATTLE_KEY)) phone = readPhone(beside, phone)

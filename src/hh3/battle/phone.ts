@@ -59,13 +59,13 @@ export const newPhone = (): HH3Phone => ({
 
 /* ---- On the device ---- */
 
-/** A phone without a seat is as good as new. */
-export function readPhone(text: string | null | undefined, fresh: HH3Phone): HH3Phone {
+/** This phone with what the device has kept of it; where that is no seat, it stays as it is. */
+export function readPhone(text: string | null | undefined, phone: HH3Phone): HH3Phone {
   try {
     const stored = asRecord(JSON.parse(text ?? 'null')) ?? {}
     const { battle, as, room, at, ended, next, device } = stored
-    if (!(as === 0 || as === 1 || as === 'watch')) return fresh
-    if (battle === undefined && Date.now() - finite(at) > SETUP_KEPT_MS) return fresh
+    if (!(as === 0 || as === 1 || as === 'watch')) return phone
+    if (battle === undefined && Date.now() - finite(at) > SETUP_KEPT_MS) return phone
     const seat = everyField<HH3Seat>({
       battle: asText(battle),
       as,
@@ -75,9 +75,9 @@ export function readPhone(text: string | null | undefined, fresh: HH3Phone): HH3
       next: asText(next),
     })
     const sync = readSync(stored)
-    return { ...fresh, id: asText(device) ?? fresh.id, seat, sync, kept: { seat, sync } }
+    return { ...phone, id: asText(device) ?? phone.id, seat, sync, kept: { seat, sync } }
   } catch {
-    return fresh
+    return phone
   }
 }
 

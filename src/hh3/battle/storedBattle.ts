@@ -12,17 +12,17 @@ function readPast(value: object): HH3Past | undefined {
   return session && 'heard' in value ? { ...session, heard: true } : session
 }
 
-const read = new WeakSet<HH3BattleSession>()
+const fromDevice = new WeakSet<HH3BattleSession>()
 
-/** Whether a battle was read from the device: whatever has changed it has counted that. */
-export const wasRead = (session: HH3BattleSession): boolean => read.has(session)
+/** Whether a battle was read from the device: the window that has changed it has counted that, too. */
+export const wasRead = (session: HH3BattleSession): boolean => fromDevice.has(session)
 
 function readBattle(text: string, undoText: string | null) {
   try {
     const stored: unknown = JSON.parse(text)
     const session = readHH3Session(stored, true)
     if (!session) return
-    read.add(session)
+    fromDevice.add(session)
     const steps = loadUndo(undoText, stored as object, sessionHead(text))
     return { session, steps: steps.flatMap((step) => readPast(step) ?? []) }
   } catch {
