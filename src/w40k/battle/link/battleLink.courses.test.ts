@@ -255,7 +255,7 @@ async function expectOneBattle({ channels, players }: Table) {
   )
   for (const session of [ana, bo])
     if (!session.tracking) expect(turnPoints(session)).toBe(turnsReached(session))
-  const said = () => channels.sent.filter(({ event }) => event === 'state').length
+  const said = () => channels.sent.filter(({ event }) => event !== 'here').length
   const before = said()
   await wait(10_000)
   expect(said()).toBe(before)

@@ -56,8 +56,8 @@ export function createTheirArmy(store: BattleStore, ask: () => void) {
     },
     take(army: SharedArmy, listAt?: string): void {
       if (!asking) return
-      // It may have been edited once more since.
-      if (listAt === undefined || listAt === wanted) stopAsking()
+      // One that is late may be an older one.
+      if (listAt === undefined || listAt >= wanted) stopAsking()
       store.updateSession((session) => ({ ...taken(session, army), opponentListAt: listAt }), false)
     },
     forget(): void {
