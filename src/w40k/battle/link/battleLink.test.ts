@@ -491,7 +491,7 @@ test('a second window of the device takes what the first one says for no opponen
   expect([bo.session.conceded, window.notices]).toEqual(['opponent', []])
 })
 
-test('of two windows, the one in front takes what the other phone says, and the other one once its player is back', async () => {
+test('of two windows, the one in front takes what the other phone says, and the other one once its player is back or it is alone', async () => {
   const { channels, ana, bo } = await table()
   const others = activity.length
   const window = await createPhone(channels, [lists.ana], wait)
@@ -509,6 +509,29 @@ test('of two windows, the one in front takes what the other phone says, and the 
   turnTo('active')
   await wait()
   expect(seen()).toEqual([5, 5])
+
+  turnTo('background')
+  ana.stop()
+  await wait(60_000)
+  bo.now.endBattle()
+  await wait()
+  expect(window.notices).toEqual([expect.stringMatching(/^Battle ended/)])
+})
+
+test('an answer that came while the app was in the background is heard once it is back', async () => {
+  const { channels, ana, bo } = await table()
+  const others = activity.length
+  await ana.restart()
+  ana.now.advancePhase()
+  ana.now.goToPhase('command')
+  await wait()
+  channels.weather = () => []
+  bo.now.answerRequest(true)
+  await wait()
+  channels.weather = SOUND
+  for (const listener of activity.slice(others)) listener('active')
+  await wait()
+  expect([ana.now.outgoingRequest, place(ana.session)]).toEqual([undefined, '1 me command'])
 })
 
 const recordOf = (phone: Phone) => phone.store.data.getState().battles[0]!

@@ -157,7 +157,12 @@ export function createBattleLink(
   }
 
   const ends = [
-    onAppActivity((activity) => sync.setInFront(activity === 'active')),
+    onAppActivity((activity) => {
+      const isInFront = activity === 'active'
+      sync.setInFront(isInFront)
+      // The answer may have come while the player was away.
+      if (isInFront) questions.askAgain()
+    }),
     store.data.subscribe((now, before) => {
       if (now.session !== before.session) onChange()
     }),

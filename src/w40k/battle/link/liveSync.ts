@@ -1,6 +1,7 @@
 import { randomText } from '@/basics/ids'
 import { asRecord, asText, type Fields } from '@/basics/readers'
 import type { Channels } from '@/battle/channel'
+import { livePeers } from '@/battle/presenceGuard'
 import { createRoomLink } from '@/battle/roomLink'
 import { logSync } from '@/battle/syncLog'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
@@ -65,8 +66,8 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
   let begun: string | undefined
   /** Whose side other phones play in doubles, by their client ids. */
   const seats = new Map<string, Seat>()
-  /** Other windows of this device, by theirs: they have the same battle. */
-  const windows = new Set<string>()
+  /** Other windows of this device, by theirs: they have the same battle. When each was last heard. */
+  const windows = new Map<string, number>()
   /** Whether the player has this window before them. */
   let isInFront = true
 
@@ -79,19 +80,20 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
     const id = asText(from)
     const stated = asSeat(team)
     if (id && stated) seats.set(id, stated)
-    if (id && begun !== undefined && battle === begun) windows.add(id)
+    if (id && begun !== undefined && battle === begun) windows.set(id, Date.now())
     return !(id && windows.has(id)) && !isPartner(stated ?? (id && seats.get(id)))
   }
 
   /**
    * A message that the battle can't take must not keep the next one from it. Of several windows only the one in front takes
-   * any: another one would write over what the player has just tapped there. It asks for all once it is in front again.
+   * any: another one would write over what the player has just tapped there. It asks for all once it is in front again,
+   * and takes them itself where the others have been closed.
    */
   function deliver<Name extends keyof LiveSyncEvents>(
     name: Name,
     ...args: Parameters<LiveSyncEvents[Name]>
   ): void {
-    if (!isInFront && windows.size) return
+    if (!isInFront && livePeers(windows)) return
     try {
       ;(events[name] as (...given: unknown[]) => void)(...args)
     } catch (error) {
