@@ -104,9 +104,6 @@ function tapForm(form: ScoringForm, ticked: TickCounts, chance: Chance): TickCou
   return ticks
 }
 
-/** Once a card has other points for the whole round, nobody knows what the end of a turn gave. */
-const turnsAfter = ({ turns }: Entry) => (turns && Object.keys(turns).length ? undefined : turns)
-
 async function answer(table: ScoreTable, sheet: SheetOf<'card'>, chance: Chance): Promise<string> {
   const { session, flow } = table.windows[0]!
   const asked = flow.data.getState().dueScores.find(({ id }) => id === sheet.due)
@@ -117,7 +114,7 @@ async function answer(table: ScoreTable, sheet: SheetOf<'card'>, chance: Chance)
     await tap(table, () => flow.close())
     return `${key} is put away`
   }
-  // Who has entered the whole round has nothing to add.
+  // Who has entered a number for the whole round has nothing to add.
   if (!form || chance.oneIn(8) || (asked && !entry.turns)) return close()
   const score = async (points: number, next: Omit<Entry, 'vp'>, ticks?: TickCounts) => {
     const base = asked ? form.base : 0
@@ -151,7 +148,7 @@ async function answer(table: ScoreTable, sheet: SheetOf<'card'>, chance: Chance)
   const points = pointsOf(form, ticks)
   if (!points) return close()
   const now = linesOf(form, ticks)
-  const turns = asked ? { ...entry.turns, [asked.ended]: now } : turnsAfter(entry)
+  const turns = asked ? { ...entry.turns, [asked.ended]: now } : {}
   return score(points, { lines: add(others, now), turns }, ticks)
 }
 
@@ -170,8 +167,7 @@ async function enter(table: ScoreTable, card: Card, chance: Chance): Promise<str
     if (chance.oneIn(2)) {
       const ticks = tapLine(form, shown, chance)
       const lines = linesOf(form, ticks)
-      const next = { lines, turns: turnsAfter(entry) }
-      const after = entered(table, card, sum(Object.values(lines)), next)
+      const after = entered(table, card, sum(Object.values(lines)), { lines, turns: {} })
       await tap(table, () => byHand.tickSecondary(form, ticks, name), after)
       return JSON.stringify(after)
     }

@@ -23,7 +23,7 @@ export type Lines = Readonly<Record<string, number>>
 export interface Entry {
   lines: Lines
   vp: number
-  /** What the end of each turn gave of a card, until its points were entered for the whole round. */
+  /** What the end of each turn gave of a card. Nobody knows it once its points were entered as a number, or cut. */
   turns?: Partial<Record<Side, Lines>>
 }
 

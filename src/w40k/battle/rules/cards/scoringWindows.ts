@@ -184,9 +184,18 @@ const countsWith = (counts: TickCounts, others: TickCounts, sign: 1 | -1): TickC
 export const otherTicks = (battle: BattleSession, card: ScoredCard, ended: Side): TickCounts =>
   countsWith(cardTicks(battle, card), (card.scored && battle.ticks?.[turnKey(card, ended)]) || {}, -1)
 
+/** What the ends of turns gave of a card counts no more; that they were answered stays. */
+function turnsReplaced({ ticks = {} }: BattleSession, card: CardInRound): BattleSession['ticks'] {
+  const turns = (['me', 'opponent'] as const).flatMap((ended) => {
+    const ticked = ticks[turnKey(card, ended)]
+    return ticked ? [[turnKey(card, ended), countsWith(ticked, ticked, -1)]] : []
+  })
+  return Object.fromEntries(turns)
+}
+
 /**
- * The battle's ticks once a card has others: in the whole round, or as the turn of `ended` is over. Those take the place
- * of what the same turn gave before, and come on top of the rest of the round.
+ * The battle's ticks once a card has others: in the whole round, which take the place of all before, or as the turn of
+ * `ended` is over. Those take the place of what the same turn gave before, and come on top of the rest of the round.
  */
 export function ticksWith(
   battle: BattleSession,
@@ -197,10 +206,10 @@ export function ticksWith(
   const { ticks } = battle
   const { side, round, name } = card
   const row = roundSecondaries(battle, round, side).find((other) => other.name === name && !other.discarded)
-  const inTurn = ended && { [turnKey(card, ended)]: counts }
-  if (!row) return { ...ticks, ...inTurn }
+  const inTurns = ended ? { [turnKey(card, ended)]: counts } : turnsReplaced(battle, card)
+  if (!row) return { ...ticks, ...inTurns }
   const whole = ended ? countsWith(otherTicks(battle, { ...row, ...card }, ended), counts, 1) : counts
-  return { ...ticks, ...inTurn, [cardKey(round, side, row.id)]: whole }
+  return { ...ticks, ...inTurns, [cardKey(round, side, row.id)]: whole }
 }
 
 /** Whether the card can be scored right now, and when it can. */
