@@ -136,17 +136,30 @@ const sitDown: Move<League> = async (league, chance) => {
   return `${first} and ${second} sit down to game ${number}, tracked by ${trackers.join(' and ') || 'nobody'}`
 }
 
-const finish: Move<League> = async ({ games }, chance) => {
+/** Where one of the two tracks the game, the other one may type the result in while that tracker is still open. */
+async function typeAtTable(league: League, game: Game, chance: Chance) {
+  const [tracker, second] = game.trackers
+  if (!tracker || second || chance.below(3)) return
+  const name = game.sides.find((side) => side !== tracker.device.owner)
+  await typeResult(league, chance.oneOf(league.devices.filter(({ owner }) => owner === name)), game, chance)
+  return rowOf(await pageFor(league.code), game)
+}
+
+const finish: Move<League> = async (league, chance) => {
+  const { games } = league
   const playing = games.filter(({ scores }) => !scores)
   if (!playing.length) return
   const game = chance.oneOf(playing)
   pass(120)
   game.scores = scoresOf(game, chance)
   game.isTold = game.trackers.length > 0
+  const typed = await typeAtTable(league, game, chance)
   for (const [at, { device, link }] of game.trackers.entries()) {
     pass(chance.below(15))
     // Of two who count by themselves one may have lost a point.
-    const counted = at && !link.roomCode && chance.oneIn(3) ? scoresOf(game, chance) : game.scores
+    // If a round was paired while they played, only equal scores tell that a result typed in for it is of this game.
+    const isKnown = at > 0 || (typed && (typed.stage && typed.id) === link.eventPairingId)
+    const counted = isKnown && !link.roomCode && chance.oneIn(3) ? scoresOf(game, chance) : game.scores
     const { mine: myScore, theirs: opponentScore } = turned(counted, device.owner === game.sides[0])
     const now = new Date().toISOString()
     const battle = {
@@ -199,11 +212,15 @@ const correctLog: Move<League> = async ({ devices, games }, chance) => {
 
 /** A player types in a game of which the event doesn't know, or corrects one. */
 const typeIn: Move<League> = async (league, chance) => {
-  const { id: eventId, entries, games, devices } = league
-  const device = chance.oneOf(devices)
-  const own = games.filter(({ sides }) => sides.includes(device.owner))
-  if (device.line !== 'good' || !own.length || own.some(({ scores }) => !scores)) return
-  const game = chance.oneOf(own)
+  const device = chance.oneOf(league.devices)
+  const own = league.games.filter(({ sides }) => sides.includes(device.owner))
+  if (!own.length || own.some(({ scores }) => !scores)) return
+  return await typeResult(league, device, chance.oneOf(own), chance)
+}
+
+async function typeResult(league: League, device: Device, game: Game, chance: Chance) {
+  const { id: eventId, entries } = league
+  if (device.line !== 'good') return
   sync(league, device.owner)
   await look(league, device)
   const { pairings } = device.page
