@@ -7,7 +7,7 @@ import type { StoreData } from '@/sync/deviceStore'
 import type { ItemKind } from '@/sync/itemKind'
 import type { SyncedItem } from '@/sync/records'
 import { readArray } from '@/sync/savedItems'
-import { idOfVersion, sameTime } from '@/sync/seen'
+import { isIdOfVersion, sameTime } from '@/sync/seen'
 import type { AnonOffer } from '@/sync/signedOut'
 import { createSyncedStore, type ItemCloud } from '@/sync/syncedStore'
 import { type ShelfExtra, type ShelfSystem, systemKeys } from '@/sync/systemKeys'
@@ -215,9 +215,7 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
     const { playedOnWith } = form
     if (items === before.items || !playedOnWith) return
     const { battle, waiting, played, active } = viewOf(before)
-    // An earlier app names a version by its time alone, with which the id begins.
-    const apartOf = (item: T | undefined) =>
-      item && items.find((other) => isApartFrom(other, item) && idOfVersion(item).startsWith(other.id))
+    const apartOf = (item: T | undefined) => item && items.find(({ id }) => isIdOfVersion(id, item))
     const moved = (one: B): B => {
       const apart = apartOf(before.items.find(({ id }) => id === form.playedWith(one)))
       return apart ? playedOnWith(one, apart.id) : one

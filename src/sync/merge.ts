@@ -2,7 +2,7 @@ import type { ItemKind } from './itemKind'
 import { deleteMayRemove, heldBy } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
 import { textOf } from './savedItems'
-import { idOfVersion } from './seen'
+import { isIdOfVersion } from './seen'
 import { instant, stampAfter } from './times'
 
 type MergedKind<T extends SyncedItem> = Pick<ItemKind<T, string>, 'read' | 'stampAside' | 'outlives'>
@@ -72,8 +72,7 @@ export function mergeItems<T extends SyncedItem>(
     outlives(item, version) {
       if (!kind.outlives?.(item, version)) return false
       // Who deleted it without having seen this version of it has set that apart.
-      const apart = idOfVersion(item)
-      return !rows.some(({ id, deleted }) => id === apart && !deleted)
+      return !rows.some(({ id, deleted }) => !deleted && isIdOfVersion(id, item))
     },
   }
   for (const row of rows) {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { unsent } from './seen'
+import { idOfVersion, isIdOfVersion, unsent } from './seen'
 
 const at = (time: string) => `2026-01-01T${time}:00.000Z`
 
@@ -20,4 +20,11 @@ test('only what is newer than the version last seen is sent', () => {
     { id: 'new' },
   ]
   expect(unsent(items, seen).map(({ id }) => id)).toEqual(['newer', 'unanswered', 'new'])
+})
+
+test('a version that is kept apart is known by its id, also where an earlier app has made that of its time alone', () => {
+  const item = { id: 'a', name: 'one', updatedAt: at('10:00') }
+  const ofItsTime = `a-${Date.parse(item.updatedAt).toString(36)}`
+  const ids = [idOfVersion(item), ofItsTime, idOfVersion({ ...item, name: 'other' }), 'a', 'a-b']
+  expect(ids.map((id) => isIdOfVersion(id, item))).toEqual([true, true, false, false, false])
 })

@@ -26,6 +26,10 @@ function sumOf(item: object): number {
 export const idOfVersion = (item: SyncedItem): string =>
   `${item.id}-${(instant(item.updatedAt) || 0).toString(36)}${(sumOf(item) >>> 0).toString(36)}`
 
+/** Whether a version is kept apart under this id. An earlier app names it by its time alone, with which the id begins. */
+export const isIdOfVersion = (id: string, item: SyncedItem): boolean =>
+  id.startsWith(`${item.id}-`) && idOfVersion(item).startsWith(id)
+
 /** By the ids of the items. */
 export type Seen = ReadonlyMap<string, SeenVersion>
 

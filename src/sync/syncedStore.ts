@@ -9,6 +9,7 @@ import {
   type HeldRow,
   heldRows,
   idOfVersion,
+  isIdOfVersion,
   markOf,
   type Seen,
   type SeenVersion,
@@ -68,10 +69,9 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
       const { items: merged, lost } = withHeld(kind, device.merged(rows, rivals), rivals)
       const { tombstone, won, gone } = pendingToFlush(rows, pending, merged)
       // Another device may have kept it already.
-      const ids = new Set(merged.map(({ id }) => id))
       const kept = lost
+        .filter((item) => !merged.some(({ id }) => isIdOfVersion(id, item)))
         .flatMap((item) => kind.setApart?.(item, idOfVersion(item)) ?? [])
-        .filter(({ id }) => !ids.has(id))
       device.change({
         items: [...kept, ...withRests(kind, merged, lost)],
         pending: dropPending(pending, [...won, ...gone]),
