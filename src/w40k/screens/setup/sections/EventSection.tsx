@@ -17,7 +17,7 @@ import { useChangeSetup, useSetup } from '../SetupProvider'
 
 interface Entrants {
   others: readonly EventPlayer[]
-  /** The organizer's games that the player has still to report. */
+  /** The organizer's games of the player that nobody has reported. */
   unplayed: readonly UnplayedRound[]
   /** The games for which a battle can still count. Unknown until it is known who plays. */
   open?: readonly Pairing[]
