@@ -55,7 +55,7 @@ export function windowPointsReplaced(
 }
 
 /** Under which the battle keeps what is ticked for the whole round at once. */
-export const roundKey = (round: number, side: Side): string => [round, side].join('|')
+const roundKey = (round: number, side: Side): string => [round, side].join('|')
 
 const windowKeys = (round: number, side: Side): string[] =>
   WINDOWS.map((window) => windowKey({ round, side, window }))
