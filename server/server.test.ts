@@ -152,6 +152,7 @@ describe('rows', () => {
       'create_list_link',
       'event_code_deleted',
       'event_page',
+      'game_claims_of',
       'list_link',
       'nearby',
       'post_game_claim',

@@ -42,14 +42,10 @@ export interface ClaimsRow {
   status: string
 }
 
-/** Only games of which this account has spoken; none where they can't be read. */
+/** Only games of which this account, or a phone that was signed out, has spoken; none where they can't be read. */
 export async function fetchGameClaims(keys: readonly string[]): Promise<ClaimsRow[]> {
   if (!keys.length) return []
-  const { data } = await attempt(() =>
-    dataOf<ClaimsRow[]>(
-      backend.from('game_claims').select('game_key,claim_a,claim_b,status').in('game_key', keys),
-    ),
-  )
+  const { data } = await attempt(() => dataOf<ClaimsRow[]>(backend.rpc('game_claims_of', { in_keys: keys })))
   return data ?? []
 }
 

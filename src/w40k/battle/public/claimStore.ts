@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import { fetchGameClaims } from '@/events/service/gameStats'
+import { ANON } from '@/sync/signedOut'
 import type { BattleRecord } from '../records'
 import type { BattleStore } from '../store/battleStore'
 import { acceptClaimPatch, type GameClaim, isAskedAbout, pendingClaims } from './claims'
@@ -15,23 +16,24 @@ const DISPUTED = ['myScore', 'opponentScore', 'result', 'disputeDismissedAt'] as
 const saysTheSame = (one: BattleRecord, other: BattleRecord): boolean =>
   DISPUTED.every((field) => one[field] === other[field])
 
-/** Linked games on whose result the other phone disagrees. Signed out, nobody hears of them. */
+/** Linked games on whose result the other phone disagrees. */
 export function createClaimStore(battles: BattleStore) {
   const data = createStore<{ pending: readonly GameClaim[] }>(() => ({ pending: [] }))
-  let userId: string | null = null
+  /** Nobody while an account that was here last isn't signed in. */
+  let player: string | null = null
   let askedAt = 0
   /** The games of the latest request. */
   let asked: ReadonlySet<string> = new Set()
   const linkedGames = () => battles.data.getState().battles.filter((battle) => isAskedAbout(battle))
 
   async function refresh(force = false): Promise<void> {
-    if (!userId || (!force && Date.now() - askedAt < FRESH_MS)) return
+    if (!player || (!force && Date.now() - askedAt < FRESH_MS)) return
     askedAt = Date.now()
-    const asker = userId
+    const asker = player
     const keys = new Set(linkedGames().map(gameKeyFor))
     asked = keys
     const rows = await fetchGameClaims([...keys])
-    if (userId === asker && asked === keys) data.setState({ pending: pendingClaims(linkedGames(), rows) })
+    if (player === asker && asked === keys) data.setState({ pending: pendingClaims(linkedGames(), rows) })
   }
 
   function askAgain(): void {
@@ -61,8 +63,8 @@ export function createClaimStore(battles: BattleStore) {
 
   return {
     data,
-    follow(_: string | null, id: string | null): void {
-      userId = id
+    follow(identity: string | null, userId: string | null): void {
+      player = identity === ANON ? ANON : userId
       data.setState({ pending: [] })
       void refresh(true)
     },

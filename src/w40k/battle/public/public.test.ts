@@ -95,7 +95,7 @@ async function newPhone(signedIn = true) {
     await told
     return result
   }
-  await by(() => claims.follow(null, userId))
+  await by(() => claims.follow(userId ?? 'anon', userId))
   return {
     client,
     userId,
@@ -204,11 +204,13 @@ test('a stranger who knows the key of another’s game doesn’t replace it', as
 
 test('signed out, the two phones are told apart by their factions', async () => {
   const [ann, bob] = [await newPhone(false), await newPhone(false)]
-  await ann.end({ ...GAME, roomCode: 'NPQRST' })
-  await ann.end({ ...GAME, roomCode: 'NPQRST', myScore: 61 })
+  const hers = await ann.end({ ...GAME, roomCode: 'NPQRST' })
+  await ann.change(hers, { myScore: 61 })
   expect(await counted()).toEqual(['orks 61:50'])
-  await bob.end({ ...THEIRS, roomCode: 'NPQRST' })
-  expect([await counted(), await bob.asked()]).toEqual([[], []])
+  const id = await bob.end({ ...THEIRS, roomCode: 'NPQRST' })
+  expect([await counted(), await ann.asked(), await bob.asked()]).toEqual([[], ['60:50'], ['50:61']])
+  await bob.accept(id)
+  expect([await counted(), await ann.asked(), await bob.asked()]).toEqual([['orks 61:50'], [], []])
 })
 
 test('names of entries show in a public event in which the sender plays, and no others', async () => {
