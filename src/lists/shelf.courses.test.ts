@@ -226,6 +226,27 @@ describe('what courses meet only once in thousands', () => {
     gangs.clear({ apps })
   })
 
+  test('a version that was kept apart and deleted elsewhere is not kept apart once more by the device that made it', async () => {
+    const { apps, rows } = await gangs.begin(CALM)
+    const [phone, tablet] = apps as [App<GangShelf>, App<GangShelf>]
+    const rename = ({ store }: App<GangShelf>, name: string) => store.edit('i', (gang) => ({ ...gang, name }))
+    phone.store.add(testGang('i', { createdAt: now(), updatedAt: now() }))
+    for (const app of [phone, tablet]) await sync(app)
+    tablet.device.hears = false
+    rename(tablet, 'e2')
+    await vi.advanceTimersByTimeAsync(2000)
+    at('10:10')
+    rename(phone, 'e3')
+    await sync(phone)
+    phone.store.remove(phone.store.view().items.find(({ id }) => id !== 'i')!.id)
+    await vi.advanceTimersByTimeAsync(2000)
+    tablet.device.hears = true
+    await sync(tablet)
+    expect([...rows.values()].map(({ deleted }) => deleted)).toEqual([false, true])
+    expect(tablet.store.view().items.map(editIn)).toEqual(['e3'])
+    gangs.clear({ apps })
+  })
+
   test('a roster that one window brings back, since a game was played with it, is not deleted by another one', async () => {
     const { apps } = await rosters.begin(CALM)
     const [phone, , first, second] = apps as [App<RosterShelf>, unknown, App<RosterShelf>, App<RosterShelf>]

@@ -68,9 +68,9 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
       const rivals = kind.setApart || kind.withRest ? lostVersions(kind, data.getState(), rows) : []
       const { items: merged, lost } = withHeld(kind, device.merged(rows, rivals), rivals)
       const { tombstone, won, gone } = pendingToFlush(rows, pending, merged)
-      // Another device may have kept it already.
+      // Another device may have kept it already, and its player may have deleted it there.
       const kept = lost
-        .filter((item) => !merged.some(({ id }) => isIdOfVersion(id, item)))
+        .filter((item) => ![...merged, ...rows].some(({ id }) => isIdOfVersion(id, item)))
         .flatMap((item) => kind.setApart?.(item, idOfVersion(item)) ?? [])
       device.change({
         items: [...kept, ...withRests(kind, merged, lost)],
