@@ -13,6 +13,7 @@ import { type HH3BattleSession, type HH3Side, hh3LogText } from './records'
 import {
   advance,
   correctPoints,
+  endEarly,
   logged,
   scoreObjectives,
   scoreSecondaryOf,
@@ -413,6 +414,39 @@ test('a step from which the other phone has moved on stays', async () => {
   const before = one.session
   one.store.undo()
   expect(lines(one.session)).toEqual(lines(before))
+})
+
+test('the way back leads past what the other player has taken back, and past turns once the battle is over', async () => {
+  const { one, two } = await linked()
+  const [score, takeBack] = [scoreSecondaryOf, takeBackSecondary].map((change) =>
+    change(TEST_PACK, 0, 'giantKiller', 'Wolves'),
+  )
+  await step(one, setMarkerControl('m1', 0))
+  await step(one, score!)
+  await wait(1000)
+  for (const change of [takeBack!, setMarkerControl('m2', 1), advance(TEST_PACK)]) await step(two, change)
+  await wait(1000)
+  one.store.undo()
+  expect(one.session.mission).toMatchObject({ vp: [0, 0], control: { m1: null, m2: 1 } })
+  await step(one, endEarly)
+  one.store.end('record')
+  await wait(1000)
+  two.store.undo()
+  expect(two.session).toMatchObject({ turn: { step: 1, over: true }, mission: { control: { m2: null } } })
+})
+
+test('what a player has taken back stays once the other one has done it anew', async () => {
+  const { one, two } = await linked()
+  for (const [at, change] of [
+    [one, scoreSecondaryOf],
+    [one, takeBackSecondary],
+    [two, scoreSecondaryOf],
+  ] as const) {
+    await step(at, change(TEST_PACK, 0, 'giantKiller', 'Wolves'))
+    await wait(1000)
+  }
+  one.store.undo()
+  expect(one.session.mission.vp).toEqual([2, 0])
 })
 
 test('a phone of an earlier version is followed, and hears which battle is newer', async () => {
