@@ -1,8 +1,36 @@
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import WebSocket from 'ws'
-import type { startServer } from './server.ts'
+import type { Claims } from './database.ts'
+import { refusalOf, type startServer } from './server.ts'
+import { answerProcedure, answerTable, readCatalogue } from './tables.ts'
 
 type Server = Awaited<ReturnType<typeof startServer>>
+
+/** Brings what is asked for rows and procedures to the server without a connection, which takes most of the time. */
+export async function fetchWithin({ db }: Server): Promise<typeof fetch> {
+  const catalogue = await readCatalogue(db)
+  return async (address, request = {}) => {
+    const { pathname, searchParams: query } = new URL(String(address))
+    const [, table = '', procedure = ''] = /^\/rest\/v1\/(\w+)\/?(\w*)/.exec(pathname) ?? []
+    if (!table) return fetch(address, request)
+    const headers = new Headers(request.headers)
+    const [, told = ''] = headers.get('authorization')!.split('.')
+    const claims: Claims = JSON.parse(Buffer.from(told, 'base64url').toString())
+    const { method = 'GET' } = request
+    const body = request.body && JSON.parse(String(request.body))
+    const [prefer, accept] = [headers.get('prefer') ?? '', headers.get('accept') ?? '']
+    try {
+      const { total = '*', ...answer } =
+        table === 'rpc'
+          ? await answerProcedure(db, catalogue, claims, procedure, body)
+          : await answerTable(db, catalogue, claims, { method, table, query, prefer, accept, body })
+      return new Response(answer.body, { status: answer.status, headers: { 'Content-Range': `*/${total}` } })
+    } catch (error) {
+      const { status, code, message, detail: details = null, hint = null } = refusalOf(error, claims)
+      return Response.json({ code, message, details, hint }, { status })
+    }
+  }
+}
 
 /** A plain client of a test server, with a session in memory only. */
 export function connect(server: Server, fetch?: typeof globalThis.fetch): SupabaseClient {

@@ -1,7 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, beforeAll } from 'vitest'
 import { startServer } from '../../../server/server'
-import { connect, signUp } from '../../../server/testing'
+import { connect, fetchWithin, signUp } from '../../../server/testing'
 import type { EventResult } from './answers'
 
 /** A service of its own for the tests of one file, whose operations run as one player after the other. */
@@ -16,10 +16,11 @@ export type Line = 'good' | 'none' | 'deaf'
 
 let current: SupabaseClient
 let line: Line = 'good'
+let fetchOf: typeof fetch
 
 const fetchOnLine: typeof fetch = async (...request) => {
   const over = line
-  const answer = over === 'none' ? undefined : await fetch(...request)
+  const answer = over === 'none' ? undefined : await fetchOf(...request)
   if (!answer || over === 'deaf') throw new TypeError('Failed to fetch')
   return answer
 }
@@ -39,6 +40,7 @@ export function startPlayers<Name extends string>(...names: Name[]): Record<Name
   beforeAll(async () => {
     const server = await startServer()
     close = () => server.close()
+    fetchOf = await fetchWithin(server)
     for (const name of names) {
       const client = connect(server, fetchOnLine)
       Object.assign(players[name], { id: await signUp(server, client, `${name}@example.com`), client })
