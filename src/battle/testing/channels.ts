@@ -28,6 +28,7 @@ export const stormy =
 /** What phones see of the hosted service. */
 export function createChannels() {
   const members = new Set<Member>()
+  const arriving = new Map<number, (() => void)[]>()
   const hub = {
     weather: SOUND,
     /** Clients that have no connection. */
@@ -83,11 +84,30 @@ export function createChannels() {
     for (const member of members) {
       if (member === from || (from && member.topic !== from.topic)) continue
       for (const delay of hub.weather())
-        setTimeout(() => {
+        deliver(delay, () => {
           if (members.has(member) && member.state === 'joined')
             member.handlers.get(event)?.({ payload: JSON.parse(text) })
-        }, delay)
+        })
     }
+  }
+
+  /** What comes in the same moment comes one by one. A timer for each would take most of the time of a test. */
+  function deliver(delay: number, message: () => void): void {
+    const at = Date.now() + delay
+    const others = arriving.get(at)
+    if (others) {
+      others.push(message)
+      return
+    }
+    const messages = [message]
+    arriving.set(at, messages)
+    setTimeout(async () => {
+      arriving.delete(at)
+      for (const next of messages) {
+        next()
+        await undefined
+      }
+    }, delay)
   }
 
   function memberOf(topic: string, client: object): Member & Partial<RealtimeChannel> {

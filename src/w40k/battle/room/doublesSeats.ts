@@ -1,5 +1,6 @@
 import { asText } from '@/basics/readers'
 import type { Seat } from '../link/messages'
+import { isSame } from '../rules/sessionPatch'
 import { type Handshake, REPLY_MS, type RoomServices } from './handshake'
 import type { RoomSeat } from './messages'
 import { readSeat } from './readers'
@@ -27,6 +28,7 @@ export function createSeating(room: RoomServices, publish: (seats: RoomSeat[]) =
   const all = () => [...seats.values()]
 
   function put(seat: RoomSeat): void {
+    if (isSame(seats.get(seat.id), seat)) return
     seats.set(seat.id, seat)
     tell()
   }
