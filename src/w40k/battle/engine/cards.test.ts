@@ -158,10 +158,8 @@ test('whoever goes on by hand finds the lines ticked that the round has scored, 
 test('whoever goes on by hand finds a card’s lines ticked, whenever it scored, until its score is cleared', () => {
   const card = { round: 2, side: 'me', name: 'Assassination' } as const
   const game = table({ round: 2, secondaryMode: 'fixed', secondaries: [card.name] })
-  const score = (vp: number, ticks: TickCounts, ended?: Side) => {
-    game.play('keepTicks', card, ticks, ended)
-    game.play('scoreSecondary', card.name, vp, 2)
-  }
+  const score = (vp: number, ticks: TickCounts, ended?: Side) =>
+    game.play('scoreSecondary', card.name, vp, 2, 'me', { ticks, ended })
   const ticked = () => {
     const [row] = roundSecondaries(game.session, 2)
     return row && cardTicks(game.session, { ...card, ...row })

@@ -15,7 +15,7 @@ import {
   windowKey,
   windowPointsReplaced,
 } from '../rules/cards/primaryWindows'
-import { type CardInRound, ticksWith } from '../rules/cards/scoringWindows'
+import { ticksWith, turnKey } from '../rules/cards/scoringWindows'
 import { handPatch, heldBy, newEvent, secondaryModeFor, withoutCard } from '../rules/cards/secondaryDeck'
 import { changeEvent, discardRound, isFreeSecondary, secondaryTotal } from '../rules/cards/secondaryEvents'
 import { secondaryRoundMost } from '../rules/cards/secondaryRounds'
@@ -124,6 +124,13 @@ const discardedLater = ({ secondaryEvents }: BattleSession, side: Side, name: st
       (discardRound(card) ?? round) > round,
   )
 
+interface CardScore {
+  /** What is ticked to make the points; where they are entered as a number, it stays as it was. */
+  ticks?: TickCounts
+  /** Whose turn is over, where they are ticked for that alone. */
+  ended?: Side
+}
+
 /** Scores a card in a round; what it scored there before is replaced. */
 function scoreSecondary(
   battle: Battle,
@@ -131,6 +138,7 @@ function scoreSecondary(
   asked: number,
   round = battle.session.round,
   askedSide?: Side,
+  { ticks, ended }: CardScore = {},
 ): Change {
   const { session } = battle
   const side = cardSide(battle, askedSide)
@@ -141,7 +149,7 @@ function scoreSecondary(
   const back = takeBack(battle, discardedLater(session, side, name, round))
   if (back) {
     const held = { ...battle, session: applySessionPatch(session, back) }
-    return { ...back, ...scoreSecondary(held, name, asked, round, side) }
+    return { ...back, ...scoreSecondary(held, name, asked, round, side, { ticks, ended }) }
   }
   const cards = events.filter((event) => event.side === side && event.name === name && !event.discarded)
   // A drawn card scores once in the battle: scored in another round, its points move.
@@ -161,16 +169,21 @@ function scoreSecondary(
       ...(before === round ? [] : [removal(name, before)]),
       { reason: name, vp: points, round },
     ]),
+    ticks: ticksWith(session, { side, round, name }, ticks, ended),
     ...(mode === 'tactical' && handPatch(side, hand)),
   }
 }
 
-/** Clears what a card scored in a round: a tactical card comes back to the hand. */
+/**
+ * Clears what a card scored in a round: a tactical card comes back to the hand. `ended`: whose turn is over, where the
+ * player says that it gave nothing.
+ */
 function unscoreSecondary(
   battle: Battle,
   name: string,
   round = battle.session.round,
   askedSide?: Side,
+  ended?: Side,
 ): Change {
   const { session } = battle
   const side = cardSide(battle, askedSide)
@@ -184,19 +197,12 @@ function unscoreSecondary(
     : changeEvent(session.secondaryEvents, scored, { roundScored: undefined, points: undefined })
   const returns = !isFree && secondaryModeFor(session, side) === 'tactical'
   const hand = withoutCard(heldBy(session, side), name)
+  const card = { side, round, name }
   return {
     ...scoredPatch(session, side, events, [removal(name, round)]),
-    ticks: ticksWith(session, { side, round, name }, {}),
+    ticks: { ...ticksWith(session, card, {}), ...(ended && { [turnKey(card, ended)]: {} }) },
     ...(returns && handPatch(side, [...hand, name])),
   }
 }
 
-/**
- * Keeps what is ticked for a card, in the whole round or as the turn of `ended` is over. In one event with the score that
- * it makes, both are undone together.
- */
-const keepTicks = ({ session }: Battle, card: CardInRound, counts: TickCounts, ended?: Side): Change => ({
-  ticks: ticksWith(session, card, counts, ended),
-})
-
-export const scoringOperations = { scorePrimary, scoreWindow, scoreSecondary, unscoreSecondary, keepTicks }
+export const scoringOperations = { scorePrimary, scoreWindow, scoreSecondary, unscoreSecondary }

@@ -74,16 +74,22 @@ function entered(table: ScoreTable, card: Card, points: number, next: Omit<Entry
   const key = keyOf(card)
   if (points <= 0) return { [key]: NOTHING }
   const room = roomFor(table, card)
-  if (room <= 0) return { [key]: { lines: next.lines, vp: 0 } }
+  if (room <= 0) return {}
   const given = Math.min(points, mostOf(table, card))
   const vp = Math.min(given, room)
+  // What was ticked tells what a turn gave beyond the card's most, but not beside a number.
+  const isKnown = vp === points || (vp === given && totalOf(next.lines) === points)
   // A drawn card scores once in the battle.
   const elsewhere = isFixed(table, card) || card.name === FREE_SECONDARY ? [] : [1, 2, 3, 4, 5]
   return {
     ...Object.fromEntries(elsewhere.map((round) => [keyOf({ ...card, round }), NOTHING])),
-    [key]: { ...next, vp, turns: vp < given ? undefined : next.turns },
+    [key]: next.turns
+      ? { ...next, vp, turns: isKnown ? next.turns : undefined }
+      : { ...next, vp, whole: vp, turns: {} },
   }
 }
+
+const totalOf = (lines: Lines) => sum(Object.values(lines))
 
 const add = (lines: Lines, others: Lines, sign = 1): Lines =>
   Object.fromEntries(
@@ -114,15 +120,19 @@ async function answer(table: ScoreTable, sheet: SheetOf<'card'>, chance: Chance)
     await tap(table, () => flow.close())
     return `${key} is put away`
   }
-  // Who has entered a number for the whole round has nothing to add.
+  // What a turn gave is unknown once the round had no room for it all.
   if (!form || chance.oneIn(8) || (asked && !entry.turns)) return close()
   const score = async (points: number, next: Omit<Entry, 'vp'>, ticks?: TickCounts) => {
-    const base = asked ? form.base : 0
-    const after = entered(table, sheet, ticks ? sum(Object.values(next.lines)) : points, next)
+    const after = entered(table, sheet, points, next)
     await tap(
       table,
       ({ engine }) => {
-        scoreCardSheet(engine, sheet, { base, points, ticks, ended: asked?.ended })
+        scoreCardSheet(engine, sheet, {
+          base: asked ? form.base : 0,
+          points: ticks ? pointsOf(form, ticks) : points,
+          ticks,
+          ended: asked?.ended,
+        })
         flow.close()
       },
       after,
@@ -131,13 +141,20 @@ async function answer(table: ScoreTable, sheet: SheetOf<'card'>, chance: Chance)
   }
   if (!asked && entry.vp && chance.oneIn(2)) {
     const vp = 1 + chance.below(Math.min(mostOf(table, sheet), roomFor(table, sheet)))
-    return score(vp, { ...entry, turns: undefined })
+    return score(vp, { lines: entry.lines })
   }
-  const before = (asked && entry.turns?.[asked.ended]) || {}
-  const others = asked ? add(entry.lines, before, -1) : {}
+  /** What the card has given once the end of the turn gives this. */
+  const scoreTurn = (ended: Side, now: Lines, ticks: TickCounts) => {
+    const { whole = 0, turns = {} } = entry
+    const next = { ...turns, [ended]: now }
+    return score(
+      whole + sum(Object.values(next).map(totalOf)),
+      { lines: add(add(entry.lines, turns[ended] ?? {}, -1), now), whole, turns: next },
+      ticks,
+    )
+  }
   if (asked && chance.oneIn(4)) {
-    if ((scoredWith(session, sheet) ?? 0) > form.base)
-      return score(0, { lines: others, turns: { ...entry.turns, [asked.ended]: {} } }, {})
+    if ((scoredWith(session, sheet) ?? 0) > form.base) return scoreTurn(asked.ended, {}, {})
     await tap(table, ({ engine }) => {
       engine.noteAnswer(turnKey(sheet, asked.ended))
       flow.close()
@@ -145,11 +162,9 @@ async function answer(table: ScoreTable, sheet: SheetOf<'card'>, chance: Chance)
     return `${key} is kept`
   }
   const ticks = tapForm(form, form.ticked, chance)
-  const points = pointsOf(form, ticks)
-  if (!points) return close()
-  const now = linesOf(form, ticks)
-  const turns = asked ? { ...entry.turns, [asked.ended]: now } : {}
-  return score(points, { lines: add(others, now), turns }, ticks)
+  if (!pointsOf(form, ticks)) return close()
+  const lines = linesOf(form, ticks)
+  return asked ? scoreTurn(asked.ended, lines, ticks) : score(totalOf(lines), { lines }, ticks)
 }
 
 /** A tap on the sheet of a card, by hand. */
@@ -167,13 +182,13 @@ async function enter(table: ScoreTable, card: Card, chance: Chance): Promise<str
     if (chance.oneIn(2)) {
       const ticks = tapLine(form, shown, chance)
       const lines = linesOf(form, ticks)
-      const after = entered(table, card, sum(Object.values(lines)), { lines, turns: {} })
+      const after = entered(table, card, totalOf(lines), { lines })
       await tap(table, () => byHand.tickSecondary(form, ticks, name), after)
       return JSON.stringify(after)
     }
   }
   const vp = entry.vp + chance.oneOf([-15, -1, 5, 15])
-  const after = entered(table, card, vp, { ...entry, turns: undefined })
+  const after = entered(table, card, vp, { lines: entry.lines })
   await tap(table, () => byHand.secondary(name, vp), after)
   return JSON.stringify(after)
 }

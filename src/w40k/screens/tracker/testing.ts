@@ -23,7 +23,8 @@ export type Lines = Readonly<Record<string, number>>
 export interface Entry {
   lines: Lines
   vp: number
-  /** What the end of each turn gave of a card. Nobody knows it once its points were entered as a number, or cut. */
+  /** What was entered of a card for the whole round at once, and beside it as each turn ended, where that is known. */
+  whole?: number
   turns?: Partial<Record<Side, Lines>>
 }
 

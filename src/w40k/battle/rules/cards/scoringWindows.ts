@@ -194,22 +194,25 @@ function turnsReplaced({ ticks = {} }: BattleSession, card: CardInRound): Battle
 }
 
 /**
- * The battle's ticks once a card has others: in the whole round, which take the place of all before, or as the turn of
- * `ended` is over. Those take the place of what the same turn gave before, and come on top of the rest of the round.
+ * The battle's ticks once a card has another score, with what is ticked for it: in the whole round, which takes the place
+ * of all before, or as the turn of `ended` is over. That takes the place of what the same turn gave before, and comes on
+ * top of the rest of the round. A number for the whole round leaves ticked what was scored.
  */
 export function ticksWith(
   battle: BattleSession,
   card: CardInRound,
-  counts: TickCounts,
+  ticked?: TickCounts,
   ended?: Side,
 ): BattleSession['ticks'] {
   const { ticks } = battle
   const { side, round, name } = card
   const row = roundSecondaries(battle, round, side).find((other) => other.name === name && !other.discarded)
+  const scored = row && { ...row, ...card }
+  const counts = ticked ?? (scored ? cardTicks(battle, scored) : {})
   const inTurns = ended ? { [turnKey(card, ended)]: counts } : turnsReplaced(battle, card)
-  if (!row) return { ...ticks, ...inTurns }
-  const whole = ended ? countsWith(otherTicks(battle, { ...row, ...card }, ended), counts, 1) : counts
-  return { ...ticks, ...inTurns, [cardKey(round, side, row.id)]: whole }
+  if (!scored) return { ...ticks, ...inTurns }
+  const whole = ended ? countsWith(otherTicks(battle, scored, ended), counts, 1) : counts
+  return { ...ticks, ...inTurns, [cardKey(round, side, scored.id)]: whole }
 }
 
 /** Whether the card can be scored right now, and when it can. */

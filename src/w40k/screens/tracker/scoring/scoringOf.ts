@@ -4,14 +4,11 @@ import type { TickCounts } from '@/w40k/battle/records'
 import { LAST_ROUND } from '@/w40k/battle/rules/positions'
 import { pointsOf, type ScoringForm } from './scoringForm'
 
-export type ScoringEngine = Pick<
-  BattleEngine,
-  'scorePrimary' | 'scoreSecondary' | 'unscoreSecondary' | 'keepTicks'
->
+export type ScoringEngine = Pick<BattleEngine, 'scorePrimary' | 'scoreSecondary' | 'unscoreSecondary'>
 
 /** Writes the points of a side in a round as they are entered by hand. The engine keeps them within their caps. */
 export function scoringOf(
-  { scorePrimary, scoreSecondary, unscoreSecondary, keepTicks }: ScoringEngine,
+  { scorePrimary, scoreSecondary, unscoreSecondary }: ScoringEngine,
   side: Side,
   round: number,
 ) {
@@ -19,15 +16,13 @@ export function scoringOf(
   const uncapRound = round === LAST_ROUND
   const primary = (vp: number, ticks?: TickCounts) =>
     scorePrimary(Math.max(0, vp), round, side, { uncapRound, ticks })
-  const secondary = (name: string, vp: number) =>
-    vp > 0 ? scoreSecondary(name, vp, round, side) : unscoreSecondary(name, round, side)
+  const secondary = (name: string, vp: number, ticks?: TickCounts) =>
+    vp > 0 ? scoreSecondary(name, vp, round, side, { ticks }) : unscoreSecondary(name, round, side)
   return {
     primary,
     secondary,
     tickPrimary: (form: ScoringForm, counts: TickCounts) => primary(pointsOf(form, counts), counts),
-    tickSecondary(form: ScoringForm, counts: TickCounts, name: string) {
-      keepTicks({ side, round, name }, counts)
-      secondary(name, pointsOf(form, counts))
-    },
+    tickSecondary: (form: ScoringForm, counts: TickCounts, name: string) =>
+      secondary(name, pointsOf(form, counts), counts),
   }
 }

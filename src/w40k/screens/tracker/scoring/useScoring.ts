@@ -10,11 +10,10 @@ const inSheet =
 
 /** Writes the points of a side in a round, for the sheets. */
 export function useScoring(side: Side, round: number) {
-  const engine = useBattleEngine(({ scorePrimary, scoreSecondary, unscoreSecondary, keepTicks }) => ({
+  const engine = useBattleEngine(({ scorePrimary, scoreSecondary, unscoreSecondary }) => ({
     scorePrimary,
     scoreSecondary,
     unscoreSecondary,
-    keepTicks,
   }))
   return useMemo(() => {
     const { primary, secondary, tickPrimary, tickSecondary } = scoringOf(engine, side, round)

@@ -37,7 +37,6 @@ export function CardScoreSheet({ sheet, view, onClose }: LayerProps<'card'>) {
   const asked = useFlow(({ dueScores }) => dueScores.find(({ id }) => id === due))
   const { linked, noteAnswer, ...engine } = useBattleEngine((engine) => ({
     linked: engine.linked,
-    keepTicks: engine.keepTicks,
     scoreSecondary: engine.scoreSecondary,
     unscoreSecondary: engine.unscoreSecondary,
     noteAnswer: engine.noteAnswer,
@@ -62,14 +61,14 @@ export function CardScoreSheet({ sheet, view, onClose }: LayerProps<'card'>) {
   const onPad = adjusts || !form
   const isList = !onPad && form.blocks[0]?.alt === true
   const total = onPad ? points : pointsOf(form, ticked)
-  const score = (vp: number, ticks = onPad ? undefined : ticked) => {
-    scoreCardSheet(engine, sheet, { base: onPad ? 0 : base, points: vp, ticks, ended: asked?.ended })
+  const score = (vp: number, ticks = adjusts ? undefined : ticked) => {
+    scoreCardSheet(engine, sheet, { base: adjusts ? 0 : base, points: vp, ticks, ended: asked?.ended })
     onClose()
   }
   const player = view.sides[side].name
   const moment = asked?.window === 'command' ? tr('END OF COMMAND PHASE') : tr('END OF TURN')
   const keep = () => {
-    if (isAgain) return score(0)
+    if (isAgain) return score(0, {})
     if (asked) noteAnswer(turnKey(sheet, asked.ended))
     onClose()
   }

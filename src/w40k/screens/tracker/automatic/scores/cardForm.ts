@@ -65,12 +65,11 @@ interface Answer {
 }
 
 export function scoreCardSheet(
-  engine: Pick<BattleEngine, 'keepTicks' | 'scoreSecondary' | 'unscoreSecondary'>,
+  engine: Pick<BattleEngine, 'scoreSecondary' | 'unscoreSecondary'>,
   card: Card,
   { base, points, ticks, ended }: Answer,
 ): void {
   const { side, round, name } = card
-  if (ended || ticks) engine.keepTicks({ side, round, name }, (points && ticks) || {}, ended)
-  if (base + points) engine.scoreSecondary(name, base + points, round, side)
-  else engine.unscoreSecondary(name, round, side)
+  if (base + points) engine.scoreSecondary(name, base + points, round, side, { ticks, ended })
+  else engine.unscoreSecondary(name, round, side, ended)
 }
