@@ -549,7 +549,7 @@ test.each([
   ['both apps stay open', async () => {}],
   ['the first one is started anew', (first: Phone) => first.restart()],
 ])('who ends first gets what the other one scores after that: %s', async (_, meanwhile) => {
-  const { ana, bo } = await table(LAST)
+  const { channels, ana, bo } = await table(LAST)
   ana.now.scorePrimary(5)
   await wait()
   ana.now.endBattle({ complete: true })
@@ -571,8 +571,12 @@ test.each([
 
   bo.store.reopenBattle(recordOf(bo).id)
   bo.now.scorePrimary(4, 5, 'me')
+  // What gets lost is told again.
+  channels.weather = () => []
   bo.now.endBattle({ complete: true })
   await wait(5000)
+  channels.weather = SOUND
+  await wait(20_000)
   expect([outcome(recordOf(ana)), outcome(recordOf(bo))]).toEqual([
     ['win', 15, 14],
     ['loss', 14, 15],

@@ -39,8 +39,10 @@ async function begin(chance: Chance) {
 
 type Table = Awaited<ReturnType<typeof begin>>
 
+type Act = (player: Player, chance: Chance) => string | undefined | Promise<string | undefined>
+
 const byOne =
-  (act: (player: Player, chance: Chance) => string | undefined | Promise<string | undefined>): Move<Table> =>
+  (act: Act): Move<Table> =>
   async ({ players }, chance) => {
     const player = chance.oneOf(players)
     const did = await act(player, chance)
@@ -48,20 +50,19 @@ const byOne =
     return did && `${player.force.id} ${did}`
   }
 
-/** What a player does after the other one has ended the battle doesn't count. */
-const together =
-  (move: Move<Table>): Move<Table> =>
-  (table, chance) =>
-    table.players.every(({ phone }) => phone.session) ? move(table, chance) : undefined
+const inBattle = (act: Act) =>
+  byOne((player, chance) => (player.phone.session ? act(player, chance) : undefined))
 
-const losesUnit = byOne(({ phone, force, fallen }, chance) => {
+const losesUnit = inBattle(({ phone, force, fallen }, chance) => {
   const { uid, name } = chance.oneOf(force.units)
   phone.now.toggleUnitDestroyed('me', name, uid)
   if (!fallen.delete(uid)) fallen.add(uid)
   return `${fallen.has(uid) ? 'loses' : 'has back'} ${name} ${uid}`
 })
 
-const playsOn = byOne(({ phone }) => {
+/** Later rounds, which one plays alone, don't count. */
+const playsOn = inBattle(({ phone }) => {
+  if (!phone.now.linked) return undefined
   phone.now.endTurn()
   return 'ends the turn'
 })
@@ -77,9 +78,16 @@ const startsAnew = byOne(async ({ phone }) => {
   return 'opens the app anew'
 })
 
-const ends = byOne(({ phone }) => {
+const ends = inBattle(({ phone }) => {
   phone.now.endBattle()
   return 'ends the battle'
+})
+
+const goesOn = byOne(({ phone }) => {
+  const [record] = phone.store.data.getState().battles
+  if (!record || !phone.store.canReopen(record.id)) return undefined
+  phone.store.reopenBattle(record.id)
+  return 'goes on with the battle after all'
 })
 
 const gameOf = ({ phone, force }: Player) =>
@@ -90,11 +98,12 @@ playCourses('two linked Crusade players settle the same losses', {
   length: 40,
   begin,
   moves: [
-    [10, together(losesUnit)],
-    [3, together(playsOn)],
+    [10, losesUnit],
+    [3, playsOn],
     [4, changesConnection],
     [2, startsAnew],
-    [1, together(ends)],
+    [1, ends],
+    [3, goesOn],
   ],
   async end({ channels, players }) {
     channels.weather = SOUND

@@ -39,6 +39,9 @@ function otherPoints(record: BattleRecord, { battleReady }: Ending): number {
   return battleReady ? BATTLE_READY_VP : 0
 }
 
+/** When the record got the scores that it has. */
+const timeOf = ({ scoredAt, createdAt }: BattleRecord): string => scoredAt ?? createdAt
+
 /** This phone's own side as its record has it. */
 export const endingOf = (record: BattleRecord): Ending =>
   everyField<Ending>({
@@ -49,14 +52,11 @@ export const endingOf = (record: BattleRecord): Ending =>
     rounds: record.linkedRounds,
     battleReady: record.battleReady,
     conceded: record.conceded === 'me' || undefined,
-    isSettled: !record.awaitsOpponent || undefined,
+    at: timeOf(record),
+    isSettled: undefined,
   })
 
 const hasRows = ({ log, secondaryEvents }: Ending): boolean => log.length + secondaryEvents.length > 0
-
-/** All of it that decides who has won. */
-const pointsOf = ({ primaryRounds, secondaryEvents, battleReady, conceded }: Ending): string =>
-  JSON.stringify([primaryRounds, secondaryEvents, battleReady, conceded])
 
 /**
  * What changes in the record of a battle that ended here first. What the other player scored alone after that doesn't
@@ -100,18 +100,14 @@ export function withEnding(record: BattleRecord, ending: Ending): Partial<Battle
   }
 }
 
-const hasOtherPoints = (record: BattleRecord, next: Partial<BattleRecord>): boolean =>
-  (['conceded', 'opponentScore', 'primaryByRound', 'secondaryEvents'] as const).some(
-    (field) => !isSame(record[field], next[field]),
-  )
+const isChanged = (record: BattleRecord, next: Partial<BattleRecord>): boolean =>
+  (Object.keys(next) as (keyof BattleRecord)[]).some((field) => !isSame(record[field], next[field]))
 
 export function createLastWord(store: BattleStore, client: Channels) {
   const clientId = randomText(10)
-  /** Records that both phones know to be whole, with this side's points: its player can go on with the battle. */
-  const settled = new Map<string, string>()
+  /** Times of the scores that the other phone has heard of: a player can go on with the battle, and end it again. */
+  const known = new Set<string>()
   let record: BattleRecord | undefined
-  /** This side's points as the room has heard them. */
-  let told = ''
   let timer: ReturnType<typeof setTimeout> | undefined
 
   /** Nothing where the clock has been set to another day since. */
@@ -124,19 +120,21 @@ export function createLastWord(store: BattleStore, client: Channels) {
     const { battles } = store.data.getState()
     const open = battles.filter((one) => one.roomCode && leftFor(one) > 0)
     record =
-      open.find((one) => settled.get(one.id) !== pointsOf(endingOf(one))) ??
+      open.find((one) => one.awaitsOpponent || !known.has(timeOf(one))) ??
       open.find(({ followsOpponent }) => followsOpponent)
     clearTimeout(timer)
     if (record) timer = setTimeout(look, leftFor(record))
     room.follow(record?.roomCode)
-    if (record && room.isJoined() && told !== pointsOf(endingOf(record))) tell()
+    if (room.isJoined()) tell()
   }
 
   function tell(): void {
-    if (!record) return
-    const ending = endingOf(record)
-    told = pointsOf(ending)
-    room.send('ending', { ...ending, _from: clientId })
+    if (record && !known.has(timeOf(record))) room.send('ending', { ...endingOf(record), _from: clientId })
+  }
+
+  function learn(time: string): void {
+    known.add(time)
+    look()
   }
 
   function hear(ending: Ending): void {
@@ -145,18 +143,13 @@ export function createLastWord(store: BattleStore, client: Channels) {
     // Where neither has entered anything, it may be this player's own, from another window.
     if (!hasRows(ending) && !hasRows(mine)) return
     const { id, awaitsOpponent, followsOpponent } = record
-    const own = pointsOf(mine)
     const next = withEnding(record, ending)
-    if (awaitsOpponent || (followsOpponent && hasOtherPoints(record, next))) {
-      store.updateBattle(id, next)
-      tell()
-    }
-    // Who was away when this side was corrected says that all is known, and doesn't know that.
-    const isKnown = ending.isSettled && settled.get(id) === own
-    if (!awaitsOpponent && !isKnown) tell()
+    if (awaitsOpponent || (followsOpponent && isChanged(record, next))) store.updateBattle(id, next)
+    if (ending.at) void store.saved().then(() => room.send('heard', { at: ending.at }))
     if (!ending.isSettled) return
-    settled.set(id, own)
-    look()
+    // It may have been away when this side was corrected.
+    tell()
+    learn(timeOf(record))
   }
 
   const room = createRoomLink(client, {
@@ -170,11 +163,14 @@ export function createLastWord(store: BattleStore, client: Channels) {
         const ending = payload._from !== clientId && readEnding(payload)
         if (ending) hear(ending)
       },
+      heard({ at }) {
+        if (record && at === timeOf(record)) learn(at)
+      },
     },
     onWant: tell,
     onJoined: tell,
     // With each sign of life, as what was told before may have got lost.
-    onHere: () => record?.awaitsOpponent && tell(),
+    onHere: tell,
   })
   const end = store.data.subscribe((now, before) => {
     if (now.battles !== before.battles) look()

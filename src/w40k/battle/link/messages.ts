@@ -88,7 +88,9 @@ export interface Ending {
   battleReady?: boolean
   /** They have conceded. */
   conceded?: true
-  /** That phone knows all of the receiver's side. */
+  /** Since when it has been so: with this the receiver answers that it has heard it. Earlier versions don't tell it. */
+  at?: string
+  /** Said by earlier versions alone, in place of that answer. */
   isSettled?: true
 }
 

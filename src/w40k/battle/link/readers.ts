@@ -210,6 +210,7 @@ export function readEnding(payload: unknown): Ending | undefined {
     rounds: finite(ending.rounds) >= 1 ? within(ending.rounds, 1, LAST_ROUND) : undefined,
     battleReady: typeof ending.battleReady === 'boolean' ? ending.battleReady : undefined,
     conceded: ending.conceded === true || undefined,
+    at: asText(ending.at),
     isSettled: ending.isSettled === true || undefined,
   })
   return notes.length ? drop(`ending: ${notes.join(', ')}`) : read
