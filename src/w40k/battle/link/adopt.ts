@@ -9,6 +9,8 @@ import { markToken, type UnitMark } from '@/w40k/lists/unitMarks'
 import { type Battle, withTotals } from '../engine/battle'
 import { ledgerAtTurn } from '../engine/commandPhase'
 import { destroyedRows } from '../engine/losses'
+import { correctFirstTurn } from '../engine/opening'
+import { turnOrderEditable } from '../engine/setupChange'
 import type {
   ArmyChoicePick,
   BattlePosition,
@@ -25,8 +27,9 @@ import { sameLosses } from '../rules/modelLosses'
 import { earlierPositions, isBeyondMark, markAt, positionIndex, positionOf } from '../rules/positions'
 import { applySessionPatch, isSame } from '../rules/sessionPatch'
 import type { Answer, LiveState } from './messages'
+import { setupFromWire } from './setupWire'
 import { isCorrected } from './snapshot'
-import { isFresh } from './teamTracker'
+import { isFresh, whoTracks } from './teamTracker'
 
 /**
  * Takes the other phone's state over: its whole side replaces what this phone knows of the opponent, and where it is
@@ -133,22 +136,47 @@ function takeOrder({ session }: Battle, { setup }: LiveState): SessionPatch {
   }
 }
 
+/** What both sides play, and under which twist, makes the missions. */
+function missionsOf(session: BattleSession, shared = session.primaryMission): SessionPatch {
+  const { myDisposition, opponentDisposition, twist } = session
+  const [mine, theirs] = [
+    primaryMissionFor(myDisposition, opponentDisposition),
+    primaryMissionFor(opponentDisposition, myDisposition),
+  ]
+  if (!mine || !theirs) return {}
+  const { myMission, oppMission } = applyTwistToMissions(twist, shared, mine, theirs)
+  return { primaryMission: myMission, opponentPrimaryMission: oppMission }
+}
+
+/**
+ * Both players may have begun without an answer, each another game. Then one of the two is played, as where two phones of
+ * a pair have begun.
+ */
+function takeGame(battle: Battle, state: LiveState, begun: string | undefined): SessionPatch {
+  const { session } = battle
+  const { setup, log } = state
+  const mayFollow = turnOrderEditable(session) && !isCorrected(session) && !isCorrected({ cpLog: log })
+  if (!setup || !begun || !mayFollow || whoTracks(session, state, begun) !== 'partner') return {}
+  const { gameType = null, twist = null, ...shared } = setup
+  const patch = setupFromWire(session, { shared: { ...shared, gameType, twist } })
+  const changed = applySessionPatch(session, patch)
+  if (changed.twist !== session.twist) Object.assign(patch, missionsOf(changed, setup.twistMission))
+  const firstTurn = flip(setup.firstTurn)
+  if (firstTurn === session.firstTurn) return patch
+  return { ...patch, ...correctFirstTurn({ ...battle, session: changed }, firstTurn) }
+}
+
 /**
  * This phone may have begun with another list of theirs, or, where two phones of their pair began at once, with the answer
  * of the one that gave way: what their side plays, and with it the missions, is for their phone to say. Later corrections
  * tell it themselves.
  */
 function takeDisposition({ session }: Battle, { setup }: LiveState): SessionPatch {
-  const { myDisposition, opponentDisposition, twist, primaryMission } = session
-  const disposition = setup?.disposition
-  if (!disposition || disposition === opponentDisposition || isCorrected(session)) return {}
-  const [mine, theirs] = [
-    primaryMissionFor(myDisposition, disposition),
-    primaryMissionFor(disposition, myDisposition),
-  ]
-  if (!mine || !theirs) return {}
-  const { myMission, oppMission } = applyTwistToMissions(twist, primaryMission, mine, theirs)
-  return { opponentDisposition: disposition, primaryMission: myMission, opponentPrimaryMission: oppMission }
+  const opponentDisposition = setup?.disposition
+  if (!opponentDisposition || opponentDisposition === session.opponentDisposition || isCorrected(session))
+    return {}
+  const missions = missionsOf({ ...session, opponentDisposition })
+  return missions.primaryMission ? { opponentDisposition, ...missions } : {}
 }
 
 /** In the phase in which their player marked the unit: this phone may hear of it turns later. */
@@ -222,15 +250,17 @@ export const theirPosition = ({ round, activeTurn, phase }: LiveState): BattlePo
 export const isSameTurn = (one: BattlePosition, other: BattlePosition): boolean =>
   one.round === other.round && one.activeTurn === other.activeTurn
 
-/** How far the other phone is ahead, in phases. */
-const lead = ({ session }: Battle, position: BattlePosition) =>
-  positionIndex(position, session.firstTurn) - positionIndex(session, session.firstTurn)
+/** How far the other phone is ahead, in phases. One that has just begun is not, whoever begins there. */
+const lead = ({ session }: Battle, state: LiveState) =>
+  isFresh(state)
+    ? 0
+    : positionIndex(theirPosition(state), session.firstTurn) - positionIndex(session, session.firstTurn)
 
 /** Whether the other phone has gone beyond the turn that this player is still playing. */
 export function mustWait(battle: Battle, state: LiveState): boolean {
-  const position = theirPosition(state)
   const { session } = battle
-  return session.activeTurn === 'me' && lead(battle, position) > 0 && !isSameTurn(position, session)
+  const isAhead = lead(battle, state) > 0 && !isSameTurn(theirPosition(state), session)
+  return session.activeTurn === 'me' && isAhead
 }
 
 /** The points and cards of a Command phase. */
@@ -264,14 +294,15 @@ export function openedUpTo(battle: Battle, position: BattlePosition): SessionPat
 
 function followPosition(battle: Battle, state: LiveState): SessionPatch {
   const position = theirPosition(state)
-  if (lead(battle, position) <= 0 || mustWait(battle, state)) return {}
+  if (lead(battle, state) <= 0 || mustWait(battle, state)) return {}
   // The phases of this player's own turn are this phone's.
   return { ...(battle.session.activeTurn === 'opponent' && position), ...openedUpTo(battle, position) }
 }
 
-/** What a received state changes in the battle. */
-export const adoptState = (battle: Battle, state: LiveState): SessionPatch =>
+/** What a received state changes in the battle. `begun` names the one on the other phone. */
+export const adoptState = (battle: Battle, state: LiveState, begun?: string): SessionPatch =>
   inOrder(battle, [
+    (now) => takeGame(now, state, begun),
     (now) => takeOrder(now, state),
     (now) => takeSide(now, state),
     (now) => takeDisposition(now, state),

@@ -125,14 +125,14 @@ export function createBattleLink(
 
   // ---- What this phone hears ----
 
-  function receive(state: LiveState): void {
+  function receive(state: LiveState, begun?: string): void {
     engine.carryOut((battle) => {
       if (!isLinked(battle.session) || isOwnState(battle.session, state)) return {}
       const isAsking = link.getState().outgoingRequest !== undefined
       const { patch: turnOrder = {}, notice } = followTurnOrder(battle, state, isAsking)
       const now = { ...battle, session: applySessionPatch(battle.session, turnOrder) }
       waiting = mustWait(now, state) ? state : undefined
-      return { patch: { ...turnOrder, ...adoptState(now, state) }, notice }
+      return { patch: { ...turnOrder, ...adoptState(now, state, begun) }, notice }
     })
     theirArmy.compare(state)
   }

@@ -43,13 +43,14 @@ export function partingMessage(how: Parting, partings: readonly Parting[], last:
 export const WATCHING = 'watching'
 
 export interface LiveSyncEvents {
-  onState(state: LiveState): void
+  /** `begun` names their battle. */
+  onState(state: LiveState, begun?: string): void
   onStateRequest(): void
   onArmyRequest(): void
   /** `listAt`: when its list was last edited. */
   onArmy(army: SharedArmy, listAt?: string): void
   onTeamAction(action: TeamAction, from: string): void
-  /** A teammate tracks the same side; `begun` names their battle. */
+  /** A teammate tracks the same side. */
   onPartner(state: LiveState, begun: string): void
   onEnd(isAbandoned: boolean): void
   onConcede(): void
@@ -118,7 +119,7 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
       if (!isTheirs && (!battle || battle === begun)) return
       const state = normalizeLiveState(payload)
       if (isTheirs) link.hear(payload._from)
-      if (state && isTheirs) deliver('onState', state)
+      if (state && isTheirs) deliver('onState', state, battle)
       else if (state && battle) deliver('onPartner', state, battle)
     },
     'want-army'({ _from }) {

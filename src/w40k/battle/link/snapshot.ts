@@ -35,7 +35,8 @@ export function wireSetup(session: BattleSession): LiveSetup | undefined {
 }
 
 /** What was changed since the battle began, the players ask of each other. */
-export const isCorrected = ({ cpLog }: BattleSession): boolean => cpLog.some(({ kind }) => kind === 'change')
+export const isCorrected = ({ cpLog }: Pick<BattleSession, 'cpLog'>): boolean =>
+  cpLog.some(({ kind }) => kind === 'change')
 
 /** When a list was last edited: by this the other phone knows whether it has it as it is now. */
 export const listTime = ({ editedAt, updatedAt }: Roster): string => editedAt ?? updatedAt

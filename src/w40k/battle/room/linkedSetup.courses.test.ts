@@ -37,14 +37,14 @@ const inSetup = (act: Act) =>
 
 // ---- What players do ----
 
-/** What is changed while others play already, or confirm what was proposed before, unheard, would be another game. */
-const choosesGame = inSetup((phone, chance, { phones }) => {
-  if (phones.some(({ session, beginning }) => session || beginning.incoming)) return undefined
+const choosesGame = inSetup((phone, chance) => {
   const game = chance.oneOf([
     { pointsLimit: 1000 },
     { pointsLimit: 2000 },
     { terrainLayout: 'B' },
     { terrainLayout: 'C' },
+    { twist: 'Scrambled Communications' },
+    { twist: 'Mirrored World', twistMission: 'Sabotage' },
   ] as const)
   phone.choose(game)
   return `chooses ${Object.values(game)}`
@@ -142,7 +142,7 @@ async function letBegin({ channels, phones }: Table, waiting: () => SetupPhone[]
 
 /** What the phones of both sides have to say alike, as one of them sees it. */
 function gameOf(session: BattleSession, isOther = false) {
-  const { pointsLimit, terrainLayout, firstTurn, defender = 'me', ...fields } = session
+  const { pointsLimit, twist, terrainLayout, firstTurn, defender = 'me', ...fields } = session
   const {
     primaryMission,
     opponentPrimaryMission,
@@ -157,6 +157,7 @@ function gameOf(session: BattleSession, isOther = false) {
   ]
   return {
     pointsLimit,
+    twist,
     terrainLayout,
     turnAndDefender: isOther ? [flip(firstTurn), flip(defender)] : [firstTurn, defender],
     sides: isOther ? sides.reverse() : sides,
