@@ -167,6 +167,12 @@ export function createHH3BattleLink(client: Channels, battle: LinkedBattle) {
     showPeers()
   }
 
+  /** Whether it was another battle that has ended. A sign of life doesn't tell which one: the end itself does. */
+  function isOfOther({ session, sync }: Synced, ended: Fields): boolean {
+    const id = asRecord(ended.session)?.id
+    return id === undefined ? !covers(readVersion(ended), sync) : id !== session.id
+  }
+
   /** Who still lacks something of the battle stays until it has come. */
   function onEnd(payload: Fields): void {
     const seat = link()?.seat
@@ -175,8 +181,8 @@ export function createHH3BattleLink(client: Channels, battle: LinkedBattle) {
     if (battle.current()) onState(payload, true)
     const now = battle.current()
     const version = readVersion(payload)
-    if (hasEnded || waitsForOther || (now && seat !== 'watch' && version.has && !covers(now.sync, version)))
-      return
+    if (hasEnded || waitsForOther || (now && isOfOther(now, payload))) return
+    if (now && seat !== 'watch' && version.has && !covers(now.sync, version)) return
     if (sending !== undefined) send()
     leave()
     battle.onEnded?.(seat)

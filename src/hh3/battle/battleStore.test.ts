@@ -686,6 +686,23 @@ test('the next battle of a room stays out of the record of the one before', asyn
   expect(two.session.id).not.toBe(id)
 })
 
+test('the next battle of a room that was begun without a connection goes on there', async () => {
+  const { one, two, code } = await linked()
+  await step(one, suddenDeath(1))
+  await wait(500)
+  for (const at of [two, one]) {
+    at.store.end('record')
+    await wait(500)
+  }
+  one.online(false)
+  one.store.joinLink(code, one.store.sideIn(code))
+  begin(one.store)
+  const { id } = one.session
+  one.online(true)
+  await wait(5000)
+  expect(one.state).toMatchObject({ session: { id }, link: { up: true }, endedByOther: false })
+})
+
 test.each([
   ['recorded a finished battle', suddenDeath(1)],
   ['finished a battle', advance(TEST_PACK)],

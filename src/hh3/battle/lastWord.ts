@@ -20,7 +20,7 @@ const PARTING_MS = 60_000
 
 export type AmendRecord = (id: string, session: HH3BattleSession) => void
 
-interface Ended extends Synced {
+export interface Ended extends Synced {
   as: HH3Side
   room: string
   /** The record's id, unless the battle was given up. */
@@ -110,11 +110,8 @@ export function createHH3LastWord(queue: TextQueue, client: Channels, amend: Ame
       if (ended.record) amend(ended.record, ended.session)
       link.enter(ended.room, ended.as, device)
     },
-    /** The side that this phone had in a room, as long as it waits there. */
-    sideIn: (room: string): HH3Side | undefined => (last?.room === room ? last.as : undefined),
-    /** The battle that this phone has given up in a room, perhaps by mistake. */
-    givenUp: (room: string, as: unknown): Synced | undefined =>
-      last?.room === room && last.as === as && !last.record ? last : undefined,
+    /** The battle that this phone has ended in a room, as long as it waits there. */
+    endedIn: (room: string): Ended | undefined => (last?.room === room ? last : undefined),
     /** The room has another battle now. */
     leave(room: string): void {
       if (last?.room === room) leave()

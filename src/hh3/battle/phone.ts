@@ -3,6 +3,7 @@ import { randomText } from '@/basics/ids'
 import { asFlag, asRecord, asText, finite } from '@/basics/readers'
 import { remember } from '@/basics/remember'
 import type { HH3BattleLink } from './battleLink'
+import type { Ended } from './lastWord'
 import type { HH3BattleSession, HH3Step } from './records'
 import { revokes } from './steps'
 import { wasRead } from './storedBattle'
@@ -94,15 +95,20 @@ export function phoneText({ id, seat, sync: { made, ...version } }: HH3Phone): s
 export const seatIn = ({ seat }: HH3Phone, session: HH3BattleSession | null): HH3Seat | undefined =>
   seat?.battle === session?.id ? seat : undefined
 
-/** Only who comes back to a side of this battle knows what the other phones have of it. */
+/**
+ * Only who comes back to a side of this battle knows what the other phones have of it. After the battle that this phone has
+ * `ended` in the room, the next one there counts on: so it is the newer one.
+ */
 export function entering(
   phone: HH3Phone,
   session: HH3BattleSession | null,
   code: string,
   as: HH3Seat['as'],
+  ended?: Ended,
 ): HH3Phone {
   const { room = session?.linkCode, as: before } = seatIn(phone, session) ?? {}
-  const sync = session && before === as && room === code ? phone.sync : NOT_SYNCED
+  const known = session ? before === as && room === code && phone : ended?.as === as && ended
+  const sync = known ? known.sync : NOT_SYNCED
   const isFirst = session && as !== 'watch' && !sync.rev
   return { ...phone, sync: isFirst ? withChange(sync, as, null, session) : sync }
 }

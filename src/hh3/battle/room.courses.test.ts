@@ -58,14 +58,16 @@ const isThrough = (room: Room): boolean =>
       return noted.length === told.length && room.phones.every(({ session }) => session?.id !== record.id)
     })
 
-/** One of the phones does what its player could do now. */
+/** Does what the player of one of the phones could do now. */
 const phone =
   (act: (at: Phone, room: Room) => string | undefined | Promise<string | undefined>): Move<Room> =>
   async (room, chance) => {
-    const at = chance.oneOf(room.phones)
-    const did = await act(at, room)
-    await wait(1)
-    return did && `${at.name} ${did}`
+    const first = chance.below(room.phones.length)
+    for (const at of [...room.phones.slice(first), ...room.phones.slice(0, first)]) {
+      const did = await act(at, room)
+      await wait(1)
+      if (did) return `${at.name} ${did}`
+    }
   }
 
 const notes = phone((at, room) => {
@@ -98,6 +100,12 @@ const beginsNext = phone((at) => {
   if (at.session || at.state.link?.seat !== 0) return
   beginBattle(at)
   return 'begins the next battle'
+})
+
+const opensRoom = phone((at, room) => {
+  if (room.phones.some(({ session, state }) => session || state.link) || !isThrough(room)) return
+  room.code = at.store.createLink()
+  return 'opens another room'
 })
 
 const comes = (watches = false) =>
@@ -142,14 +150,15 @@ const shown = (session: HH3BattleSession) => JSON.stringify(readHH3Session(sessi
 
 const courses: Omit<Courses<Room>, 'begin' | 'end'> = {
   times: 25,
-  length: 60,
+  length: 80,
   moves: [
     [12, timePasses],
     [8, notes],
-    [1, endsBattle],
-    [3, recordsBattle],
-    [2, beginsNext],
-    [3, comes()],
+    [4, endsBattle],
+    [6, recordsBattle],
+    [6, beginsNext],
+    [6, opensRoom],
+    [6, comes()],
     [1, comes(true)],
     [1, stopsWatching],
     [1, network(false)],
