@@ -13,7 +13,6 @@ import {
   setFillConfig,
   touch,
   USUAL_POINTS_LIMIT,
-  unitOfFill,
 } from '../lists/force'
 import { offerCtxFor } from '../lists/gates'
 import {
@@ -40,6 +39,7 @@ import { advantageNamed, detachmentDef, detachmentDefs, factionById, SHARED_LIST
 import { type HH3Detachment, type HH3Roster, PRIMARY_KEY, WARLORD_KEY } from '../lists/records'
 import { fillSlot, slotFillBlock } from '../lists/slotFilling'
 import { detSlots, fitsSlot, type HH3Slot, isPrimeFill, slotChoiceOf } from '../lists/slots'
+import { unitCost } from '../lists/unitCost'
 import { isCountedLine, type KitReader, readKit } from './printedKit'
 import type { ImportedForce } from './shareCode'
 
@@ -192,10 +192,16 @@ function readUnitLine(data: HH3Data, [, name, points, tags = '']: RegExpExecArra
   return text ? { ...unit, advantage: text } : unit
 }
 
+/** Where a unit may stand, and how its lines read there. */
+interface Seat extends FoundUnit {
+  slot: HH3Slot
+  kit: KitReader
+  issues: string[]
+}
+
 interface OpenUnit extends PrintedUnit {
   detKey: string
-  slotKey: string
-  kit: KitReader
+  seats: readonly Seat[]
 }
 
 /** One reading of a text. Each line may change the force, and none of them stops it. */
@@ -263,17 +269,29 @@ class ListReading {
 
   private detail(content: string): void {
     if (foldSpaces(content) === 'empty') return
-    if (this.open) this.open.kit.line(content)
+    if (this.open) for (const { kit } of this.open.seats) kit.line(content)
     else this.tell(tr('detail with no unit above it: "{content}"', { content }))
   }
 
   private closeUnit(): void {
     if (!this.open) return
-    const { detKey, slotKey, kit, advantage, role } = this.open
+    const { data } = this
+    const { detKey, seats, points, prime, advantage, role } = this.open
     this.open = undefined
-    const config = kit.finish()
+    const read = seats.map((seat) => ({ ...seat, config: seat.kit.finish() }))
+    // Several lists may have a unit of this name: what it carries and costs tells which one is meant.
+    const isMeant = ({ unit, config, issues }: (typeof read)[number]) =>
+      !issues.length && unitCost(unit, config) === points
+    const { factionId, unit, slot, config, issues } = read.find(isMeant) ?? read[0]!
+    const { slotKey } = slot
+    this.force = fillSlot(data, this.force, detKey, slotKey, factionId, unit.id)
+    const filled = detachmentOf(this.force, detKey)!
+    // Some slots are Prime for what is in them.
+    if (prime && !isPrimeFill(data, this.force, filled, fillOf(filled, slotKey)!)) {
+      this.tell(tr('{name}: printed as Prime but no prime slot was open', { name: unit.name }))
+    }
+    this.issues.push(...issues)
     if (config) this.force = setFillConfig(this.force, detKey, slotKey, config)
-    const unit = unitOfFill(this.data, fillOf(detachmentOf(this.force, detKey), slotKey)!)!
     const taken = [...pickedOptions(unit, config).map(({ group }) => group), ...pickedUpgrades(unit, config)]
     for (const each of taken) this.provenance(detKey, each)
     if (advantage) this.force = setFillAdvantage(this.force, detKey, slotKey, advantage)
@@ -384,29 +402,34 @@ class ListReading {
     const named = unitsNamed(data, printed.name, legion)
     this.provenance(detKey, named.find(({ factionId }) => factionId === legion)?.unit)
     const detachment = detachmentOf(this.force, detKey)!
-    // Several lists may have a unit of this name: the detachment's slots tell which one is meant.
-    const seated = named.flatMap((found) => {
+    const seats = named.flatMap((found) => {
       const slot = this.slotFor(detachment, found, printed)
-      return slot ? [{ ...found, slot }] : []
+      return slot ? [this.seat(printed, found, slot)] : []
     })
-    const [seat] = seated
-    if (!seat) {
-      const [first, ...others] = named
-      const isSure = first && (!others.length || [legion, SHARED_LIST].includes(first.factionId))
-      this.tell(isSure ? this.noSlot(detachment, first) : this.notFound(printed.name, legion))
+    if (seats.length) {
+      this.open = { ...printed, detKey, seats }
       return
     }
-    const { factionId, unit, slot } = seat
-    this.force = fillSlot(data, this.force, detKey, slot.slotKey, factionId, unit.id)
-    const filled = detachmentOf(this.force, detKey)!
-    // Some slots are Prime for what is in them.
-    if (printed.prime && !isPrimeFill(data, this.force, filled, fillOf(filled, slot.slotKey)!)) {
-      this.tell(tr('{name}: printed as Prime but no prime slot was open', { name: unit.name }))
-    }
+    const [first, ...others] = named
+    const isSure = first && (!others.length || [legion, SHARED_LIST].includes(first.factionId))
+    this.tell(isSure ? this.noSlot(detachment, first) : this.notFound(printed.name, legion))
+  }
+
+  private seat(printed: PrintedUnit, found: FoundUnit, slot: HH3Slot): Seat {
+    const { data } = this
+    const detKey = this.current!
+    const { factionId, unit } = found
+    const force = fillSlot(data, this.force, detKey, slot.slotKey, factionId, unit.id)
     // Not every list tells its side or its provenances: what others may have is left to the force's checks.
-    const { allegiance: _, subFactions: __, ...context } = offerCtxFor(data, this.force, filled, printed)
-    const kit = readKit(unit, context, printed.points, this.tell)
-    this.open = { ...printed, detKey, slotKey: slot.slotKey, kit }
+    const filled = detachmentOf(force, detKey)!
+    const { allegiance: _, subFactions: __, ...context } = offerCtxFor(data, force, filled, printed)
+    const issues: string[] = []
+    return {
+      ...found,
+      slot,
+      issues,
+      kit: readKit(unit, context, printed.points, (issue) => issues.push(issue)),
+    }
   }
 
   private notFound(unitName: string, legion: string | undefined): string {
