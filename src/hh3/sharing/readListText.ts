@@ -211,6 +211,7 @@ class ListReading {
   private force: HH3Roster
   private current?: string
   private open?: OpenUnit
+  private readonly primes: { detKey: string; slotKey: string; name: string }[] = []
   private tellsSubFactions = false
   private readonly unclaimed = new Set<string>([PRIMARY_KEY, WARLORD_KEY])
 
@@ -238,6 +239,12 @@ class ListReading {
 
   finish(): HH3Roster {
     this.closeUnit()
+    // Some slots are Prime for what is in them, or in others.
+    for (const { detKey, slotKey, name } of this.primes) {
+      const detachment = detachmentOf(this.force, detKey)!
+      if (!isPrimeFill(this.data, this.force, detachment, fillOf(detachment, slotKey)!))
+        this.tell(tr('{name}: printed as Prime but no prime slot was open', { name }))
+    }
     return this.force
   }
 
@@ -285,11 +292,7 @@ class ListReading {
     const { factionId, unit, slot, config, issues } = read.find(isMeant) ?? read[0]!
     const { slotKey } = slot
     this.force = fillSlot(data, this.force, detKey, slotKey, factionId, unit.id)
-    const filled = detachmentOf(this.force, detKey)!
-    // Some slots are Prime for what is in them.
-    if (prime && !isPrimeFill(data, this.force, filled, fillOf(filled, slotKey)!)) {
-      this.tell(tr('{name}: printed as Prime but no prime slot was open', { name: unit.name }))
-    }
+    if (prime) this.primes.push({ detKey, slotKey, name: unit.name })
     this.issues.push(...issues)
     if (config) this.force = setFillConfig(this.force, detKey, slotKey, config)
     const taken = [...pickedOptions(unit, config).map(({ group }) => group), ...pickedUpgrades(unit, config)]
