@@ -24,7 +24,7 @@ const { host, ...players } = startPlayers('host', 'ann', 'bob', 'eve')
 type Name = keyof typeof players
 const NAMES = Object.keys(players) as Name[]
 
-/** What was truly played. Whoever tells of the third game gives it scores from 30 to 39. */
+/** What was truly played. Whoever tells of the third game gives it scores from 60 to 69: games differ by more than ten. */
 interface Game {
   number: number
   sides: readonly [Name, Name]
@@ -40,8 +40,11 @@ interface Game {
 interface Device {
   owner: Name
   line: Line
+  /** How many minutes it is ahead. */
+  clock: number
   log: BattleRecord[]
-  teller: ReturnType<typeof createTeller>
+  /** The app may be open in two windows, which share what they store. */
+  windows: ReturnType<typeof createTeller>[]
   /** The event as it was when the device last heard of it. */
   page: EventPage
 }
@@ -59,10 +62,10 @@ interface League {
 const pass = (minutes: number) => vi.setSystemTime(Date.now() + minutes * 60_000)
 
 const scoresOf = ({ number }: Game, chance: Chance): Scores => [
-  number * 10 + chance.below(10),
-  number * 10 + chance.below(10),
+  number * 20 + chance.below(10),
+  number * 20 + chance.below(10),
 ]
-const numberOf = (score: number) => Math.floor(score / 10)
+const numberOf = (score: number) => Math.floor(score / 20)
 const numbersIn = ({ p1Score, p1Report, p2Report }: Pairing) => [
   ...new Set([p1Score, p1Report?.p1, p2Report?.p1].flatMap((score = 0) => numberOf(score) || [])),
 ]
@@ -75,19 +78,31 @@ const turned = ([first, second]: Scores, isFirst: boolean): HandScores =>
 
 // ---- Devices ----
 
-const on = <T>({ owner, line }: Device, work: () => Promise<T>) => by(players[owner], work, line)
+const on = <T>({ owner, line }: Device, work: () => Promise<T>, over = line) => by(players[owner], work, over)
 
-function newDevice(owner: Name, page: EventPage): Device {
-  const teller = createTeller(createMemoryStore(), () => device.log)
-  const device: Device = { owner, line: 'good', log: [], teller, page }
+const timeIn = (minutes: number, from = Date.now()) => new Date(from + minutes * 60_000).toISOString()
+
+/** As if the time now were that of the device’s clock. */
+const seenBy = ({ clock }: Device, battle: BattleRecord): BattleRecord => ({
+  ...battle,
+  createdAt: timeIn(-clock, Date.parse(battle.createdAt)),
+})
+
+function newDevice(owner: Name, page: EventPage, clock: number): Device {
+  const storage = createMemoryStore()
+  const open = () => createTeller(storage, () => device.log.map((battle) => seenBy(device, battle)))
+  const device: Device = { owner, line: 'good', clock, log: [], windows: [open(), open()], page }
   return device
 }
+
+const tell = (device: Device, battle: BattleRecord, over = device.line) =>
+  on(device, () => device.windows[0]!.tell(seenBy(device, battle)), over)
 
 async function change(device: Device, id: string, patch: Partial<BattleRecord>) {
   const before = device.log.find((battle) => battle.id === id)!
   const battle = { ...before, ...patch, updatedAt: new Date().toISOString() }
   device.log = device.log.map((each) => (each === before ? battle : each))
-  await on(device, () => device.teller.tell(battle))
+  await tell(device, battle)
 }
 
 const pageFor = async (code: string) => (await got(host, () => eventPage(code)))!
@@ -110,7 +125,7 @@ function sync({ devices }: League, name: Name) {
 async function comeBack(league: League, device: Device) {
   device.line = 'good'
   sync(league, device.owner)
-  await on(device, device.teller.tellAgain)
+  await on(device, () => Promise.all(device.windows.map(({ tellAgain }) => tellAgain())))
 }
 
 // ---- What players do ----
@@ -161,12 +176,12 @@ const finish: Move<League> = async (league, chance) => {
     const isKnown = at > 0 || (typed && (typed.stage && typed.id) === link.eventPairingId)
     const counted = isKnown && !link.roomCode && chance.oneIn(3) ? scoresOf(game, chance) : game.scores
     const { mine: myScore, theirs: opponentScore } = turned(counted, device.owner === game.sides[0])
-    const now = new Date().toISOString()
+    const createdAt = timeIn(device.clock)
     const battle = {
       id: `${game.number} ${device.owner} ${link.eventId}`,
-      createdAt: now,
-      updatedAt: now,
-      date: now.slice(0, 10),
+      createdAt,
+      updatedAt: new Date().toISOString(),
+      date: createdAt.slice(0, 10),
       myFactionId: '',
       result: resultFromScores(myScore, opponentScore),
       myScore,
@@ -174,7 +189,9 @@ const finish: Move<League> = async (league, chance) => {
       ...link,
     } as BattleRecord
     device.log = [...device.log, battle]
-    await on(device, () => device.teller.tell(battle))
+    // Killed at that moment, the app may have told of it, and hears no answer.
+    const isKilled = device.line === 'good' && chance.oneIn(8)
+    await tell(device, battle, isKilled ? chance.oneOf<Line>(['none', 'deaf']) : device.line)
   }
   return `game ${game.number} ends ${game.scores.join(':')}`
 }
@@ -185,12 +202,10 @@ const loseConnection: Move<League> = ({ devices }, chance) => {
   return `a device of ${device.owner} ${device.line === 'none' ? 'has no connection' : 'hears no answers'}`
 }
 
-const findConnection: Move<League> = async (league, chance) => {
-  const away = league.devices.filter(({ line }) => line !== 'good')
-  if (!away.length) return
-  const device = chance.oneOf(away)
+const openApp: Move<League> = async (league, chance) => {
+  const device = chance.oneOf(league.devices)
   await comeBack(league, device)
-  return `a device of ${device.owner} is back`
+  return `a device of ${device.owner} is online, and the app opened`
 }
 
 const openEvent: Move<League> = async (league, chance) => {
@@ -233,9 +248,7 @@ async function typeResult(league: League, device: Device, game: Game, chance: Ch
   const meant = target ?? gameToReport(pairings, player, opponent)
   // The sheet tells what this would replace or contradict: the result of another game.
   if (meant && numbersIn(meant).some((number) => number !== game.number)) return
-  // Hours later, a device that was away could not tell that its game is the one with other scores.
-  const isAway = game.trackers.some((tracker) => tracker.device.line !== 'good')
-  const typed = target && !isAway ? scoresOf(game, chance) : game.scores!
+  const typed = scoresOf(game, chance)
   const scores = turned(typed, device.owner === game.sides[0])
   const report = { eventId, player, opponent, scores, pairings, target, key: `hand-${Math.random()}` }
   expect(await on(device, () => reportGameByHand(report))).toMatchObject({ error: null })
@@ -310,7 +323,7 @@ playCourses<League>('each league game counts once, as it was told last or ruled 
   length: 40,
   toFake: ['Date'],
 
-  async begin() {
+  async begin(chance) {
     vi.spyOn(console, 'warn').mockReturnValue()
     const { id, code } = await got(host, () =>
       createEvent(host.id, { name: 'Open', kind: 'league', pairing: 'open', pointsLimit: 2000, rounds: 3 }),
@@ -320,7 +333,7 @@ playCourses<League>('each league game counts once, as it was told last or ruled 
       entries[name] = (await got(players[name], () => joinEvent(id, players[name].id, { name }))).id
     await got(host, () => updateEvent(id, { status: 'active' }))
     const page = await pageFor(code)
-    const devices = [...NAMES, ...NAMES].map((name) => newDevice(name, page))
+    const devices = [...NAMES, ...NAMES].map((name) => newDevice(name, page, chance.oneOf([0, 0, -5, 5])))
     return { id, code, entries, devices, games: [], rulings: new Map() }
   },
 
@@ -329,7 +342,7 @@ playCourses<League>('each league game counts once, as it was told last or ruled 
     [8, finish],
     [3, wait],
     [3, loseConnection],
-    [4, findConnection],
+    [4, openApp],
     [4, openEvent],
     [2, correctLog],
     [4, typeIn],
@@ -343,9 +356,9 @@ playCourses<League>('each league game counts once, as it was told last or ruled 
   async end(league) {
     const { code, devices, games, entries, rulings } = league
     for (const device of devices) await comeBack(league, device)
-    for (const device of [...devices, ...devices]) {
-      sync(league, device.owner)
+    for (const device of devices.slice(0, NAMES.length)) {
       await look(league, device)
+      sync(league, device.owner)
     }
     const rows = (await pageFor(code)).pairings.filter((row) => numbersIn(row).length)
     const told = games.filter(({ isTold }) => isTold).map(({ number }) => number)

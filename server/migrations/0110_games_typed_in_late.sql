@@ -1,0 +1,46 @@
+-- What is typed in hours later, while the phone that tracked the game has no connection, may be some points off: it counted
+-- as a game of its own. And a battle that was played after a game on which the two don’t agree is the next one, also where a
+-- phone that didn’t know took it for that round’s.
+create or replace function rights.fits(game public.event_pairings, p_entry uuid, p_mine int, p_theirs int, p_key text,
+  p_battle json, p_meant uuid)
+returns int language plpgsql stable set search_path = '' as $$
+declare
+  own jsonb := case p_entry when game.p1 then game.p1_report else game.p2_report end;
+  p1 int := case p_entry when game.p1 then p_mine else p_theirs end;
+  p2 int := case p_entry when game.p1 then p_theirs else p_mine end;
+  -- How many points the scores are off what was told of the game so far.
+  points_off int := (select min(greatest(abs(first - p1), abs(second - p2))) from (values
+    ((game.p1_report ->> 'p1')::int, (game.p1_report ->> 'p2')::int),
+    ((game.p2_report ->> 'p1')::int, (game.p2_report ->> 'p2')::int),
+    (game.p1_score, game.p2_score)) as told (first, second));
+  is_open boolean := game.result is null and not game.disputed;
+  is_tracked boolean := coalesce(game.p1_report ->> 'battle', game.p2_report ->> 'battle') is not null;
+  -- Once a result is typed in, the game has ended; nobody knows when.
+  late interval := case when p_battle is not null then rights.end_of(p_battle) - game.ended_at end;
+begin
+  return case
+    -- The same report, or a correction.
+    when own ->> 'battle' = left(p_battle ->> 'id', 64)
+      or exists (select from rights.logged_games where pairing_id = game.id and game_key = p_key) then 1
+    -- Who has told of the game tells of the next one, unless a battle is of what its player has typed in.
+    when own is not null and (p_battle is null or own ->> 'battle' is not null) then null
+    when points_off = 0 then 2
+    when is_tracked and late between interval '-30 minutes' and interval '30 minutes' then 3
+    when late between interval '-30 minutes' and interval '0' then 4
+    when points_off <= 10 and late < interval '30 minutes' and not is_tracked then 5
+    -- Others may type the result in while the player’s tracker is still open. What ends an hour later is the next game;
+    -- earlier versions of the app don’t tell when that was.
+    when game.id = p_meant and (is_open or coalesce(late <= interval '1 hour', true)
+      or p_battle ->> 'secondsAgo' is null) then 6
+    when own is null and game.stage is null and not game.organizer_ruled
+      and late between interval '0' and interval '30 minutes' then 7
+    when is_open and game.stage is not null then 8
+  end;
+end $$;
+
+-- A battle tells when a game ended on which the organizer has ruled, too: that of the other player is then found by it.
+do $$ begin
+  execute replace(pg_get_functiondef('rights.take_report(uuid, uuid, int, int, text, json)'::regprocedure),
+    'p2_report = game.p2_report where',
+    'p2_report = game.p2_report, ended_at = least(game.ended_at, rights.end_of(p_battle)) where');
+end $$;
