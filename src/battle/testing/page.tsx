@@ -1,4 +1,4 @@
-import { act, type PropsWithChildren, type ReactNode } from 'react'
+import type { PropsWithChildren, ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, vi } from 'vitest'
 import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
@@ -7,7 +7,16 @@ import type { ConfirmRequest } from '@/ui/confirm'
 
 /** Players who press any button of a page. It has to go on showing what it would show if it was opened anew. */
 
-const questions = vi.hoisted(() => [] as ConfirmRequest[])
+const questions = vi.hoisted(() => {
+  // React as players have it draws twice as fast.
+  process.env.NODE_ENV = 'production'
+  return [] as ConfirmRequest[]
+})
+
+vi.mock('react/jsx-dev-runtime', async () => {
+  const { jsx, Fragment } = await import('react/jsx-runtime')
+  return { jsxDEV: jsx, Fragment }
+})
 
 vi.mock('expo-router', () => ({ useRouter: () => ({}), useNavigation: () => ({}), useIsFocused: () => true }))
 vi.mock('expo-router/react-navigation', async () => {
@@ -55,8 +64,15 @@ interface SheetProps extends PropsWithChildren {
   onClose: () => void
 }
 
+const { setImmediate } = globalThis
+
+/** Does something, and lets React draw what comes of it. */
+async function act(what: () => unknown) {
+  await what()
+  for (let round = 0; round < 8; round++) await new Promise((drawn) => setImmediate(drawn))
+}
+
 async function openPage(page: ReactNode) {
-  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const place = document.body.appendChild(document.createElement('div'))
   const root = createRoot(place)
   await act(async () => root.render(<FactionThemeProvider>{page}</FactionThemeProvider>))
@@ -110,6 +126,9 @@ const pressAny: Move<OpenPage> = async (page, chance) => {
   await page.press(button)
   return name
 }
+
+// No styles are looked at, and they take a third of the time.
+Object.defineProperty(HTMLElement.prototype, 'style', { value: { setProperty() {} } })
 
 /** Plays battles on their page, each from where `begin` sets it up. */
 export function playPage(begin: (chance: Chance) => Promise<ReactNode>): void {

@@ -198,15 +198,16 @@ export async function accountWith<Modules, Store extends AppStore>(
   async function calm<Item>(account: Account<Store>): Promise<Item[]> {
     const { apps, rows } = account
     for (const { device } of apps) Object.assign(device, { identity: USER, isOnline: true, hears: true })
-    let before = ''
-    for (let round = 0; round < 5; round++) {
-      before = JSON.stringify([...rows])
+    const held = () => JSON.stringify([...rows])
+    let before: string | undefined
+    for (let round = 0; round < 5 && before !== held(); round++) {
+      before = held()
       for (const app of apps) {
         turnTo(account, app, MINUTE)
         await sync(app)
       }
     }
-    expect(JSON.stringify([...rows]), 'still sending').toBe(before)
+    expect(held(), 'still sending').toBe(before)
     return [...rows.values()].flatMap(({ data, deleted }) => (deleted ? [] : [data as Item]))
   }
 
