@@ -49,9 +49,11 @@ function withHull(line: HH3LogEntry, more: number): HH3LogEntry {
 const withoutNumbers = ({ said, text }: HH3LogEntry): string =>
   said ? JSON.stringify(said, (_, value) => (typeof value === 'number' ? 0 : value)) : text
 
+const isLike = (line: HH3LogEntry, other: HH3LogEntry): boolean =>
+  withoutNumbers(line) === withoutNumbers(other)
+
 /** Finds a line again, which may tell another score by now. */
-export const isOf = (line: HH3LogEntry) => (other: HH3LogEntry) =>
-  other.at === line.at && withoutNumbers(other) === withoutNumbers(line)
+export const isOf = (line: HH3LogEntry) => (other: HH3LogEntry) => other.at === line.at && isLike(line, other)
 
 /** The log where both phones have changed the battle: its lines before and after this one's step, and as they are now. */
 export function joinedLog(
@@ -68,8 +70,10 @@ export function joinedLog(
   const here = (line: HH3LogEntry) => present.findLast(isOf(line))
   const gone = new Set(dropped.map(here))
   const from = present.findIndex((line) => gone.has(line))
+  // A correction that the other phone has made since has taken its place.
+  const place = from < 0 ? present.findLastIndex((line) => dropped.some((each) => isLike(each, line))) : from
   /** What is told after a line that goes, is told without what that has changed from then on. */
-  const later = new Set(from < 0 ? [] : present.slice(from))
+  const later = new Set(place < 0 ? [] : present.slice(place))
   const more = new Map<HH3LogEntry | undefined, Points>()
   const [vp, vpNext] = [step.before.mission?.vp, step.after.mission?.vp]
   if (vp && vpNext) for (const line of later) more.set(line, pointsMore(vp, vpNext))
