@@ -120,6 +120,7 @@ async function answer(table: ScoreTable, sheet: SheetOf<'card'>, chance: Chance)
     await tap(table, () => flow.close())
     return `${key} is put away`
   }
+  if (asked && form && entry.turns) expect(form.base + pointsOf(form, form.ticked)).toBe(entry.vp)
   // What a turn gave is unknown once the round had no room for it all.
   if (!form || chance.oneIn(8) || (asked && !entry.turns)) return close()
   const score = async (points: number, next: Omit<Entry, 'vp'>, ticks?: TickCounts) => {

@@ -106,6 +106,16 @@ test.each(['imperial-agents', 'deathwatch'])(
   },
 )
 
+test('a banner that costs points comes back, also where its bearer has the weapons of the others', () => {
+  const counts = { 'Chapter Ancient': 1, 'Chapter Champion': 0, 'Victrix Honour Guard': 2 }
+  const guard = unit('space-marines', 'Victrix Honour Guard', {
+    comp: { counts, weapons: {} },
+    wargearPoints: 15,
+  })
+  const marines = list([guard], { factionId: 'space-marines', factionName: 'Space Marines' })
+  expect(seen(readAgain(marines))).toEqual(seen(marines))
+})
+
 test('wargear of several pieces is named by those that have a name, and read again', () => {
   speak('de', ['heavy bolt pistol', 'master-crafted power weapon'])
   const captain = list([unit('black-templars', 'Captain')], {
