@@ -4,7 +4,8 @@ import { planRound } from '../nextRound'
 import type { EventPage, EventPlayer } from '../records'
 import { seatResult } from '../seatResult'
 import { computeTeamStandings, teamMatchOutcome, teamRosters } from '../teams'
-import { joinEvent, updatePlayer } from './entries'
+import type { EventResult } from './answers'
+import { updatePlayer } from './entries'
 import { eventPage } from './reads'
 import { reportPairingResult, reportTeamMatch, updatePairing, updateTeamMatch } from './results'
 import {
@@ -14,13 +15,33 @@ import {
   createTeamMatches,
   deleteMatchGames,
   deleteTeamMatches,
+  updateTeam,
 } from './rounds'
-import { createEvent, updateEvent } from './running'
-import { got, type Player, refused, type Said, type Scores, scoresAfter, startPlayers } from './testing'
+import {
+  by,
+  countsAfter,
+  got,
+  type Player,
+  refused,
+  runEvent,
+  type Said,
+  type Scores,
+  startPlayers,
+} from './testing'
 
 vi.mock('@/backend/client', async () => (await import('./testing')).backendOfPlayers)
 
 const { host, ...players } = startPlayers('host', 'ann', 'bob', 'eve', 'kim', 'lee', 'max')
+
+/** A game, or a match between teams. */
+interface Contest {
+  id: string
+  round: number
+  sides: [string, string]
+  /** The match that a game is part of. */
+  match?: string
+  isMatch: boolean
+}
 
 interface TeamEvent {
   id: string
@@ -30,6 +51,8 @@ interface TeamEvent {
   players: Map<string, Player>
   /** By the row of a game, or of a match. */
   said: Map<string, Said>
+  /** What was taken back: a phone that was away doesn't know. */
+  gone: Contest[]
 }
 
 const pageOf = async ({ code }: TeamEvent) => (await got(host, () => eventPage(code)))!
@@ -37,11 +60,31 @@ const anyScores = (chance: Chance): Scores => [chance.below(6) * 10, chance.belo
 const membersOf = ({ players }: EventPage, team: string): EventPlayer[] =>
   players.filter(({ teamId, dropped }) => teamId === team && !dropped)
 
-const pairRound: Move<TeamEvent> = async (teamEvent) => {
+const contestsOf = ({ pairings, matches }: EventPage): Contest[] => [
+  ...pairings.map(
+    ({ id, round, p1, p2, matchId: match }): Contest => ({
+      id,
+      round,
+      sides: [p1, p2!],
+      match,
+      isMatch: false,
+    }),
+  ),
+  ...matches.flatMap(({ id, round, t1, t2 }): Contest[] =>
+    t2 === null ? [] : [{ id, round, sides: [t1, t2], isMatch: true }],
+  ),
+]
+
+const pairRound: Move<TeamEvent> = async (teamEvent, chance) => {
   const page = await pageOf(teamEvent)
   const { round, pairs, tables } = planRound(page.event, page)
   if (!pairs.length) return
-  await got(host, () => createTeamMatches(teamEvent.id, round, pairs, { tables }))
+  const isHeard = !chance.oneIn(5)
+  const store = () => createTeamMatches(teamEvent.id, round, planRound(page.event, page).pairs, { tables })
+  await by(host, store, isHeard ? 'good' : 'deaf')
+  // Another organizer may draw at the same moment, and who gets no answer tries again.
+  if (!isHeard || chance.oneIn(5)) expect(await refused(host, store)).not.toBeNull()
+  expect((await pageOf(teamEvent)).matches).toHaveLength(page.matches.length + pairs.length)
   return `round ${round} is paired`
 }
 
@@ -63,51 +106,59 @@ const drawGames: Move<TeamEvent> = async (teamEvent, chance) => {
       layout: 'A' as const,
     }))
   if (!games.length) return
-  const refusal = await refused(host, () => createRitualGames(teamEvent.id, id, round, games))
+  const draw = () => createRitualGames(teamEvent.id, id, round, games)
+  const refusal = await refused(host, draw)
+  if (chance.oneIn(5)) expect(await refused(host, draw)).not.toBeNull()
   return `${games.length} games of round ${round} are drawn${refusal ? `: ${refusal}` : ''}`
 }
 
 const takeBack: Move<TeamEvent> = async (teamEvent, chance) => {
-  const { matches } = await pageOf(teamEvent)
+  const { said, gone } = teamEvent
+  const contests = contestsOf(await pageOf(teamEvent))
+  const matches = contests.filter(({ isMatch }) => isMatch)
   if (!matches.length) return
   const { id, round } = chance.oneOf(matches)
   const isWhole = chance.oneIn(3)
+  const meant = contests.filter((contest) => (isWhole ? contest.round === round : contest.match === id))
   const refusal = await refused(host, () =>
     isWhole ? deleteTeamMatches(teamEvent.id, round) : deleteMatchGames(id),
   )
+  expect(refusal === null).toBe(!meant.some((contest) => said.has(contest.id)))
+  if (!refusal) gone.push(...meant)
   return `${isWhole ? 'round' : 'the games of a match in round'} ${round} ${refusal ? 'stay' : 'are taken back'}`
 }
 
-/** A player tells of a game, or of the whole match, for which any member of a team without a captain speaks. */
+/** A player tells of a game, or of the whole match: there the captain speaks, or anybody where that one has left. */
 const report: Move<TeamEvent> = async (teamEvent, chance) => {
+  const { players, said, gone } = teamEvent
   const page = await pageOf(teamEvent)
-  const games = page.pairings.map(({ id, p1, p2 }) => ({ id, sides: [p1, p2], isMatch: false }))
-  const matches = page.matches.map(({ id, t1, t2 }) => ({ id, sides: [t1, t2], isMatch: true }))
-  const contests = [...games, ...matches].filter(({ sides }) => !sides.includes(null))
+  const isGone = gone.length > 0 && chance.oneIn(8)
+  const contests = isGone ? gone : contestsOf(page)
   if (!contests.length) return
   const { id, sides, isMatch } = chance.oneOf(contests)
   const at = chance.below(2)
-  const speaker = isMatch ? membersOf(page, sides[at]!)[0]?.id : sides[at]!
-  if (!speaker) return
+  const members = membersOf(page, sides[at]!).map((member) => member.id)
+  if (isMatch && !members.length) return
+  const speaker = isMatch ? chance.oneOf(members) : sides[at]!
+  const captain = page.teams.find((team) => team.id === sides[at])?.captainId
+  const isHeard = !isMatch || speaker === captain || !captain || !members.includes(captain)
   const scores = anyScores(chance)
   const [mine, theirs] = at ? [scores[1], scores[0]] : scores
-  const said = teamEvent.said.get(id) ?? {}
-  const refusal = await refused(teamEvent.players.get(speaker)!, () =>
+  const known = said.get(id) ?? {}
+  const refusal = await refused(players.get(speaker)!, () =>
     (isMatch ? reportTeamMatch : reportPairingResult)(id, mine, theirs),
   )
-  expect(refusal === null).toBe(!said.ruling)
-  if (!refusal) teamEvent.said.set(id, { ...said, [at ? 'second' : 'first']: scores })
-  return `side ${at + 1} of a ${isMatch ? 'match' : 'game'} reports ${scores.join(':')}`
+  expect(refusal === null).toBe(isHeard && !isGone && !known.ruling)
+  if (!refusal) said.set(id, { ...known, [at ? 'second' : 'first']: scores })
+  return `side ${at + 1} of a ${isMatch ? 'match' : 'game'} reports ${scores.join(':')}${refusal ? ' in vain' : ''}`
 }
 
-const rule: Move<TeamEvent> = async ({ said, ...teamEvent }, chance) => {
-  const page = await pageOf({ said, ...teamEvent })
-  const matches = page.matches.filter(({ t2 }) => t2 !== null)
-  const contests = [...page.pairings, ...matches]
+const rule: Move<TeamEvent> = async (teamEvent, chance) => {
+  const contests = contestsOf(await pageOf(teamEvent))
   if (!contests.length) return
-  const { id } = chance.oneOf(contests)
+  const { id, isMatch } = chance.oneOf(contests)
   const [a, b] = anyScores(chance)
-  if (matches.some((match) => match.id === id)) {
+  if (isMatch) {
     const { result, t1Tp, t2Tp } = teamMatchOutcome(a, b, 3)
     const ruling = { t1Score: a, t2Score: b, t1Tp, t2Tp, result, status: 'complete' } as const
     await got(host, () => updateTeamMatch(id, ruling))
@@ -115,37 +166,38 @@ const rule: Move<TeamEvent> = async ({ said, ...teamEvent }, chance) => {
     const ruling = { p1Score: a, p2Score: b, result: seatResult(a, b), status: 'complete' } as const
     await got(host, () => updatePairing(id, ruling))
   }
-  said.set(id, { ...said.get(id), ruling: [a, b] })
+  teamEvent.said.set(id, { ...teamEvent.said.get(id), ruling: [a, b] })
   return `the organizer rules ${a}:${b}`
 }
 
-const changeTeam: Move<TeamEvent> = async ({ teams, players }, chance) => {
+const changeTeams: Move<TeamEvent> = async ({ teams, players }, chance) => {
   const entry = chance.oneOf([...players.keys()])
-  const leaves = chance.oneIn(3)
-  await got(host, () =>
-    leaves ? updatePlayer(entry, { dropped: true }) : assignPlayerToTeam(entry, chance.oneOf(teams)),
-  )
-  return `a player ${leaves ? 'drops out' : 'changes the team'}`
+  const team = chance.oneOf(teams)
+  const [told, change] = chance.oneOf<[string, () => Promise<EventResult<unknown>>]>([
+    ['a player drops out', () => updatePlayer(entry, { dropped: true })],
+    ['a player is back', () => updatePlayer(entry, { dropped: false })],
+    ['a player changes the team', () => assignPlayerToTeam(entry, team)],
+    ['a player has no team', () => assignPlayerToTeam(entry, null)],
+    ['a team has a captain', () => updateTeam(team, { captainId: entry })],
+    ['a team drops out', () => updateTeam(team, { dropped: true })],
+    ['a team is back', () => updateTeam(team, { dropped: false })],
+  ])
+  await got(host, change)
+  return told
+}
+
+const comeLate: Move<TeamEvent> = async ({ id, teams }) => {
+  teams.push((await got(host, () => createTeam(id, 'Late'))).id)
+  return 'a team comes late'
 }
 
 playCourses<TeamEvent>('the table of a team event counts what was said of its games and matches', {
-  times: 3,
+  times: 6,
   length: 30,
   toFake: ['Date'],
   async begin() {
-    const event = { name: 'Teams', kind: 'teams', pairing: 'swiss', pointsLimit: 2000, rounds: 3 } as const
-    const { id, code } = await got(host, () => createEvent(host.id, event))
-    const teams: string[] = []
-    for (const name of ['Orcs', 'Elves', 'Dwarfs'])
-      teams.push((await got(host, () => createTeam(id, name))).id)
-    const entries = new Map<string, Player>()
-    for (const [at, player] of Object.values(players).entries()) {
-      const entry = await got(player, () => joinEvent(id, player.id, { name: 'Player' }))
-      await got(host, () => assignPlayerToTeam(entry.id, teams[at % 3]!))
-      entries.set(entry.id, player)
-    }
-    await got(host, () => updateEvent(id, { status: 'active' }))
-    return { id, code, teams, players: entries, said: new Map() }
+    const event = await runEvent(host, { kind: 'teams', teams: 3 }, Object.values(players))
+    return { ...event, players: event.entries, said: new Map(), gone: [] }
   },
   moves: [
     [3, pairRound],
@@ -153,34 +205,37 @@ playCourses<TeamEvent>('the table of a team event counts what was said of its ga
     [1, takeBack],
     [10, report],
     [3, rule],
-    [2, changeTeam],
+    [3, changeTeams],
+    [1, comeLate],
   ],
   async end(teamEvent) {
-    const { said } = teamEvent
-    const { teams, players, matches, pairings } = await pageOf(teamEvent)
-    const tellsOf = (id: string, counts: readonly unknown[], disputed: boolean) => {
-      const scores = scoresAfter(said.get(id))
-      expect([...counts, disputed]).toEqual([scores?.[0], scores?.[1], !scores && said.has(id)])
-    }
-    for (const { id, p1Score, p2Score, disputed } of pairings) tellsOf(id, [p1Score, p2Score], disputed)
-    for (const { id, t1Score, t2Score, disputed } of matches) tellsOf(id, [t1Score, t2Score], disputed)
-
-    const reckoned = new Map(teams.map(({ id }) => [id, { teamPoints: 0, individualWins: 0 }]))
-    const score = (team: string | null, kind: 'teamPoints' | 'individualWins', gained: number) => {
-      if (team) reckoned.get(team)![kind] += gained
-    }
-    for (const { id, t1, t2, result } of matches) {
-      if (t2 === null) score(t1, 'teamPoints', 3)
-      else if (result) {
-        score(t1, 'teamPoints', { p1: 3, draw: 2, p2: 1 }[result])
-        score(t2, 'teamPoints', { p1: 1, draw: 2, p2: 3 }[result])
+    const { said, teams } = teamEvent
+    const { players, matches, pairings, ...page } = await pageOf(teamEvent)
+    const reckoned = new Map(teams.map((id) => [id, { teamPoints: 0, individualWins: 0 }]))
+    for (const { id, t1, t2, t1Score, t2Score, result, disputed } of matches) {
+      const first = reckoned.get(t1)!
+      if (t2 === null) {
+        first.teamPoints += 3
+        continue
+      }
+      const second = reckoned.get(t2)!
+      const counts = countsAfter(said.get(id))
+      expect([t1Score, t2Score, result, disputed]).toEqual(counts)
+      const [, , won] = counts
+      if (won) {
+        first.teamPoints += { p1: 3, draw: 2, p2: 1 }[won]
+        second.teamPoints += { p1: 1, draw: 2, p2: 3 }[won]
       }
       // Whoever has changed the team since has won for the former one.
-      for (const game of pairings.filter(({ matchId }) => matchId === id))
-        if (game.result === 'p1' || game.result === 'p2')
-          score(game.result === 'p1' ? t1 : t2, 'individualWins', 1)
+      for (const game of pairings.filter(({ matchId }) => matchId === id)) {
+        const counts = countsAfter(said.get(game.id))
+        expect([game.p1Score, game.p2Score, game.result, game.disputed]).toEqual(counts)
+        const [, , won] = counts
+        if (won === 'p1') first.individualWins += 1
+        if (won === 'p2') second.individualWins += 1
+      }
     }
-    const table = computeTeamStandings(teams, matches, pairings, teamRosters(players))
+    const table = computeTeamStandings(page.teams, matches, pairings, teamRosters(players))
     for (const { teamId, ...row } of table) expect(row).toMatchObject(reckoned.get(teamId)!)
   },
 })

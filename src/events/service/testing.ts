@@ -1,7 +1,9 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, beforeAll } from 'vitest'
+import { secretCode } from '@/basics/codes'
 import { startServer } from '../../../server/server'
 import { connect, fetchWithin, signUp } from '../../../server/testing'
+import type { SeatResult } from '../records'
 import type { EventResult } from './answers'
 
 /** A service of its own for the tests of one file, whose operations run as one player after the other. */
@@ -14,6 +16,7 @@ export interface Player {
 /** What a player's requests meet: a service that answers, none at all, or one whose answers get lost. */
 export type Line = 'good' | 'none' | 'deaf'
 
+let server: Awaited<ReturnType<typeof startServer>>
 let current: SupabaseClient
 let line: Line = 'good'
 let fetchOf: typeof fetch
@@ -36,17 +39,15 @@ export const backendOfPlayers = {
 /** Players who are signed up under these names before the first test. */
 export function startPlayers<Name extends string>(...names: Name[]): Record<Name, Player> {
   const players = Object.fromEntries(names.map((name) => [name, {}])) as Record<Name, Player>
-  let close = async () => {}
   beforeAll(async () => {
-    const server = await startServer()
-    close = () => server.close()
+    server = await startServer()
     fetchOf = await fetchWithin(server)
     for (const name of names) {
       const client = connect(server, fetchOnLine)
       Object.assign(players[name], { id: await signUp(server, client, `${name}@example.com`), client })
     }
   })
-  afterAll(() => close())
+  afterAll(() => server.close())
   return players
 }
 
@@ -68,17 +69,61 @@ export const refused = async (player: Player, operation: () => Promise<EventResu
 
 // ---- For random courses ----
 
+/** A running event in which all these play, in teams by turns. To join one by one would take as long as a course. */
+export async function runEvent(
+  { id: host }: Player,
+  { kind = 'tournament', pairing = 'swiss', teams = 0 },
+  players: readonly Player[],
+) {
+  // What may be changed is looked up in all events: with those of the courses before, each move takes longer.
+  await server.db.exec('delete from public.events')
+  const code = secretCode(6)
+  const idsOf = async (sql: string, ...values: unknown[]) =>
+    (await server.db.query<{ id: string }>(`${sql} returning id`, values)).rows.map((row) => row.id)
+  const [id] = await idsOf(
+    `insert into public.events (code, name, kind, pairing, organizer_id, points_limit, rounds, status)
+      values ($1, 'Event', $2, $3, $4, 2000, 3, 'active')`,
+    ...[code, kind, pairing, host],
+  )
+  const teamIds = await idsOf(
+    `insert into public.event_teams (event_id, name, created_at)
+      select $1, 'Team ' || n, now() + n * interval '1 ms' from generate_series(1, $2::int) n`,
+    ...[id, teams],
+  )
+  const entries = await idsOf(
+    `insert into public.event_players (event_id, name, user_id, team_id, created_at)
+      select $1, 'Player', player, ($3::uuid[])[1 + (n - 1) % $4::int], now() + n * interval '1 ms'
+      from unnest($2::uuid[]) with ordinality as joined (player, n)`,
+    ...[id, players.map((player) => player.id), teamIds, teams || 1],
+  )
+  return {
+    id: id!,
+    code,
+    teams: teamIds,
+    entries: new Map(entries.map((entry, at) => [entry, players[at]!])),
+  }
+}
+
 export type Scores = readonly [first: number, second: number]
+
+/** A tracker also tells who has won: whoever concedes may lose with the higher score. */
+export type Outcome = readonly [...Scores, result?: SeatResult]
 
 /** What the two sides of a game and the organizer have said of it. */
 export interface Said {
-  first?: Scores
-  second?: Scores
-  ruling?: Scores
+  first?: Outcome
+  second?: Outcome
+  ruling?: Outcome
 }
 
-/** The scores that count: the organizer’s, else those that nobody contradicts. */
-export function scoresAfter({ first, second, ruling }: Said = {}): Scores | undefined {
-  if (ruling || !first || !second) return ruling ?? first ?? second
-  return String(first) === String(second) ? first : undefined
+const NOTHING = [undefined, undefined, undefined] as const
+
+/** Both scores, who has won, and whether the two disagree. The organizer’s word counts, else what nobody contradicts. */
+export function countsAfter({ first, second, ruling }: Said = {}) {
+  const said = ruling ?? first ?? second
+  if (!said) return [...NOTHING, false] as const
+  const [a, b, won] = said
+  const [otherA, otherB, otherWon = won] = (!ruling && second) || said
+  if (a !== otherA || b !== otherB || (won ?? otherWon) !== otherWon) return [...NOTHING, true] as const
+  return [a, b, otherWon ?? (a > b ? 'p1' : a < b ? 'p2' : 'draw'), false] as const
 }

@@ -3,27 +3,39 @@ import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
 import { championOf } from '../champion'
 import { canStartCut, planRound, roundObstacle } from '../nextRound'
 import type { EventPage, Pairing } from '../records'
-import { seatResult } from '../seatResult'
+import { resultAt, seatResult } from '../seatResult'
 import { computeStandings } from '../swiss'
-import { joinEvent, updatePlayer } from './entries'
+import { addGuest, joinEvent, removePlayer, updatePlayer } from './entries'
 import { eventPage } from './reads'
 import { reportPairingResult, updatePairing } from './results'
-import { createRoundPairings, deleteRoundPairings } from './rounds'
-import { createEvent, updateEvent } from './running'
-import { got, type Player, refused, type Said, type Scores, scoresAfter, startPlayers } from './testing'
+import { createRoundPairings, deleteOrganizerRound } from './rounds'
+import {
+  by,
+  countsAfter,
+  got,
+  type Outcome,
+  type Player,
+  refused,
+  runEvent,
+  type Said,
+  type Scores,
+  startPlayers,
+} from './testing'
 
 vi.mock('@/backend/client', async () => (await import('./testing')).backendOfPlayers)
 
-const { host, ...players } = startPlayers('host', 'ann', 'bob', 'eve', 'kim', 'lee')
+const { host, ...others } = startPlayers('host', 'ann', 'bob', 'eve', 'kim', 'lee', 'max')
 
 interface Tournament {
   id: string
   code: string
-  /** By their entries. */
-  players: Map<string, Player>
+  /** By their entries; guests have no account. */
+  players: Map<string, Player | undefined>
   left: Set<string>
   /** By the game's row. */
   said: Map<string, Said>
+  /** The games of rounds that were taken back: a phone that was away doesn't know. */
+  gone: Pairing[]
 }
 
 const pageOf = async ({ code }: Pick<Tournament, 'code'>) => (await got(host, () => eventPage(code)))!
@@ -32,7 +44,10 @@ function openGames({ event, pairings }: EventPage): Pairing[] {
   const latest = Math.max(...pairings.map(({ round }) => round))
   return pairings.filter(({ p2, round }) => p2 !== null && (event.pairing === 'swiss' || round === latest))
 }
-const anyScores = (chance: Chance): Scores => [chance.below(4) * 10, chance.below(4) * 10]
+const anyOutcome = (chance: Chance): Outcome => {
+  const scores: Scores = [chance.below(4) * 10, chance.below(4) * 10]
+  return chance.oneIn(4) ? [...scores, chance.oneOf(['p1', 'p2'])] : scores
+}
 
 const pairRound: Move<Tournament> = async (tournament, chance) => {
   const page = await pageOf(tournament)
@@ -45,68 +60,108 @@ const pairRound: Move<Tournament> = async (tournament, chance) => {
   // Where both have left a bracket, a bye keeps their place in it.
   const meeting = pairs.flatMap(({ p1, p2 }) => (p2 === null ? [] : [p1, p2]))
   expect(meeting.filter((entry) => tournament.left.has(entry))).toEqual([])
-  await got(host, () => createRoundPairings(tournament.id, round, pairs, { stage }))
+  const isHeard = !chance.oneIn(5)
+  await by(host, () => createRoundPairings(tournament.id, round, pairs, { stage }), isHeard ? 'good' : 'deaf')
+  // Another organizer may draw at the same moment, and who gets no answer tries again.
+  const again = planRound(page.event, page)
+  if (!isHeard || chance.oneIn(5))
+    expect(
+      await refused(host, () => createRoundPairings(tournament.id, round, again.pairs, again)),
+    ).not.toBeNull()
+  expect((await pageOf(tournament)).pairings).toHaveLength(page.pairings.length + pairs.length)
   return `round ${round} is paired: ${stage}`
 }
 
-const takeBack: Move<Tournament> = async (tournament) => {
+const takeBack: Move<Tournament> = async (tournament, chance) => {
   const { pairings } = await pageOf(tournament)
   if (!pairings.length) return
-  const round = Math.max(...pairings.map((game) => game.round))
-  const isPlayed = pairings.some((game) => game.round === round && tournament.said.has(game.id))
-  const refusal = await refused(host, () => deleteRoundPairings(tournament.id, round))
-  expect(refusal === null).toBe(!isPlayed)
-  return `round ${round} ${refusal ? 'stays' : 'is taken back'}`
+  const { round } = chance.oneOf(pairings)
+  const games = pairings.filter((game) => game.round === round)
+  const isPlayed = games.some(({ id }) => tournament.said.has(id))
+  await by(host, () => deleteOrganizerRound(tournament.id, round))
+  const rest = (await pageOf(tournament)).pairings.length
+  expect(rest).toBe(pairings.length - (isPlayed ? 0 : games.length))
+  if (!isPlayed) tournament.gone.push(...games.filter(({ p2 }) => p2 !== null))
+  return `round ${round} ${isPlayed ? 'stays' : 'is taken back'}`
 }
 
 const report: Move<Tournament> = async (tournament, chance) => {
-  const games = openGames(await pageOf(tournament))
+  const { players, said, gone } = tournament
+  const isGone = gone.length > 0 && chance.oneIn(8)
+  const games = isGone ? gone : openGames(await pageOf(tournament))
   if (!games.length) return
   const game = chance.oneOf(games)
   const side = chance.oneOf(['first', 'second'] as const)
-  const said = tournament.said.get(game.id) ?? {}
-  const scores = said.first && chance.oneIn(2) ? said.first : anyScores(chance)
-  const [mine, theirs] = side === 'first' ? scores : [scores[1], scores[0]]
-  const player = tournament.players.get(side === 'first' ? game.p1 : game.p2!)!
-  const refusal = await refused(player, () => reportPairingResult(game.id, mine, theirs))
-  expect(refusal === null).toBe(!said.ruling)
-  if (!refusal) tournament.said.set(game.id, { ...said, [side]: scores })
-  return `the ${side} player of a game in round ${game.round} reports ${scores.join(':')}`
+  const player = players.get(side === 'first' ? game.p1 : game.p2!)
+  if (!player) return
+  const known = said.get(game.id) ?? {}
+  const outcome = known.first && chance.oneIn(2) ? known.first : anyOutcome(chance)
+  const [a, b, won] = outcome
+  const isFirst = side === 'first'
+  const battle = won && {
+    id: `${side} ${game.id}`,
+    result: resultAt(isFirst ? 'p1' : 'p2', won),
+    ...{ myFactionId: '', opponentFactionId: '', rosterName: '' },
+  }
+  const line = chance.oneIn(6) ? 'deaf' : 'good'
+  const [mine, theirs] = isFirst ? [a, b] : [b, a]
+  const { error } = await by(player, () => reportPairingResult(game.id, mine, theirs, battle), line)
+  if (isGone) expect(error).not.toBeNull()
+  else if (!known.ruling) {
+    if (line === 'good') expect(error).toBeNull()
+    said.set(game.id, { ...known, [side]: outcome })
+  }
+  return `the ${side} player of a game in round ${game.round} reports ${outcome.join(':')}${isGone ? ' too late' : ''}`
 }
 
 const rule: Move<Tournament> = async (tournament, chance) => {
   const games = openGames(await pageOf(tournament))
   if (!games.length) return
   const { id, round } = chance.oneOf(games)
-  const [p1Score, p2Score] = anyScores(chance)
-  const result = seatResult(p1Score, p2Score)
+  const ruling = anyOutcome(chance)
+  const [p1Score, p2Score, won] = ruling
+  const result = won ?? seatResult(p1Score, p2Score)
   await got(host, () => updatePairing(id, { p1Score, p2Score, result, status: 'complete' }))
-  tournament.said.set(id, { ...tournament.said.get(id), ruling: [p1Score, p2Score] })
-  return `the organizer rules ${p1Score}:${p2Score} in round ${round}`
+  tournament.said.set(id, { ...tournament.said.get(id), ruling })
+  return `the organizer rules ${ruling.join(':')} in round ${round}`
 }
 
-const leaveOrReturn: Move<Tournament> = async ({ players, left }, chance) => {
-  const entry = chance.oneOf([...players.keys()])
-  const dropped = !left.has(entry)
-  await got(host, () => updatePlayer(entry, { dropped }))
-  if (dropped) left.add(entry)
-  else left.delete(entry)
-  return `one player ${dropped ? 'drops out' : 'is back'}`
+/** Before the first game, players leave with their entry. Only the organizer lets back who has dropped out. */
+const leaveOrReturn: Move<Tournament> = async (tournament, chance) => {
+  const { players, left } = tournament
+  const entry = chance.oneOf([...(left.size && chance.oneIn(2) ? left : players.keys())])
+  const player = players.get(entry)
+  if (left.has(entry)) {
+    if (player) expect(await refused(player, () => updatePlayer(entry, { dropped: false }))).not.toBeNull()
+    await got(host, () => updatePlayer(entry, { dropped: false }))
+    left.delete(entry)
+    return 'one player is back'
+  }
+  const isPaired = (await pageOf(tournament)).pairings.some(({ p1, p2 }) => p1 === entry || p2 === entry)
+  await got(player ?? host, () => (isPaired ? updatePlayer(entry, { dropped: true }) : removePlayer(entry)))
+  if (isPaired) left.add(entry)
+  else players.delete(entry)
+  return `one player ${isPaired ? 'drops out' : 'leaves'}`
+}
+
+const comeLate: Move<Tournament> = async ({ id, players }) => {
+  const present = [...players.values()]
+  const late = Object.values(others).find((player) => !present.includes(player))
+  const entry = await got(late ?? host, () =>
+    late ? joinEvent(id, late.id, { name: 'Late' }) : addGuest(id, { name: 'Guest' }),
+  )
+  players.set(entry.id, late)
+  return `a ${late ? 'player' : 'guest'} comes late`
 }
 
 for (const pairing of ['swiss', 'elimination'] as const)
   playCourses<Tournament>(`a tournament of the kind “${pairing}” goes by what was said of its games`, {
-    times: 3,
+    times: 6,
     length: 30,
     toFake: ['Date'],
     async begin() {
-      const event = { name: 'GT', kind: 'tournament', pairing, pointsLimit: 2000, rounds: 3 } as const
-      const { id, code } = await got(host, () => createEvent(host.id, event))
-      const entries = new Map<string, Player>()
-      for (const player of Object.values(players))
-        entries.set((await got(player, () => joinEvent(id, player.id, { name: 'Player' }))).id, player)
-      await got(host, () => updateEvent(id, { status: 'active' }))
-      return { id, code, players: entries, left: new Set(), said: new Map() }
+      const { id, code, entries } = await runEvent(host, { pairing }, Object.values(others).slice(1))
+      return { id, code, players: entries, left: new Set(), said: new Map(), gone: [] }
     },
     moves: [
       [4, pairRound],
@@ -114,27 +169,25 @@ for (const pairing of ['swiss', 'elimination'] as const)
       [10, report],
       [3, rule],
       [1, leaveOrReturn],
+      [1, comeLate],
     ],
     async end(tournament) {
       const page = await pageOf(tournament)
       const points = new Map([...tournament.players.keys()].map((entry) => [entry, 0]))
       const score = (entry: string, gained: number) => points.set(entry, points.get(entry)! + gained)
       const losers = new Set<string>()
-      for (const game of page.pairings) {
-        const { p1, p2, p1Score, p2Score, disputed } = game
-        const scores = scoresAfter(tournament.said.get(game.id))
-        if (p2 === null) score(p1, 3)
-        else {
-          expect([p1Score, p2Score, disputed]).toEqual([
-            scores?.[0],
-            scores?.[1],
-            !scores && tournament.said.has(game.id),
-          ])
-          if (!scores) continue
-          const [first, second] = scores
-          score(p1, first > second ? 3 : first === second ? 1 : 0)
-          score(p2, second > first ? 3 : first === second ? 1 : 0)
-          if (first !== second) losers.add(first > second ? p2 : p1)
+      for (const { id, p1, p2, p1Score, p2Score, result, disputed } of page.pairings) {
+        if (p2 === null) {
+          score(p1, 3)
+          continue
+        }
+        const counts = countsAfter(tournament.said.get(id))
+        expect([p1Score, p2Score, result, disputed]).toEqual(counts)
+        const [, , won] = counts
+        if (won === 'draw') for (const entry of [p1, p2]) score(entry, 1)
+        else if (won) {
+          score(won === 'p1' ? p1 : p2, 3)
+          losers.add(won === 'p1' ? p2 : p1)
         }
       }
       const table = computeStandings(page.players, page.pairings)
