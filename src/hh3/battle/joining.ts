@@ -13,7 +13,7 @@ import type {
   HH3Step,
   HH3TurnState,
 } from './records'
-import { isOf, joinedLog } from './retelling'
+import { isOf, isToldAnew, joinedLog } from './retelling'
 import { stampOf } from './session'
 
 /** Carries out the rules by which the fields of a battle go on: `HH3_JOINING` has them. */
@@ -77,10 +77,11 @@ const JOINED: { readonly [How in Rule]: (field: Field, redoing: Redoing) => unkn
 }
 
 /** Where a step is overtaken: it has happened already, or what it changes or takes back isn't there any more. */
-const OVERTAKEN: { readonly [How in Rule]?: (field: Field) => boolean } = {
-  once([was, became, is]) {
+const OVERTAKEN: { readonly [How in Rule]?: (field: Field, redoing: Redoing) => boolean } = {
+  once([was, became, is], { step, now }) {
     const [old, next, present] = [asList(was), asList(became), asList(is)]
     const [gained, lost] = [lacking(next, old), lacking(old, next)]
+    if (lost.length && isToldAnew(step, now)) return true
     if (gained.length || lost.length)
       return lacking(gained, present).length < gained.length || lacking(lost, present).length > 0
     return !isSet(was) && isSet(became) && isSet(is)
@@ -122,7 +123,7 @@ const ofSide = (how: HH3Joining, key: string, redoing: Redoing): Redoing =>
 
 export function isOvertaken(how: HH3Joining, field: Field, redoing: Redoing): boolean {
   if (isSame(field[0], field[1])) return false
-  if (typeof how === 'string') return OVERTAKEN[how]?.(field) ?? false
+  if (typeof how === 'string') return OVERTAKEN[how]?.(field, redoing) ?? false
   if ('inTurn' in how) return redoing.isInTurn[redoing.side!] && isOvertaken(how.inTurn, field, redoing)
   return partsOf(how, field).some(([key, rule, part]) => isOvertaken(rule, part, ofSide(how, key, redoing)))
 }

@@ -55,6 +55,13 @@ const isLike = (line: HH3LogEntry, other: HH3LogEntry): boolean =>
 /** Finds a line again, which may tell another score by now. */
 export const isOf = (line: HH3LogEntry) => (other: HH3LogEntry) => other.at === line.at && isLike(line, other)
 
+/** Whether the other player has undone what a step takes back, and done it anew. */
+export const isToldAnew = ({ before }: HH3Step, { log }: HH3BattleSession): boolean =>
+  (before.log ?? []).some((line) => {
+    const last = log.findLast((other) => isLike(line, other))
+    return last !== undefined && !isOf(line)(last)
+  })
+
 /** The log where both phones have changed the battle: its lines before and after this one's step, and as they are now. */
 export function joinedLog(
   [old, next, present]: readonly [HH3LogEntry[], HH3LogEntry[], HH3LogEntry[]],

@@ -12,11 +12,8 @@ export interface HH3Way {
 const heardFrom = (past: readonly HH3Past[], state: HH3BattleSession): readonly HH3Past[] =>
   past.length && !past.at(-1)!.heard ? [...past, { ...state, heard: true }] : past
 
-/**
- * Without this phone's last step; nothing where there is none, or the other phone has moved on from it. `left` is what a
- * later step has left: what that has taken back already isn't taken back again, whoever has done it anew since.
- */
-export function wayBack({ session: now, past }: HH3Way, left = now): HH3Way | undefined {
+/** Without this phone's last step; nothing where there is none, or the other phone has moved on from it. */
+export function wayBack({ session: now, past }: HH3Way): HH3Way | undefined {
   const at = past.findLastIndex(({ heard }) => !heard)
   const before = past[at]
   if (!before) return
@@ -31,9 +28,8 @@ export function wayBack({ session: now, past }: HH3Way, left = now): HH3Way | un
   // In a battle that is over, turns no longer stand in the way.
   if (!session && step.after.turn?.over === now.turn.over) return
   const way = { session: session ?? now, past: heardFrom(rest, before) }
-  const isLeft = way.session !== now && (left === now || (takeBack(left, step) ?? left) !== left)
   // Where nothing is left of the step, it's the one before that the player means.
-  return isLeft ? way : wayBack({ ...way, session: now }, after)
+  return way.session === now ? wayBack(way) : way
 }
 
 /**
