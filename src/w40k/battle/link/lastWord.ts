@@ -53,7 +53,7 @@ export const endingOf = (record: BattleRecord): Ending =>
     battleReady: record.battleReady,
     conceded: record.conceded === 'me' || undefined,
     at: timeOf(record),
-    isSettled: undefined,
+    isSettled: !record.awaitsOpponent || undefined,
   })
 
 const hasRows = ({ log, secondaryEvents }: Ending): boolean => log.length + secondaryEvents.length > 0
@@ -107,6 +107,8 @@ export function createLastWord(store: BattleStore, client: Channels) {
   const clientId = randomText(10)
   /** Times of the scores that the other phone has heard of: a player can go on with the battle, and end it again. */
   const known = new Set<string>()
+  /** By record: the time of the last scores that came from the other phone. */
+  const latest = new Map<string, string>()
   let record: BattleRecord | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -125,11 +127,16 @@ export function createLastWord(store: BattleStore, client: Channels) {
     clearTimeout(timer)
     if (record) timer = setTimeout(look, leftFor(record))
     room.follow(record?.roomCode)
-    if (room.isJoined()) tell()
+    if (room.isJoined()) tellUnknown()
   }
 
   function tell(): void {
-    if (record && !known.has(timeOf(record))) room.send('ending', { ...endingOf(record), _from: clientId })
+    if (record) room.send('ending', { ...endingOf(record), _from: clientId })
+  }
+
+  /** What was told before may have got lost. */
+  function tellUnknown(): void {
+    if (record && !known.has(timeOf(record))) tell()
   }
 
   function learn(time: string): void {
@@ -143,12 +150,16 @@ export function createLastWord(store: BattleStore, client: Channels) {
     // Where neither has entered anything, it may be this player's own, from another window.
     if (!hasRows(ending) && !hasRows(mine)) return
     const { id, awaitsOpponent, followsOpponent } = record
+    const { at = '', isSettled } = ending
+    // Messages can overtake each other.
+    if (at && at < (latest.get(id) ?? '')) return
+    latest.set(id, at)
     const next = withEnding(record, ending)
     if (awaitsOpponent || (followsOpponent && isChanged(record, next))) store.updateBattle(id, next)
-    if (ending.at) void store.saved().then(() => room.send('heard', { at: ending.at }))
-    if (!ending.isSettled) return
+    if (at) void store.saved().then(() => room.send('heard', { at }))
+    if (at || !isSettled) return
     // It may have been away when this side was corrected.
-    tell()
+    tellUnknown()
     learn(timeOf(record))
   }
 
@@ -169,8 +180,7 @@ export function createLastWord(store: BattleStore, client: Channels) {
     },
     onWant: tell,
     onJoined: tell,
-    // With each sign of life, as what was told before may have got lost.
-    onHere: tell,
+    onHere: tellUnknown,
   })
   const end = store.data.subscribe((now, before) => {
     if (now.battles !== before.battles) look()

@@ -90,7 +90,7 @@ export interface Ending {
   conceded?: true
   /** Since when it has been so: with this the receiver answers that it has heard it. Earlier versions don't tell it. */
   at?: string
-  /** Said by earlier versions alone, in place of that answer. */
+  /** That phone knows all of the receiver's side: for earlier versions, which say this in place of that answer. */
   isSettled?: true
 }
 
