@@ -11,7 +11,7 @@ import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import type { SheetOf } from './automatic/flow/sheets'
 import { cardSheetForm, scoreCardSheet, scoredWith } from './automatic/scores/cardForm'
 import { primarySheetForm, scorePrimarySheet } from './automatic/scores/primaryForm'
-import { impliedCounts, pointsOf, type ScoringForm, secondaryForm } from './scoring/scoringForm'
+import { countTicks, impliedCounts, pointsOf, type ScoringForm, secondaryForm } from './scoring/scoringForm'
 import { scoringOf } from './scoring/scoringOf'
 import {
   anyPlace,
@@ -106,7 +106,7 @@ function countable(form: ScoringForm, lines: Lines): Lines {
 
 function tapForm(form: ScoringForm, ticked: TickCounts, chance: Chance): TickCounts {
   let ticks = ticked
-  for (let taps = 1 + chance.below(2); taps > 0; taps--) ticks = tapLine(form, ticks, chance)
+  for (let taps = 1 + chance.below(3); taps > 0; taps--) ticks = tapLine(form, ticks, chance)
   return ticks
 }
 
@@ -162,7 +162,7 @@ async function answer(table: ScoreTable, sheet: SheetOf<'card'>, chance: Chance)
     })
     return `${key} is kept`
   }
-  const ticks = tapForm(form, form.ticked, chance)
+  const ticks = countTicks(form, tapForm(form, form.ticked, chance))
   if (!pointsOf(form, ticks)) return close()
   const lines = linesOf(form, ticks)
   return asked ? scoreTurn(asked.ended, lines, ticks) : score(totalOf(lines), { lines }, ticks)
@@ -181,7 +181,8 @@ async function enter(table: ScoreTable, card: Card, chance: Chance): Promise<str
     const shown = implied ?? cardTicks(session, { ...row, ...card })
     if (!implied) expect(linesOf(form, shown)).toEqual(entry.vp ? countable(form, entry.lines) : {})
     if (chance.oneIn(2)) {
-      const ticks = tapLine(form, shown, chance)
+      // A line that has shut remembers its ticks, and the points of the next turn can open it again.
+      const ticks = countTicks(form, tapLine(form, shown, chance))
       const lines = linesOf(form, ticks)
       const after = entered(table, card, totalOf(lines), { lines })
       await tap(table, () => byHand.tickSecondary(form, ticks, name), after)

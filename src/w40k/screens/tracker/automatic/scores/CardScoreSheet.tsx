@@ -17,7 +17,7 @@ import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { secondaryRoundMost } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { ActionBlock } from '../../../missions/ActionBlock'
 import { FormLines } from '../../scoring/FormLines'
-import { pointsOf } from '../../scoring/scoringForm'
+import { countTicks, pointsOf } from '../../scoring/scoringForm'
 import { useSession } from '../../useSession'
 import { useFlow } from '../flow/TrackerFlow'
 import type { LayerProps } from '../layers'
@@ -61,8 +61,8 @@ export function CardScoreSheet({ sheet, view, onClose }: LayerProps<'card'>) {
   const onPad = adjusts || !form
   const isList = !onPad && form.blocks[0]?.alt === true
   const total = onPad ? points : pointsOf(form, ticked)
-  const score = (vp: number, ticks = adjusts ? undefined : ticked) => {
-    scoreCardSheet(engine, sheet, { base: adjusts ? 0 : base, points: vp, ticks, ended: asked?.ended })
+  const score = (vp: number, ticks = onPad ? undefined : countTicks(form, ticked)) => {
+    scoreCardSheet(engine, sheet, { base: onPad ? 0 : base, points: vp, ticks, ended: asked?.ended })
     onClose()
   }
   const player = view.sides[side].name
