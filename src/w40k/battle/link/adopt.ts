@@ -10,7 +10,7 @@ import { type Battle, withTotals } from '../engine/battle'
 import { ledgerAtTurn } from '../engine/commandPhase'
 import { destroyedRows } from '../engine/losses'
 import { correctFirstTurn } from '../engine/opening'
-import { turnOrderEditable } from '../engine/setupChange'
+import { turnOrderFollowable } from '../engine/setupChange'
 import type {
   ArmyChoicePick,
   BattlePosition,
@@ -139,12 +139,12 @@ function takeOrder({ session }: Battle, { setup }: LiveState): SessionPatch {
 /** What both sides play, and under which twist, makes the missions. */
 function missionsOf(session: BattleSession, shared = session.primaryMission): SessionPatch {
   const { myDisposition, opponentDisposition, twist } = session
-  const [mine, theirs] = [
-    primaryMissionFor(myDisposition, opponentDisposition),
-    primaryMissionFor(opponentDisposition, myDisposition),
-  ]
-  if (!mine || !theirs) return {}
-  const { myMission, oppMission } = applyTwistToMissions(twist, shared, mine, theirs)
+  const { myMission, oppMission } = applyTwistToMissions(
+    twist,
+    shared,
+    primaryMissionFor(myDisposition, opponentDisposition) ?? '',
+    primaryMissionFor(opponentDisposition, myDisposition) ?? '',
+  )
   return { primaryMission: myMission, opponentPrimaryMission: oppMission }
 }
 
@@ -155,7 +155,7 @@ function missionsOf(session: BattleSession, shared = session.primaryMission): Se
 function takeGame(battle: Battle, state: LiveState, begun: string | undefined): SessionPatch {
   const { session } = battle
   const { setup, log } = state
-  const mayFollow = turnOrderEditable(session) && !isCorrected(session) && !isCorrected({ cpLog: log })
+  const mayFollow = turnOrderFollowable(session) && !isCorrected(session) && !isCorrected({ cpLog: log })
   if (!setup || !begun || !mayFollow || whoTracks(session, state, begun) !== 'partner') return {}
   const { gameType = null, twist = null, ...shared } = setup
   const patch = setupFromWire(session, { shared: { ...shared, gameType, twist } })
@@ -250,11 +250,13 @@ export const theirPosition = ({ round, activeTurn, phase }: LiveState): BattlePo
 export const isSameTurn = (one: BattlePosition, other: BattlePosition): boolean =>
   one.round === other.round && one.activeTurn === other.activeTurn
 
-/** How far the other phone is ahead, in phases. One that has just begun is not, whoever begins there. */
-const lead = ({ session }: Battle, state: LiveState) =>
-  isFresh(state)
-    ? 0
-    : positionIndex(theirPosition(state), session.firstTurn) - positionIndex(session, session.firstTurn)
+/** How far the other phone is ahead, in phases. */
+function lead({ session }: Battle, state: LiveState): number {
+  const { firstTurn } = session
+  // Both players take the first turn, or neither: one of the two phones is about to follow the other.
+  if (state.round === 1 && state.activeTurn === state.firstTurn && state.firstTurn === firstTurn) return 0
+  return positionIndex(theirPosition(state), firstTurn) - positionIndex(session, firstTurn)
+}
 
 /** Whether the other phone has gone beyond the turn that this player is still playing. */
 export function mustWait(battle: Battle, state: LiveState): boolean {
