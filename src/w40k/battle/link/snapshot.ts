@@ -61,7 +61,7 @@ export const liveSnapshot = (session: BattleSession, list?: Roster): LiveState =
     oppTracked: session.oppTracked,
     setup: wireSetup(session),
     units: session.doubles || isCorrected(session) ? undefined : session.pickOrder,
-    listAt: session.doubles ? undefined : list && listTime(list),
+    listAt: list && listTime(list),
     destroyed: session.deadCpUnits?.me ?? [],
     destroyedLog: (session.destroyedLog ?? []).filter(isMine),
     lost: session.modelsLost?.me ?? {},

@@ -13,6 +13,7 @@ import { isCorrected } from './snapshot'
  */
 
 const ASK_AGAIN_MS = 5000
+const ARMIES = ['opponentArmy', 'opponentPartnerArmy', 'myPartnerArmy'] as const
 
 /** An earlier version tells only with which units the battle has begun. */
 function isArmyOf({ units, listAt }: LiveState, { opponentArmy, opponentListAt }: BattleSession): boolean {
@@ -23,13 +24,12 @@ function isArmyOf({ units, listAt }: LiveState, { opponentArmy, opponentListAt }
 
 /** On another list, and on what else the setup says of an army, the players agree. */
 function taken(session: BattleSession, army: SharedArmy): SessionPatch {
-  const { opponentArmy } = session
   const { name, points, order, units, crusade } = army
-  if (opponentArmy && opponentArmy.listId === army.listId)
-    return { opponentArmy: withFields(opponentArmy, { name, points, order, units, crusade }) }
-  if (isCorrected(session)) return {}
+  const slot = ARMIES.find((place) => session[place] && session[place].listId === army.listId)
+  if (slot) return { [slot]: withFields(session[slot]!, { name, points, order, units, crusade }) }
+  if (session.doubles || isCorrected(session)) return {}
   return {
-    opponentArmy: withFields(army, { accent: opponentArmy?.accent }),
+    opponentArmy: withFields(army, { accent: session.opponentArmy?.accent }),
     opponentFactionId: army.faction,
   }
 }
@@ -55,6 +55,12 @@ export function createTheirArmy(store: BattleStore, ask: () => void) {
       ask()
     },
     take(army: SharedArmy, listAt?: string): void {
+      const { doubles, opponentArmy } = store.data.getState().session ?? {}
+      if (doubles && (listAt === undefined || army.listId !== opponentArmy?.listId)) {
+        // Who only watches tells of their list unasked.
+        store.updateSession((session) => taken(session, army), false)
+        return
+      }
       if (!asking) return
       // One that is late may be an older one.
       if (listAt === undefined || listAt >= wanted) stopAsking()

@@ -21,13 +21,14 @@ interface Table {
 
 type Act = (phone: SetupPhone, chance: Chance, table: Table) => string | undefined
 
-/** One of the players does something, and time goes by. */
+/** One of the players does something, and time goes by: with two phones, perhaps until one may begin without an answer. */
 const byOne =
   (act: Act): Move<Table> =>
   async (table, chance) => {
     const phone = chance.oneOf(table.phones)
     const did = act(phone, chance, table)
-    await wait(chance.oneIn(4) ? chance.below(40_000) : chance.below(50))
+    const longest = table.phones.length > 2 ? 10_000 : 40_000
+    await wait(chance.oneIn(4) ? chance.below(longest) : chance.below(50))
     return did && `${phone.setup.myName} ${did}`
   }
 
@@ -114,6 +115,16 @@ const changesConnection = byOne(({ phone }, chance) => {
   return isOnline ? 'has a connection' : 'has no connection'
 })
 
+/** Perhaps on another device, and also while it is played. */
+const editsList = byOne((phone, chance) => {
+  const list = phone.setup.list!
+  const units = chance.oneIn(2)
+    ? [...list.units].reverse()
+    : [...list.units, { ...list.units[0]!, uid: `more${Date.now()}` }]
+  phone.setList({ ...list, units, name: `${list.name}+`, updatedAt: new Date().toISOString() })
+  return `edits the list, which has ${units.length} units`
+})
+
 const playsOn = byOne(({ phone, session }) => {
   if (!session) return undefined
   phone.now.advancePhase()
@@ -126,7 +137,7 @@ const playsOn = byOne(({ phone, session }) => {
 async function letBegin({ channels, phones }: Table, waiting: () => SetupPhone[]) {
   channels.weather = SOUND
   for (const { phone } of phones) phone.online(true)
-  await wait(60_000)
+  await wait(30_000)
   for (let tries = 0; tries < 10 && waiting().length; tries++) {
     const [first] = waiting() as [SetupPhone]
     const asked = waiting().find(({ beginning }) => beginning.incoming)
@@ -137,7 +148,7 @@ async function letBegin({ channels, phones }: Table, waiting: () => SetupPhone[]
     }
     await wait(10_000)
   }
-  await wait(60_000)
+  await wait(30_000)
 }
 
 /** What the phones of both sides have to say alike, as one of them sees it. */
@@ -227,7 +238,7 @@ playCourses('of four phones at a doubles game one tracks for each pair, and the 
     await wait(3000)
     return tableOf(channels, [ana, ash, bo, bea], chance)
   },
-  moves: [...MOVES, [8, playsOn]],
+  moves: [...MOVES, [8, playsOn], [4, editsList]],
   async end(table) {
     const { phones } = table
     const pairs = [phones.slice(0, 2), phones.slice(2)]
@@ -235,7 +246,11 @@ playCourses('of four phones at a doubles game one tracks for each pair, and the 
     const does = ({ session, beginning }: SetupPhone) =>
       session ? 'tracks' : beginning.trackedIn ? 'watches' : 'neither'
     for (const pair of pairs) expect(pair.map(does).sort()).toEqual(['tracks', 'watches'])
-    await expectOneGame(phones.filter(({ session }) => session))
+    const trackers = phones.filter(({ session }) => session)
+    await expectOneGame(trackers)
+    expect(trackers.map(({ session }) => session!.opponentArmy!.name)).toEqual(
+      trackers.map(({ setup }) => setup.list!.name).reverse(),
+    )
   },
   clear,
 })

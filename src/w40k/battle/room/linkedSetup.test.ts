@@ -813,6 +813,32 @@ test('who watches a battle keeps its army there, though the list is deleted mean
   expect(JSON.stringify(channels.sent)).not.toContain('Next’s list')
 })
 
+test('a list that is edited while it is played is the same on both trackers, also that of who only watches', async () => {
+  const { channels, ana, ash, bo } = await threePlay()
+  await wait(5000)
+  const edit = (phone: typeof ana) => {
+    const list = phone.setup.list!
+    phone.setList({ ...list, name: `${list.name}+`, updatedAt: new Date().toISOString() })
+  }
+  edit(ash)
+  edit(ana)
+  await wait()
+  const armies = ({ session }: typeof ana) =>
+    [session?.myPartnerArmy, session?.opponentArmy, session?.opponentPartnerArmy].map((army) => army?.name)
+  expect(armies(ana)).toEqual(['Ash’s list+', 'Bo’s list', undefined])
+  expect(armies(bo)).toEqual([undefined, 'Ana’s list+', 'Ash’s list+'])
+
+  bo.phone.online(false)
+  edit(ash)
+  await wait(10_000)
+  bo.phone.online(true)
+  await wait(20_000)
+  expect(armies(bo)).toEqual([undefined, 'Ana’s list+', 'Ash’s list++'])
+  const said = channels.sent.length
+  await wait(5000)
+  expect(channels.sent.slice(said).filter(({ event }) => event.includes('army'))).toEqual([])
+})
+
 const ended = (tracker: Phone) => tracker.now.endBattle()
 const wentOnAlone = (tracker: Phone) => tracker.now.goSolo()
 

@@ -188,10 +188,13 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
     if (choices.firstTurn && first) room.announceFirstTurn(choices.firstTurn)
   }
 
+  /** As it is edited while it is played; another list that is picked meanwhile is for the next battle. */
   function keepWatchedArmy(): void {
     const room = trackedIn()
     const army = rememberedArmy(now())
-    if (room && army && now().choices.watched?.room !== room) setup.change({ watched: { room, army } })
+    const { watched } = now().choices
+    const isPlayed = watched?.room !== room || watched?.army.listId === army?.listId
+    if (room && army && isPlayed && army !== watched?.army) setup.change({ watched: { room, army } })
   }
 
   function followTracker(): void {
@@ -201,6 +204,7 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
     // The page from which a teammate's battle is watched takes its channel.
     const tracked = trackedIn()
     const followed = tracked ? (isInFront ? tracked : undefined) : choices.linkedCode
+    watch.bring(tracked ? choices.watched?.army : undefined)
     watch.follow(battle ? undefined : followed)
   }
 
@@ -209,6 +213,7 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
     bringOwn()
     keepLink()
     announce()
+    keepWatchedArmy()
     followTracker()
   }
 

@@ -7,6 +7,7 @@ import { type Channels, freshChannel, leaveChannel, listen, retryDelay } from '@
 import { livePeers, PEER_TTL_MS } from '@/battle/presenceGuard'
 import { logSync } from '@/battle/syncLog'
 import { onForeground } from '@/sync/times'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { WATCHING } from '../link/liveSync'
 import type { LiveState, Seat, TeamAction } from '../link/messages'
 import { asSeat, normalizeLiveState, sentByMe } from '../link/readers'
@@ -39,6 +40,7 @@ export function createLiveWatch(client: Channels, events: LiveWatchEvents) {
   let endForeground = () => {}
   const heard = new Map<string, number>()
   let present: string[] = []
+  let army: SharedArmy | undefined
 
   function send(event: string, payload: object): boolean {
     if (channel?.state !== 'joined') return false
@@ -48,6 +50,7 @@ export function createLiveWatch(client: Channels, events: LiveWatchEvents) {
     return true
   }
   const askForState = () => send('want-state', { from: clientId })
+  const tellArmy = () => army && send('army', { army, _from: clientId })
 
   function recount(): void {
     const now = Date.now()
@@ -78,6 +81,8 @@ export function createLiveWatch(client: Channels, events: LiveWatchEvents) {
     here({ from, role }) {
       if (role !== 'watch') hear(from)
     },
+    // Somebody has come, and may have missed it.
+    'want-state': tellArmy,
     end() {
       logSync('watch: battle ended')
       events.onEnd?.(false)
@@ -119,6 +124,7 @@ export function createLiveWatch(client: Channels, events: LiveWatchEvents) {
         failures = 0
         askForState()
         send(WATCHING, { from: clientId })
+        tellArmy()
         return
       }
       clearTimeout(retry)
@@ -144,6 +150,12 @@ export function createLiveWatch(client: Channels, events: LiveWatchEvents) {
       endForeground()
       endForeground = code === undefined ? () => {} : onForeground(onReturn)
       open()
+    },
+    /** Those who track the battle get this player's army, which can be edited while it is played. */
+    bring(next: SharedArmy | undefined): void {
+      if (next === army) return
+      army = next
+      tellArmy()
     },
     /** Whoever tracks the battle tells where it stands. */
     askForState,

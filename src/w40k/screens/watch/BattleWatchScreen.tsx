@@ -54,7 +54,12 @@ export function BattleWatchScreen() {
     return mine && buildForce(armyFromShared(mine, nameOf(mine) ?? tr('You')), mate)
   }, [mine, partner])
 
-  const { watched, position, link, isAsked, ask, settleAsks } = useWatchedBattle(code, seat, nameOf(mine))
+  const { watched, position, link, isAsked, ask, settleAsks } = useWatchedBattle(
+    code,
+    seat,
+    nameOf(mine),
+    mine,
+  )
   const state = watched.mine
   const plays = useMemo(
     () => (force && state && position ? playsOf(force, state, position) : []),

@@ -6,9 +6,15 @@ import type { Seat } from '@/w40k/battle/link/messages'
 import { createLiveWatch } from '@/w40k/battle/room/liveWatch'
 import { askFor, type Play, positionOfWatched, type Watched, withHeard } from '@/w40k/battle/room/watching'
 import { endWatched } from '@/w40k/battle/store/setupDraft'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
 
 /** Follows the battle of a room from one seat, and asks its tracker to use things. */
-export function useWatchedBattle(code: string | undefined, seat: Seat, by: string | undefined) {
+export function useWatchedBattle(
+  code: string | undefined,
+  seat: Seat,
+  by: string | undefined,
+  army: SharedArmy | undefined,
+) {
   const [watched, setWatched] = useState<Watched>({ ended: false })
   const [watch] = useState(() =>
     createLiveWatch(backend, {
@@ -20,6 +26,7 @@ export function useWatchedBattle(code: string | undefined, seat: Seat, by: strin
     watch.follow(code)
     return () => watch.follow(undefined)
   }, [watch, code])
+  usePageEffect(() => watch.bring(army), [watch, army])
   usePageEffect(() => {
     if (watched.ended && code) endWatched(code)
   }, [watched.ended, code])

@@ -50,8 +50,10 @@ export interface RoomSeat {
   army?: SharedArmy
 }
 
+/** It can have been renamed since. One that was typed by hand has no id. */
 const isSameList = (one: SharedArmy, other: SharedArmy) =>
-  (one.listId ?? '') === (other.listId ?? '') && one.name === other.name && one.faction === other.faction
+  one.listId === other.listId &&
+  (one.listId !== undefined || (one.name === other.name && one.faction === other.faction))
 
 /** Puts the armies of the other team's seats into the slots of the opponent and their teammate. */
 export function routeOpposingSeats(
