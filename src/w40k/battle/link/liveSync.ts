@@ -179,7 +179,14 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
     onWant: () => deliver('onStateRequest'),
   })
   const send = (event: string, payload: object = {}) => link.send(event, { ...payload, _from: clientId })
-  const wireState = (state: LiveState) => ({ ...state, _begun: begun, _team: seat, _from: clientId })
+  /** In doubles an earlier version, if it asked, would take the next army that comes for the opponent's. */
+  const wireState = ({ listAt, ...state }: LiveState) => ({
+    ...state,
+    [seat ? 'seatListAt' : 'listAt']: listAt,
+    _begun: begun,
+    _team: seat,
+    _from: clientId,
+  })
 
   return {
     data: link.data,

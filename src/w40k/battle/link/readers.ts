@@ -187,7 +187,7 @@ export function normalizeLiveState(payload: unknown): LiveState | undefined {
     oppTracked: typeof state.oppTracked === 'boolean' ? state.oppTracked : undefined,
     setup: asRecord(state.setup) && take('setup', readLiveSetup),
     units: Array.isArray(state.units) ? textsOf(state.units) : undefined,
-    listAt: asText(state.listAt),
+    listAt: asText(state.listAt ?? state.seatListAt),
     destroyed: take('destroyed', listOf(readMarks), isComplete),
     destroyedLog: take('destroyedLog', listOf(readDestroyed), isComplete),
     lost: take('lost', readLosses, isComplete),
