@@ -192,11 +192,13 @@ function readUnitLine(data: HH3Data, [, name, points, tags = '']: RegExpExecArra
   return text ? { ...unit, advantage: text } : unit
 }
 
-/** Where a unit may stand, and how its lines read there. */
-interface Seat extends FoundUnit {
-  slot: HH3Slot
+/** The force with a unit in its slot, and how its lines read there. */
+interface Seat {
+  unit: HH3Unit
+  slotKey: string
+  force: HH3Roster
   kit: KitReader
-  issues: string[]
+  issues: readonly string[]
 }
 
 interface OpenUnit extends PrintedUnit {
@@ -282,16 +284,14 @@ class ListReading {
 
   private closeUnit(): void {
     if (!this.open) return
-    const { data } = this
     const { detKey, seats, points, prime, advantage, role } = this.open
     this.open = undefined
     const read = seats.map((seat) => ({ ...seat, config: seat.kit.finish() }))
     // Several lists may have a unit of this name: what it carries and costs tells which one is meant.
     const isMeant = ({ unit, config, issues }: (typeof read)[number]) =>
       !issues.length && unitCost(unit, config) === points
-    const { factionId, unit, slot, config, issues } = read.find(isMeant) ?? read[0]!
-    const { slotKey } = slot
-    this.force = fillSlot(data, this.force, detKey, slotKey, factionId, unit.id)
+    const { unit, slotKey, force, config, issues } = read.find(isMeant) ?? read[0]!
+    this.force = force
     if (prime) this.primes.push({ detKey, slotKey, name: unit.name })
     this.issues.push(...issues)
     if (config) this.force = setFillConfig(this.force, detKey, slotKey, config)
@@ -324,14 +324,17 @@ class ListReading {
 
   /** "Cohort Doctrine: Iron Pattern Cohort", of the detachment above it or else of the force. */
   private choice(line: string): boolean {
-    const { data, force, current } = this
+    const { data, current } = this
     const [, label = '', value = ''] = CHOICE.exec(line) ?? []
     if (foldSpaces(label) === 'designation') {
-      this.force = setDesignation(force, knownName(designationsFor(data, force), value))
+      this.closeUnit()
+      this.force = setDesignation(this.force, knownName(designationsFor(data, this.force), value))
       return true
     }
     const system = data.forceSystem?.subFactions?.find((each) => foldSpaces(each.label) === foldSpaces(label))
     if (!system) return false
+    this.closeUnit()
+    const { force } = this
     const chosen = piecesOf(value).map((name) => knownName(system.options, name))
     this.force = current ? setDetSubFaction(force, current, ...chosen) : setSubFaction(force, ...chosen)
     this.tellsSubFactions = true
@@ -418,21 +421,16 @@ class ListReading {
     this.tell(isSure ? this.noSlot(detachment, first) : this.notFound(printed.name, legion))
   }
 
-  private seat(printed: PrintedUnit, found: FoundUnit, slot: HH3Slot): Seat {
+  private seat(printed: PrintedUnit, { factionId, unit }: FoundUnit, { slotKey }: HH3Slot): Seat {
     const { data } = this
     const detKey = this.current!
-    const { factionId, unit } = found
-    const force = fillSlot(data, this.force, detKey, slot.slotKey, factionId, unit.id)
+    const force = fillSlot(data, this.force, detKey, slotKey, factionId, unit.id)
     // Not every list tells its side or its provenances: what others may have is left to the force's checks.
     const filled = detachmentOf(force, detKey)!
     const { allegiance: _, subFactions: __, ...context } = offerCtxFor(data, force, filled, printed)
     const issues: string[] = []
-    return {
-      ...found,
-      slot,
-      issues,
-      kit: readKit(unit, context, printed.points, (issue) => issues.push(issue)),
-    }
+    const kit = readKit(unit, context, printed.points, (issue) => issues.push(issue))
+    return { unit, slotKey, force, kit, issues }
   }
 
   private notFound(unitName: string, legion: string | undefined): string {
