@@ -23,13 +23,14 @@ export function wayBack({ session: now, past }: HH3Way): HH3Way | undefined {
     const fixed = PARTS.flatMap(([name, how]) => (how === 'fixed' ? [[name, now[name]]] : []))
     return { session: withFields(before, Object.fromEntries(fixed)), past: rest }
   }
-  const step = stepOf(before, after)
-  const session = takeBack(now, step)
-  // In a battle that is over, turns no longer stand in the way.
-  if (!session && step.after.turn?.over === now.turn.over) return
-  const way = { session: session ?? now, past: heardFrom(rest, before) }
+  const way = { session: now, past: heardFrom(rest, before) }
+  const passes = !isSame(before.turn, after.turn)
+  // In a battle that is over, the turns before stay as they were played.
+  if (passes && now.turn.over && !after.turn.over) return wayBack(way)
+  const session = takeBack(now, stepOf(before, after))
+  if (!session && passes && after.turn.over === now.turn.over) return
   // Where nothing is left of the step, it's the one before that the player means.
-  return way.session === now ? wayBack(way) : way
+  return session && session !== now ? { ...way, session } : wayBack(way)
 }
 
 /**
