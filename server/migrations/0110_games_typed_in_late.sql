@@ -26,8 +26,9 @@ begin
     when own is not null and (p_battle is null or own ->> 'battle' is not null) then null
     when points_off = 0 then 2
     when is_tracked and late between interval '-30 minutes' and interval '30 minutes' then 3
-    when late between interval '-30 minutes' and interval '0' then 4
-    when points_off <= 10 and late < interval '30 minutes' and not is_tracked then 5
+    when points_off <= 10 and late < interval '30 minutes' and not is_tracked then 4
+    -- A ruling would change the scores in the player’s log: it has to be close.
+    when late between interval '-30 minutes' and interval '0' and not game.organizer_ruled then 5
     -- Others may type the result in while the player’s tracker is still open. What ends an hour later is the next game;
     -- earlier versions of the app don’t tell when that was.
     when game.id = p_meant and (is_open or coalesce(late <= interval '1 hour', true)

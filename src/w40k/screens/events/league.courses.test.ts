@@ -230,6 +230,8 @@ const typeIn: Move<League> = async (league, chance) => {
   const device = chance.oneOf(league.devices)
   const own = league.games.filter(({ sides }) => sides.includes(device.owner))
   if (!own.length || own.some(({ scores }) => !scores)) return
+  // What is typed in within half an hour of a game’s end is taken for its result.
+  pass(30)
   return await typeResult(league, device, chance.oneOf(own), chance)
 }
 
