@@ -157,8 +157,8 @@ function takeGame(battle: Battle, state: LiveState, begun: string | undefined): 
   const { setup, log } = state
   const mayFollow = turnOrderFollowable(session) && !isCorrected(session) && !isCorrected({ cpLog: log })
   if (!setup || !begun || !mayFollow || whoTracks(session, state, begun) !== 'partner') return {}
-  const { gameType = null, twist = null, ...shared } = setup
-  const patch = setupFromWire(session, { shared: { ...shared, gameType, twist } })
+  const { gameType = null, kotcTable = 'colosseum', twist = null, ...shared } = setup
+  const patch = setupFromWire(session, { shared: { ...shared, gameType, kotcTable, twist } })
   const changed = applySessionPatch(session, patch)
   if (changed.twist !== session.twist) Object.assign(patch, missionsOf(changed, setup.twistMission))
   const firstTurn = flip(setup.firstTurn)

@@ -179,7 +179,7 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
     onWant: () => deliver('onStateRequest'),
   })
   const send = (event: string, payload: object = {}) => link.send(event, { ...payload, _from: clientId })
-  /** In doubles an earlier version, if it asked, would take the next army that comes for the opponent's. */
+  /** Asking in doubles, an earlier version would take any army that comes for the opponent's: it doesn't know that name. */
   const wireState = ({ listAt, ...state }: LiveState) => ({
     ...state,
     [seat ? 'seatListAt' : 'listAt']: listAt,
