@@ -8,7 +8,8 @@ import { createTable, lists, type Phone, sideOf } from './testing'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
-vi.spyOn(console, 'log').mockReturnValue()
+// A spy would keep every line.
+console.log = () => {}
 
 const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 

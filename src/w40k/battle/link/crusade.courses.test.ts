@@ -9,7 +9,8 @@ import { createTable, type Phone } from './testing'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
-vi.spyOn(console, 'log').mockReturnValue()
+// A spy would keep every line.
+console.log = () => {}
 
 const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
