@@ -6,7 +6,7 @@ import { whenAnswered } from '@/platform/whenAnswered'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import { noteDamage } from './damage'
 import { extraNames, type ItemKind } from './itemKind'
-import { changeRows, mergeItems } from './merge'
+import { changeRows, mergeItems, withoutOld } from './merge'
 import { addPending, deletionOf, dropPending, pendingText } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
 import { readSaved, savedText, sideKey } from './savedItems'
@@ -169,7 +169,8 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
     }
     if (settled.length) change({ pending: dropPending(data.getState().pending, settled) }, true)
     // Of two versions of one time, the other window has told which one stays.
-    const items = merged(changeRows(changed, [...gone, ...deleted]), here)
+    const rows = [...withoutOld(changeRows(changed), known), ...changeRows([], [...gone, ...deleted])]
+    const items = merged(rows, here)
     change(
       {
         items,

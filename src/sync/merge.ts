@@ -2,7 +2,7 @@ import type { ItemKind } from './itemKind'
 import { deleteMayRemove, heldBy } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
 import { textOf } from './savedItems'
-import { isIdOfVersion } from './seen'
+import { isIdOfVersion, type Seen } from './seen'
 import { instant, stampAfter } from './times'
 
 type MergedKind<T extends SyncedItem> = Pick<ItemKind<T, string>, 'read' | 'stampAside' | 'outlives'>
@@ -32,6 +32,10 @@ export const changeRows = (
   ...changed.map((data) => ({ id: data.id, data, updated_at: data.updatedAt ?? '', deleted: false })),
   ...deleted.map(({ id, at, from }) => ({ id, data: { from }, updated_at: at, deleted: true })),
 ]
+
+/** Where one window has heard of a deletion, what another one has read before doesn't bring the item back. */
+export const withoutOld = (rows: readonly PulledRow[], seen: Seen): PulledRow[] =>
+  rows.filter((row) => !(instant(seen.get(row.id)?.version) > instant(versionOf(row))))
 
 /**
  * What stays of an item when a row of it arrives: the newer version wins, and so does a deletion at its time. Where

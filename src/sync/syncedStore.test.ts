@@ -241,6 +241,20 @@ describe.each(KINDS)('$title', ({ kind, make }) => {
       const second = await start(storage, 'ann', true, { ...offline, pull: async () => [tombstone] })
       expect([second.ids(), first.ids(), first.state().pending]).toEqual([[], [], []])
     })
+
+    test('an item that another device has deleted does not come back with what a window has read before', async () => {
+      const storage = createMemoryStore()
+      const row = { id: 'a', data: make({ id: 'a' }), updated_at: '2026-01-01T00:00:00.000Z', deleted: false }
+      const tombstone = { ...row, data: {}, updated_at: '2026-02-01T00:00:00.000Z', deleted: true }
+      const pull = async () => {
+        await new Promise((resolve) => setTimeout(resolve, 1000))
+        return [row]
+      }
+      const slow = await start(storage, 'ann', false, { ...offline, pull })
+      const quick = await start(storage, 'ann', true, { ...offline, pull: async () => [tombstone] })
+      await vi.advanceTimersByTimeAsync(1000)
+      expect([slow.ids(), quick.ids()]).toEqual([[], []])
+    })
   })
 
   describe('items made signed out', () => {

@@ -2,6 +2,7 @@ import { createSignal } from '@/platform/signal'
 import type { TextStore } from '@/platform/textStore'
 import { createDeviceStore, type DeviceStore } from './deviceStore'
 import type { ItemKind } from './itemKind'
+import { withoutOld } from './merge'
 import { dropPending, pendingToFlush } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
 import { lostVersions, seenIn, withHeld, withRests } from './rivals'
@@ -66,7 +67,7 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
     merge(_, rows) {
       const { pending, seen, setApart } = data.getState()
       const rivals = kind.setApart || kind.withRest ? lostVersions(kind, data.getState(), rows) : []
-      const { items: merged, lost } = withHeld(kind, device.merged(rows, rivals), rivals)
+      const { items: merged, lost } = withHeld(kind, device.merged(withoutOld(rows, seen), rivals), rivals)
       const { tombstone, won, gone } = pendingToFlush(rows, pending, merged)
       // Another device may have kept it already, and its player may have deleted it there.
       const kept = lost
