@@ -128,7 +128,7 @@ const losesUnit = doing(({ store }, table, chance) => {
   return `loses ${uid}`
 })
 
-const ends = doing(({ store }, { fought, deleted }, chance) => {
+const ends = doing(({ store, device }, { apps, fought, deleted }, chance) => {
   const { session } = store.now()
   if (!session) return
   const army = store.getRoster(session.rosterId!) ?? session.keptList
@@ -139,7 +139,8 @@ const ends = doing(({ store }, { fought, deleted }, chance) => {
   )!
   const units = fought.get(id) ?? army!.units.map(({ uid }) => uid)
   fought.set(id, units)
-  deleted.delete(id)
+  // Where its record was deleted meanwhile, the later one counts, by the clocks of both devices.
+  if (apps.every((other) => other.device.clock <= device.clock)) deleted.delete(id)
   return `ends ${id} of ${units}`
 })
 
