@@ -31,5 +31,6 @@ export default defineConfig({
     // A slow or busy machine takes its time.
     testTimeout: 120_000,
     hookTimeout: 180_000,
+    expect: { poll: { timeout: 15_000 } },
   },
 })

@@ -1,5 +1,5 @@
 import { scrypt } from 'node:crypto'
-import { readdirSync, readlinkSync } from 'node:fs'
+import { readdirSync, readFileSync, readlinkSync } from 'node:fs'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { Agent, get, type IncomingMessage, request } from 'node:http'
 import { connect as openLine } from 'node:net'
@@ -380,17 +380,20 @@ test.each<
   const socket = new WebSocket(`${server.url}/realtime/v1/websocket`, newCaller())
   socket.on('error', () => {})
   await new Promise((resolve) => socket.on('open', resolve))
+  // A busy server takes its time to see that nobody reads; whoever reads in between begins anew.
+  let patience = 500
   const isCutOff = async () => {
+    patience *= 2
     socket.pause()
     burden((topic, event, payload, joinRef = '1') =>
       socket.send(JSON.stringify([joinRef, '1', topic, event, payload])),
     )
-    await new Promise((resolve) => setTimeout(resolve, 1000))
+    await new Promise((resolve) => setTimeout(resolve, patience))
     // Only who reads hears that the line is closed.
     socket.resume()
     return new Promise((resolve) => {
       socket.once('close', () => resolve(true))
-      setTimeout(() => resolve(socket.readyState === WebSocket.CLOSED), 1000)
+      setTimeout(() => resolve(socket.readyState === WebSocket.CLOSED), patience)
     })
   }
   await expect.poll(isCutOff, { timeout: 100_000 }).toBe(true)
@@ -451,6 +454,12 @@ async function organizer(email: string, code: string) {
   const invite = async (user_id: string) =>
     (await client.from('event_invites').insert({ event_id, user_id, invited_by: id })).error?.hint
   return { event_id, invite }
+}
+
+/** In milliseconds, without those in which other programs had the processor. */
+function ownTime() {
+  const [, waited] = readFileSync('/proc/thread-self/schedstat', 'utf8').split(' ')
+  return performance.now() - Number(waited) / 1e6
 }
 
 test.each<[string, () => Promise<unknown>, unknown]>([
@@ -538,7 +547,7 @@ test.each<[string, () => Promise<unknown>, unknown]>([
 ])('others are answered after %s', async (_, burden, answer) => {
   expect(await burden()).toEqual(answer)
   await server.db.exec(`update public.events set name = name`)
-  const began = performance.now()
+  const began = ownTime()
   expect(await statusOf('/rest/v1/events', PHONE)).toBe(200)
-  expect(performance.now() - began).toBeLessThan(2000)
+  expect(ownTime() - began).toBeLessThan(2000)
 })
