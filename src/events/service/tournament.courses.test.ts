@@ -129,6 +129,7 @@ const rule: Move<Tournament> = async (tournament, chance) => {
 /** Before the first game, players leave with their entry. Only the organizer lets back who has dropped out. */
 const leaveOrReturn: Move<Tournament> = async (tournament, chance) => {
   const { players, left } = tournament
+  if (!players.size) return
   const entry = chance.oneOf([...(left.size && chance.oneIn(2) ? left : players.keys())])
   const player = players.get(entry)
   if (left.has(entry)) {
