@@ -120,6 +120,7 @@ async function answer(table: ScoreTable, sheet: SheetOf<'card'>, chance: Chance)
     await tap(table, () => flow.close())
     return `${key} is put away`
   }
+  // What is ticked makes the score, beside the rest of the round.
   if (asked && form && entry.turns) expect(form.base + pointsOf(form, form.ticked)).toBe(entry.vp)
   // What a turn gave is unknown once the round had no room for it all.
   if (!form || chance.oneIn(8) || (asked && !entry.turns)) return close()
@@ -128,12 +129,8 @@ async function answer(table: ScoreTable, sheet: SheetOf<'card'>, chance: Chance)
     await tap(
       table,
       ({ engine }) => {
-        scoreCardSheet(engine, sheet, {
-          base: asked ? form.base : 0,
-          points: ticks ? pointsOf(form, ticks) : points,
-          ticks,
-          ended: asked?.ended,
-        })
+        const now = ticks ? pointsOf(form, ticks) : points
+        scoreCardSheet(engine, sheet, { base: form.base, points: now, ticks, ended: asked?.ended })
         flow.close()
       },
       after,
