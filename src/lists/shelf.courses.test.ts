@@ -152,8 +152,7 @@ playCourses<Played<RosterShelf>>('no game of a roster is lost, nor a battle that
     const games = there.flatMap(gamesIn)
     // After a change by a clock that is an hour ahead, two devices can make versions of one time. Who deletes one of
     // them then takes the other one for it.
-    const isTold = !table.deleted.size || table.apps.every(({ device }) => device.clock < HOUR)
-    if (isTold)
+    if (!table.deleted.size || table.apps.every(({ device }) => device.clock < HOUR))
       expect([...games, ...battleIdsIn(table)]).toEqual(expect.arrayContaining([...table.played.keys()]))
     expect(games.filter((id) => table.mistaken.has(id))).toEqual([])
     // A roster that was deleted may be back as it was where a game was logged.

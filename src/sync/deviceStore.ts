@@ -168,8 +168,8 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
       return
     }
     if (settled.length) change({ pending: dropPending(data.getState().pending, settled) }, true)
-    // Of two versions of one time, the other window has told which one stays.
     const rows = [...withoutOld(changeRows(changed), known), ...changeRows([], [...gone, ...deleted])]
+    // Of two versions of one time, the other window has told which one stays.
     const items = merged(rows, here)
     change(
       {

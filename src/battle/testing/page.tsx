@@ -66,7 +66,7 @@ interface SheetProps extends PropsWithChildren {
 
 const { setImmediate } = globalThis
 
-/** Does something, and lets React draw what comes of it. */
+/** Does something, and lets React draw what comes of it, for which it needs true time. */
 async function act(what: () => unknown) {
   await what()
   for (let round = 0; round < 8; round++) await new Promise((drawn) => setImmediate(drawn))
