@@ -69,11 +69,11 @@ export const refused = async (player: Player, operation: () => Promise<EventResu
 
 // ---- For random courses ----
 
-/** A running event in which all these play, in teams by turns. To join one by one would take as long as a course. */
-export async function runEvent(
+/** A running event in which all these play, and a guest for each that is missing, in teams by turns. To join one by one would take as long as a course. */
+export async function runEvent<P extends Player | undefined>(
   { id: host }: Player,
   { kind = 'tournament', pairing = 'swiss', teams = 0 },
-  players: readonly Player[],
+  players: readonly P[],
 ) {
   // What may be changed is looked up in all events: with those of the courses before, each move takes longer.
   await server.db.exec('delete from public.events')
@@ -94,7 +94,7 @@ export async function runEvent(
     `insert into public.event_players (event_id, name, user_id, team_id, created_at)
       select $1, 'Player', player, ($3::uuid[])[1 + (n - 1) % $4::int], now() + n * interval '1 ms'
       from unnest($2::uuid[]) with ordinality as joined (player, n)`,
-    ...[id, players.map((player) => player.id), teamIds, teams || 1],
+    ...[id, players.map((player) => player?.id ?? null), teamIds, teams || 1],
   )
   return {
     id: id!,
