@@ -5,13 +5,11 @@ import { organizerRounds, pickEventOpponent, unplayedRoundsOf } from '@/events/l
 import { planRound } from '@/events/nextRound'
 import type { EventPage, Pairing } from '@/events/records'
 import { seatResult } from '@/events/seatResult'
-import { joinEvent } from '@/events/service/entries'
 import { eventPage } from '@/events/service/reads'
 import { recordLeagueGame, updatePairing } from '@/events/service/results'
 import { createRoundPairings, deleteOrganizerRound } from '@/events/service/rounds'
-import { createEvent, updateEvent } from '@/events/service/running'
 import { reportGameByHand } from '@/events/service/sendReport'
-import { by, got, type Line, type Scores, startPlayers } from '@/events/service/testing'
+import { by, got, type Line, runEvent, type Scores, startPlayers } from '@/events/service/testing'
 import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { createTeller } from '@/w40k/battle/public/untold'
@@ -327,13 +325,10 @@ playCourses<League>('each league game counts once, as it was told last or ruled 
 
   async begin(chance) {
     vi.spyOn(console, 'warn').mockReturnValue()
-    const { id, code } = await got(host, () =>
-      createEvent(host.id, { name: 'Open', kind: 'league', pairing: 'open', pointsLimit: 2000, rounds: 3 }),
-    )
-    const entries = {} as League['entries']
-    for (const name of NAMES)
-      entries[name] = (await got(players[name], () => joinEvent(id, players[name].id, { name }))).id
-    await got(host, () => updateEvent(id, { status: 'active' }))
+    const kind = { kind: 'league', pairing: 'open' }
+    const { id, code, ...event } = await runEvent(host, kind, Object.values(players))
+    const [ann, bob, eve] = [...event.entries.keys()] as [string, string, string]
+    const entries = { ann, bob, eve }
     const page = await pageFor(code)
     const devices = [...NAMES, ...NAMES].map((name) => newDevice(name, page, chance.oneOf([0, 0, -5, 5])))
     return { id, code, entries, devices, games: [], rulings: new Map() }
