@@ -34,8 +34,9 @@ async function begin(chance: Chance) {
   const isSilent = chance.oneIn(5)
   const way = { ...chance.oneOf(WAYS), myBattleReady: true }
   const { channels, ana, bo } = await createTable(wait, way, isSilent ? () => [] : SOUND)
-  // By hand, only what was entered tells one battle from the next.
+  // By hand, only what was entered tells one battle from the next: that isn't lost with the last moment.
   if (way.tracking) for (const phone of [ana, bo]) phone.now.adjustCp('me', 1)
+  await Promise.all([ana, bo].map(({ store }) => store.saved()))
   bo.online(!isSilent)
   const players: Player[] = [
     { name: 'ana', phone: ana, list: lists.ana, primary: [] },
