@@ -34,7 +34,7 @@ interface Game {
   isTyped?: boolean
 }
 
-/** Each player has two, which share a log. */
+/** Each player has two, on which the log follows the account. */
 interface Device {
   owner: Name
   line: Line
@@ -51,6 +51,8 @@ interface League {
   id: string
   code: string
   entries: Record<Name, string>
+  /** What each player’s account has of the log. */
+  logs: Record<Name, BattleRecord[]>
   devices: Device[]
   games: Game[]
   /** By the row of the event's game. */
@@ -93,36 +95,41 @@ function newDevice(owner: Name, page: EventPage, clock: number): Device {
   return device
 }
 
-const tell = (device: Device, battle: BattleRecord, over = device.line) =>
-  on(device, () => device.windows[0]!.tell(seenBy(device, battle)), over)
+function sync({ logs }: League, device: Device) {
+  if (device.line !== 'good') return
+  const newest = new Map<string, BattleRecord>()
+  for (const battle of [...logs[device.owner], ...device.log])
+    if (battle.updatedAt >= (newest.get(battle.id)?.updatedAt ?? '')) newest.set(battle.id, battle)
+  device.log = logs[device.owner] = [...newest.values()]
+}
 
-async function change(device: Device, id: string, patch: Partial<BattleRecord>) {
+async function keep(league: League, device: Device, battle: BattleRecord, over = device.line) {
+  device.log = [...device.log.filter(({ id }) => id !== battle.id), battle]
+  sync(league, device)
+  await on(device, () => device.windows[0]!.tell(seenBy(device, battle)), over)
+}
+
+function change(league: League, device: Device, id: string, patch: Partial<BattleRecord>) {
+  // No two changes are of the same moment.
+  pass(0.1)
   const before = device.log.find((battle) => battle.id === id)!
-  const battle = { ...before, ...patch, updatedAt: new Date().toISOString() }
-  device.log = device.log.map((each) => (each === before ? battle : each))
-  await tell(device, battle)
+  return keep(league, device, { ...before, ...patch, updatedAt: new Date().toISOString() })
 }
 
 const pageFor = async (code: string) => (await got(host, () => eventPage(code)))!
 
 /** What the organizer has ruled counts in the log of whoever looks at the event. */
-async function look({ code, entries }: League, device: Device) {
+async function look(league: League, device: Device) {
+  const { code, entries } = league
+  sync(league, device)
   device.page = (await on(device, () => eventPage(code))).data ?? device.page
   for (const [{ id }, scores] of overruled(device.log, device.page.pairings, entries[device.owner]))
-    await change(device, id, scores)
-}
-
-function sync({ devices }: League, name: Name) {
-  const online = devices.filter(({ owner, line }) => owner === name && line === 'good')
-  const newest = new Map<string, BattleRecord>()
-  for (const battle of online.flatMap(({ log }) => log))
-    if (battle.updatedAt >= (newest.get(battle.id)?.updatedAt ?? '')) newest.set(battle.id, battle)
-  for (const device of online) device.log = [...newest.values()]
+    await change(league, device, id, scores)
 }
 
 async function comeBack(league: League, device: Device) {
   device.line = 'good'
-  sync(league, device.owner)
+  sync(league, device)
   await on(device, () => Promise.all(device.windows.map(({ tellAgain }) => tellAgain())))
 }
 
@@ -186,10 +193,9 @@ const finish: Move<League> = async (league, chance) => {
       opponentScore,
       ...link,
     } as BattleRecord
-    device.log = [...device.log, battle]
     // Killed at that moment, the app may have told of it, and hears no answer.
     const isKilled = device.line === 'good' && chance.oneIn(8)
-    await tell(device, battle, isKilled ? chance.oneOf<Line>(['none', 'deaf']) : device.line)
+    await keep(league, device, battle, isKilled ? chance.oneOf<Line>(['none', 'deaf']) : device.line)
   }
   return `game ${game.number} ends ${game.scores.join(':')}`
 }
@@ -208,18 +214,22 @@ const openApp: Move<League> = async (league, chance) => {
 
 const openEvent: Move<League> = async (league, chance) => {
   const device = chance.oneOf(league.devices)
-  sync(league, device.owner)
   await look(league, device)
   return `${device.owner} looks at the event`
 }
 
-const correctLog: Move<League> = async ({ devices, games }, chance) => {
-  const device = chance.oneOf(devices)
+const correctLog: Move<League> = async (league, chance) => {
+  const device = chance.oneOf(league.devices)
+  sync(league, device)
   if (!device.log.length) return
   const { id, myScore: before } = chance.oneOf(device.log)
-  const game = games[numberOf(before) - 1]!
+  const game = league.games[numberOf(before) - 1]!
   const [myScore, opponentScore] = scoresOf(game, chance)
-  await change(device, id, { myScore, opponentScore, result: resultFromScores(myScore, opponentScore) })
+  await change(league, device, id, {
+    myScore,
+    opponentScore,
+    result: resultFromScores(myScore, opponentScore),
+  })
   return `${device.owner} corrects game ${game.number} in the log: ${myScore}:${opponentScore}`
 }
 
@@ -236,7 +246,6 @@ const typeIn: Move<League> = async (league, chance) => {
 async function typeResult(league: League, device: Device, game: Game, chance: Chance) {
   const { id: eventId, entries } = league
   if (device.line !== 'good') return
-  sync(league, device.owner)
   await look(league, device)
   const { pairings } = device.page
   const player = entries[device.owner]
@@ -254,7 +263,7 @@ async function typeResult(league: League, device: Device, game: Game, chance: Ch
   expect(await on(device, () => reportGameByHand(report))).toMatchObject({ error: null })
   game.isTold = game.isTyped = true
   for (const [{ id }, patch] of meant ? retyped(device.log, meant, player, scores) : [])
-    await change(device, id, patch)
+    await change(league, device, id, patch)
   return `${device.owner} types game ${game.number} in: ${typed.join(':')}`
 }
 
@@ -331,7 +340,8 @@ playCourses<League>('each league game counts once, as it was told last or ruled 
     const entries = { ann, bob, eve }
     const page = await pageFor(code)
     const devices = [...NAMES, ...NAMES].map((name) => newDevice(name, page, chance.oneOf([0, 0, -5, 5])))
-    return { id, code, entries, devices, games: [], rulings: new Map() }
+    const logs = { ann: [], bob: [], eve: [] }
+    return { id, code, entries, logs, devices, games: [], rulings: new Map() }
   },
 
   moves: [
@@ -353,10 +363,8 @@ playCourses<League>('each league game counts once, as it was told last or ruled 
   async end(league) {
     const { code, devices, games, entries, rulings } = league
     for (const device of devices) await comeBack(league, device)
-    for (const device of devices.slice(0, NAMES.length)) {
-      await look(league, device)
-      sync(league, device.owner)
-    }
+    for (const device of devices.slice(0, NAMES.length)) await look(league, device)
+    for (const device of devices) sync(league, device)
     const rows = (await pageFor(code)).pairings.filter((row) => numbersIn(row).length)
     const told = games.filter(({ isTold }) => isTold).map(({ number }) => number)
     expect(rows.flatMap(numbersIn).sort((a, b) => a - b)).toEqual(told)
