@@ -90,6 +90,16 @@ export function loseHullPoints(unit: HH3Unit, condition: HH3UnitCondition, by: n
 
 /* ---- Damage ---- */
 
+/** What a shot does whose Strength and die come to this penetration. */
+export function apOutcome(
+  penetration: number,
+  armour: number,
+  roll: number,
+): 'none' | 'glancing' | 'penetrating' {
+  if (roll === 1 || penetration < armour) return 'none'
+  return penetration === armour ? 'glancing' : 'penetrating'
+}
+
 type DamageRow = NonNullable<HH3VehicleRules['damageTable']>[number]
 
 export type HH3DamageOutcome =
