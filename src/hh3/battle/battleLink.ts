@@ -167,10 +167,15 @@ export function createHH3BattleLink(client: Channels, battle: LinkedBattle) {
     showPeers()
   }
 
-  /** Whether it was another battle that has ended. A sign of life doesn't tell which one: the end itself does. */
+  /**
+   * Whether it was another battle that has ended. A sign of life doesn't tell which one, only its version; phones of
+   * earlier versions tell neither.
+   */
   function isOfOther({ session, sync }: Synced, ended: Fields): boolean {
     const id = asRecord(ended.session)?.id
-    return id === undefined ? !covers(readVersion(ended), sync) : id !== session.id
+    if (id !== undefined) return id !== session.id
+    const version = readVersion(ended)
+    return version.has !== undefined && !covers(version, sync)
   }
 
   /** Who still lacks something of the battle stays until it has come. */

@@ -449,7 +449,7 @@ test('what a player has taken back stays once the other one has done it anew', a
   expect(one.session.mission.vp).toEqual([2, 0])
 })
 
-test('a phone of an earlier version is followed, and hears which battle is newer', async () => {
+test('a phone of an earlier version is followed, also to the end, and hears which battle is newer', async () => {
   const { channels, one } = await linked()
   const { rev } = channels.sent.findLast(({ event }) => event === 'hh3state')!.payload as { rev: number }
   const session = { ...setMarkerControl('m1', 1)(one.session), linkCode: 'OLD' }
@@ -463,6 +463,9 @@ test('a phone of an earlier version is followed, and hears which battle is newer
   say(rev + 1)
   await wait()
   expect(one.session.mission.control.m1).toBe(0)
+  channels.shout('hh3end', { from: 'old' })
+  await wait()
+  expect(one.state.endedByOther).toBe(true)
 })
 
 test('who left the room and played on brings that along', async () => {

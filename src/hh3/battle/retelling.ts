@@ -59,7 +59,7 @@ export const isOf = (line: HH3LogEntry) => (other: HH3LogEntry) => other.at === 
 export const isToldAnew = ({ before }: HH3Step, { log }: HH3BattleSession): boolean =>
   (before.log ?? []).some((line) => {
     const last = log.findLast((other) => isLike(line, other))
-    return last !== undefined && !isOf(line)(last)
+    return last !== undefined && last.at !== line.at
   })
 
 /** The log where both phones have changed the battle: its lines before and after this one's step, and as they are now. */
