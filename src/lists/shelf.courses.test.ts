@@ -150,9 +150,10 @@ playCourses<Played<RosterShelf>>('no game of a roster is lost, nor a battle that
   async end(table) {
     const there = await rosters.rest(table, (store) => store.view().items)
     const games = there.flatMap(gamesIn)
-    // After a change by a clock that is an hour ahead, two devices can make versions of one time. Who deletes one of
-    // them then takes the other one for it.
-    if (!table.deleted.size || table.apps.every(({ device }) => device.clock < HOUR))
+    // After a change by a clock that is an hour ahead of theirs, two devices can make versions of one time. Who deletes
+    // one of them then takes the other one for it.
+    const clocks = table.apps.map(({ device }) => device.clock)
+    if (!table.deleted.size || Math.max(...clocks) - Math.min(...clocks) < HOUR)
       expect([...games, ...battleIdsIn(table)]).toEqual(expect.arrayContaining([...table.played.keys()]))
     expect(games.filter((id) => table.mistaken.has(id))).toEqual([])
     // A roster that was deleted may be back as it was where a game was logged.

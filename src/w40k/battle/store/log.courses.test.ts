@@ -66,7 +66,12 @@ const notes = somewhere<BattleStore, Table>(({ store }, table, chance) => {
   if (!record) return
   const note = `note ${++table.entries}.`
   store.updateBattle(record.id, { notes: `${record.notes ?? ''} ${note}` })
-  if (!table.deleted.has(record.id)) table.games.get(record.id)?.notes.push(note)
+  // Where another device has deleted the record and made it anew, the clocks decide, too.
+  const isOne = table.apps.every((other) => {
+    const { createdAt } = other.store.getBattle(record.id) ?? record
+    return createdAt === record.createdAt
+  })
+  if (isOne && !table.deleted.has(record.id)) table.games.get(record.id)?.notes.push(note)
   return `adds ${note} to ${record.opponentName}`
 })
 
