@@ -146,9 +146,8 @@ export function createLastWord(store: BattleStore, client: Channels) {
 
   function hear(ending: Ending): void {
     if (!record || isOwnState(record, ending) || !isOfThisBattle(record, ending)) return
-    const mine = endingOf(record)
     // Where neither has entered anything, it may be this player's own, from another window.
-    if (!hasRows(ending) && !hasRows(mine)) return
+    if (!hasRows(ending) && !hasRows(endingOf(record))) return
     const { id, awaitsOpponent, followsOpponent } = record
     const { at = '', isSettled } = ending
     // Messages can overtake each other.
