@@ -69,7 +69,10 @@ export const refused = async (player: Player, operation: () => Promise<EventResu
 
 // ---- For random courses ----
 
-/** A running event in which all these play, and a guest for each that is missing, in teams by turns. To join one by one would take as long as a course. */
+/**
+ * A running event in which all these play, in teams by turns, with a guest for each that is missing. To join one by one
+ * would take as long as a course.
+ */
 export async function runEvent<P extends Player | undefined>(
   { id: host }: Player,
   { kind = 'tournament', pairing = 'swiss', teams = 0 },
@@ -78,29 +81,29 @@ export async function runEvent<P extends Player | undefined>(
   // What may be changed is looked up in all events: with those of the courses before, each move takes longer.
   await server.db.exec('delete from public.events')
   const code = secretCode(6)
-  const idsOf = async (sql: string, ...values: unknown[]) =>
+  const idsOf = async (sql: string, values: unknown[]) =>
     (await server.db.query<{ id: string }>(`${sql} returning id`, values)).rows.map((row) => row.id)
   const [id] = await idsOf(
     `insert into public.events (code, name, kind, pairing, organizer_id, points_limit, rounds, status)
       values ($1, 'Event', $2, $3, $4, 2000, 3, 'active')`,
-    ...[code, kind, pairing, host],
+    [code, kind, pairing, host],
   )
   const teamIds = await idsOf(
     `insert into public.event_teams (event_id, name, created_at)
       select $1, 'Team ' || n, now() + n * interval '1 ms' from generate_series(1, $2::int) n`,
-    ...[id, teams],
+    [id, teams],
   )
   const entries = await idsOf(
     `insert into public.event_players (event_id, name, user_id, team_id, created_at)
       select $1, 'Player', player, ($3::uuid[])[1 + (n - 1) % $4::int], now() + n * interval '1 ms'
       from unnest($2::uuid[]) with ordinality as joined (player, n)`,
-    ...[id, players.map((player) => player?.id ?? null), teamIds, teams || 1],
+    [id, players.map((player) => player?.id ?? null), teamIds, teams || 1],
   )
   return {
     id: id!,
     code,
     teams: teamIds,
-    entries: new Map(entries.map((entry, at) => [entry, players[at]!])),
+    entries: new Map(entries.map((entry, at) => [entry, players[at] as P])),
   }
 }
 
