@@ -31,7 +31,7 @@ begin
     when late between interval '-30 minutes' and interval '0' and not game.organizer_ruled then 5
     -- Others may type the result in while the player’s tracker is still open. What ends an hour later is the next game;
     -- earlier versions of the app don’t tell when that was.
-    when game.id = p_meant and (is_open or coalesce(late <= interval '1 hour', true)
+    when game.id = p_meant and (is_open or not is_tracked and coalesce(late <= interval '1 hour', true)
       or p_battle ->> 'secondsAgo' is null) then 6
     when own is null and game.stage is null and not game.organizer_ruled
       and late between interval '0' and interval '30 minutes' then 7
