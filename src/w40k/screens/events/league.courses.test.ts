@@ -244,7 +244,7 @@ const typeIn: Move<League> = async (league, chance) => {
 }
 
 async function typeResult(league: League, device: Device, game: Game, chance: Chance) {
-  const { id: eventId, entries } = league
+  const { id: eventId, entries, games } = league
   if (device.line !== 'good') return
   await look(league, device)
   const { pairings } = device.page
@@ -257,6 +257,9 @@ async function typeResult(league: League, device: Device, game: Game, chance: Ch
   const meant = target ?? gameToReport(pairings, player, opponent)
   // The sheet tells what this would replace or contradict: the result of another game.
   if (meant && numbersIn(meant).some((number) => number !== game.number)) return
+  // If a phone has yet to tell of its game of that round, nobody can know whether this is another game or a wrong result.
+  const isOfRound = ({ trackers }: Game) => trackers.some(({ link }) => link.eventPairingId === meant?.id)
+  if (meant && games.some((other) => other !== game && isOfRound(other))) return
   const typed = scoresOf(game, chance)
   const scores = turned(typed, device.owner === game.sides[0])
   const report = { eventId, player, opponent, scores, pairings, target, key: `hand-${Math.random()}` }
