@@ -214,6 +214,33 @@ test('a league game is one game where its result is typed in while a tracker is 
   )
 })
 
+test('phones that were offline tell of a game hours after others have', async () => {
+  const event = await newEvent()
+  const [first, second] = [await newPairing(event, 1), await newPairing(event, 2)]
+  const battle = (scores: string, hoursAgo: number): ReportedBattle => {
+    const createdAt = new Date(Date.now() - hoursAgo * 3_600_000).toISOString()
+    return { ...BATTLE, id: scores, createdAt, result: 'win' }
+  }
+  // Bob has typed it in from memory, and Ann’s phone took it for the next round’s.
+  await got(bob, () => reportPairingResult(first, 50, 62))
+  await got(ann, () => reportPairingResult(second, 60, 50, battle('60:50', 5)))
+  // A game on which the two don’t agree was played: what is meant for its round is the next one.
+  await got(ann, () => reportPairingResult(first, 95, 80, battle('95:80', 0)))
+  // When a game ended on which the organizer has ruled is known from the first battle.
+  const ruled = await newPairing(event, 3)
+  await got(host, () => updatePairing(ruled, { p1Score: 30, p2Score: 20, result: 'p1' }))
+  await got(ann, () => reportPairingResult(ruled, 30, 20, battle('30:20', 9)))
+  await got(bob, () => reportLeagueGame(event.id, event.ann, 40, 30, 'solo:1', battle('40:30', 9.1)))
+  const told = (await games(event.id)).map(({ id, p1Report, p2Report }) => [id, p1Report?.p1, p2Report?.p1])
+  expect(told.sort()).toEqual(
+    [
+      [first, 60, 62],
+      [second, 95, undefined],
+      [ruled, 30, 30],
+    ].sort(),
+  )
+})
+
 test('a round’s game that its players type in is that game, also where both do at once', async () => {
   const event = await newEvent()
   const round = await newPairing(event)
