@@ -10,7 +10,6 @@ import { type Battle, withTotals } from '../engine/battle'
 import { ledgerAtTurn } from '../engine/commandPhase'
 import { destroyedRows } from '../engine/losses'
 import { correctFirstTurn } from '../engine/opening'
-import { turnOrderFollowable } from '../engine/setupChange'
 import type {
   ArmyChoicePick,
   BattlePosition,
@@ -28,8 +27,8 @@ import { earlierPositions, isBeyondMark, markAt, positionIndex, positionOf } fro
 import { applySessionPatch, isSame } from '../rules/sessionPatch'
 import type { Answer, LiveState } from './messages'
 import { setupFromWire } from './setupWire'
-import { isCorrected } from './snapshot'
-import { isFresh, whoTracks } from './teamTracker'
+import { isCorrected, mayFollow } from './snapshot'
+import { beginningOf, isFresh, whoTracks } from './teamTracker'
 
 /**
  * Takes the other phone's state over: its whole side replaces what this phone knows of the opponent, and where it is
@@ -148,15 +147,19 @@ function missionsOf(session: BattleSession, shared = session.primaryMission): Se
   return { primaryMission: myMission, opponentPrimaryMission: oppMission }
 }
 
-/**
- * Both players may have begun without an answer, each another game. Then one of the two is played, as where two phones of
- * a pair have begun.
- */
+/** Of two games both phones find the same one: that of the phone that can't follow, or else as for two phones of a pair. */
+function givesWay(session: BattleSession, state: LiveState, begun: string): boolean {
+  if (!mayFollow(session) || isCorrected({ cpLog: state.log })) return false
+  if (!state.mayFollow) return true
+  const tracker = whoTracks(session, state, begun)
+  return tracker === 'both' ? begun < beginningOf(session) : tracker === 'partner'
+}
+
+/** Both players may have begun without an answer, each another game. Then one of the two is played. */
 function takeGame(battle: Battle, state: LiveState, begun: string | undefined): SessionPatch {
   const { session } = battle
-  const { setup, log } = state
-  const mayFollow = turnOrderFollowable(session) && !isCorrected(session) && !isCorrected({ cpLog: log })
-  if (!setup || !begun || !mayFollow || whoTracks(session, state, begun) !== 'partner') return {}
+  const { setup } = state
+  if (!setup || !begun || !givesWay(session, state, begun)) return {}
   const { gameType = null, kotcTable = 'colosseum', twist = null, ...shared } = setup
   const patch = setupFromWire(session, { shared: { ...shared, gameType, kotcTable, twist } })
   const changed = applySessionPatch(session, patch)

@@ -16,6 +16,7 @@ import { createLiveSync } from './liveSync'
 import type { LiveState, TeamAction } from './messages'
 import { type Parting, partingOutcome } from './partings'
 import { createQuestions } from './questions'
+import { gameNotice } from './setupLines'
 import { listTime, liveSnapshot } from './snapshot'
 import { teamActionPatch } from './teamActions'
 import { beginningOf, whoTracks } from './teamTracker'
@@ -132,7 +133,9 @@ export function createBattleLink(
       const { patch: turnOrder = {}, notice } = followTurnOrder(battle, state, isAsking)
       const now = { ...battle, session: applySessionPatch(battle.session, turnOrder) }
       waiting = mustWait(now, state) ? state : undefined
-      return { patch: { ...turnOrder, ...adoptState(now, state, begun) }, notice }
+      // What this player asks for comes with the answer.
+      const patch = adoptState(now, state, isAsking ? undefined : begun)
+      return { patch: { ...turnOrder, ...patch }, notice: notice ?? gameNotice(now, patch) }
     })
     theirArmy.compare(state)
   }

@@ -45,6 +45,8 @@ export interface LiveState extends BattlePosition {
   /** In doubles, where a phone of the other pair tracks the battle, too: whether it has played on. */
   oppTracked?: boolean
   setup?: LiveSetup
+  /** It can still take over the receiver's game, where both players have begun one. Earlier versions never can. */
+  mayFollow?: true
   /** The ids of the units with which the sender's battle has begun. The receiver may have begun with another list. */
   units?: string[]
   /** When the sender's list was last edited, which can be in the middle of the battle. Earlier versions don't tell it. */

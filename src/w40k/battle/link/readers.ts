@@ -186,6 +186,7 @@ export function normalizeLiveState(payload: unknown): LiveState | undefined {
     tracking: take('tracking', oneOf('manual')),
     oppTracked: typeof state.oppTracked === 'boolean' ? state.oppTracked : undefined,
     setup: asRecord(state.setup) && take('setup', readLiveSetup),
+    mayFollow: state.mayFollow === true || undefined,
     units: Array.isArray(state.units) ? textsOf(state.units) : undefined,
     listAt: asText(state.listAt ?? state.seatListAt),
     destroyed: take('destroyed', listOf(readMarks), isComplete),

@@ -1,8 +1,10 @@
-import { type Phrase, type PhraseValue, phrase } from '@/i18n/phrase'
+import { flip } from '@/battle/sides'
+import { type Phrase, type PhraseValue, phrase, say } from '@/i18n/phrase'
 import { Factions } from '@/theme/factionThemes'
 import { BATTLE_READY_VP } from '@/w40k/data/missions'
 import type { Battle } from '../engine/battle'
-import type { SetupChange } from '../engine/setupChange'
+import type { Outcome } from '../engine/proposals'
+import { SETUP_CHANGED, type SetupChange } from '../engine/setupChange'
 import type { BattleSession, SessionPatch } from '../records'
 import { manualDrawsFor } from '../rules/cards/secondaryDeck'
 import { applySessionPatch } from '../rules/sessionPatch'
@@ -135,4 +137,28 @@ export function linesForOther({ session: before }: Battle, change: SetupChange):
   const both: Both = { before, after: applySessionPatch(before, patch), patch, change }
   const lines = LINES.flatMap((tell) => tell(both) ?? [])
   return lines.length ? lines : [phrase('Some setup details were corrected.')]
+}
+
+const GAME = [
+  'pointsLimit',
+  'gameType',
+  'kotcTable',
+  'twist',
+  'terrainLayout',
+  'defender',
+  'firstTurn',
+] as const
+
+/** This player had begun another game than the one that is played: they read it as if the other one had corrected it. */
+export function gameNotice(battle: Battle, next: SessionPatch): Outcome['notice'] {
+  const changed = GAME.filter((field) => field in next && next[field] !== battle.session[field])
+  if (!changed.length) return undefined
+  const { defender, firstTurn, ...patch }: SessionPatch = Object.fromEntries(
+    changed.map((field) => [field, next[field]]),
+  )
+  const lines = linesForOther(battle, {
+    patch: { ...patch, defender: defender && flip(defender) },
+    firstTurn: firstTurn && flip(firstTurn),
+  })
+  return { title: say(SETUP_CHANGED), message: lines.map(say).join('\n') }
 }

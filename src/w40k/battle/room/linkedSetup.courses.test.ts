@@ -131,6 +131,17 @@ const playsOn = byOne(({ phone, session }) => {
   return 'goes to the next phase'
 })
 
+const scores = byOne(({ phone, session }, chance) => {
+  if (!session) return undefined
+  const points = chance.below(10)
+  phone.now.scorePrimary(points)
+  return `scores ${points}`
+})
+
+/** In the turn with which their battle has begun. */
+const playsFirstTurn: Move<Table> = (table, chance) =>
+  table.phones.some(({ session }) => session?.phase === 'end') ? undefined : playsOn(table, chance)
+
 // ---- What holds ----
 
 /** The network is back, and whoever is left wants to begin. */
@@ -219,6 +230,35 @@ playCourses('two linked phones begin one game', {
     await letBegin(table, () => phones.filter(({ session }) => !session))
     await expectOneGame(phones)
     expect(phones.map(({ begun }) => begun)).toEqual([1, 1])
+  },
+  clear,
+})
+
+playCourses('two linked phones that both begin without an answer play one game', {
+  times: 15,
+  length: 20,
+  async begin(chance) {
+    const { channels, ana, bo } = await createPair(wait)
+    const table = tableOf(channels, [ana, bo], chance)
+    for (const { phone } of table.phones) phone.online(false)
+    for (let choices = 0; choices < 6; choices++) await choosesGame(table, chance)
+    for (const { choose, linked } of table.phones) {
+      choose({ firstTurn: chance.oneOf(['me', 'opponent']), defender: chance.oneOf(['me', 'opponent']) })
+      linked.beginnings.propose()
+    }
+    await wait(ANSWER_WAIT_MS)
+    for (const { linked } of table.phones) linked.beginnings.beginAnyway()
+    return table
+  },
+  moves: [
+    [4, playsFirstTurn],
+    [2, scores],
+    [4, changesConnection],
+    [1, editsList],
+  ],
+  async end(table) {
+    await letBegin(table, () => [])
+    await expectOneGame(table.phones)
   },
   clear,
 })

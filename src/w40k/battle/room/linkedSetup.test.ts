@@ -293,6 +293,40 @@ test('where the answer gets lost, the other phone’s battle is taken for it', a
   expect([ana.begun, ana.session?.firstTurn, bo.session?.firstTurn]).toEqual([1, 'me', 'opponent'])
 })
 
+test('both begin without an answer, each another game: one is played, and who had begun the other one reads what changes', async () => {
+  const { channels, ana, bo } = await pair()
+  ana.choose({ ...ready, firstTurn: 'me', pointsLimit: 1000 })
+  bo.choose({ ...ready, firstTurn: 'me', pointsLimit: 2000 })
+  channels.weather = () => []
+  for (const { linked } of [ana, bo]) linked.beginnings.propose()
+  await wait(25_000)
+  for (const { linked } of [ana, bo]) linked.beginnings.beginAnyway()
+  await wait()
+  // Both have played on: nothing of that is lost.
+  for (const { phone } of [ana, bo]) {
+    phone.now.advancePhase()
+    phone.now.scorePrimary(5)
+  }
+  await wait()
+  channels.weather = SOUND
+  await wait(20_000)
+  const games = [ana, bo].map(({ session }) => [
+    session?.pointsLimit,
+    session?.firstTurn,
+    session?.me.primary,
+  ])
+  expect(games).toEqual([
+    [1000, 'me', 5],
+    [1000, 'opponent', 5],
+  ])
+  expect([ana, bo].map(({ phone }) => phone.notices)).toEqual([
+    [],
+    [
+      'Battle setup changed mid-game: The game size becomes 1000 pts.\nThe defender is recorded as them.\nThey take the first turn.',
+    ],
+  ])
+})
+
 test('a phone that comes late joins the battle where it stands', async () => {
   const { channels, ana, bo } = await pair()
   ana.choose({ ...ready, firstTurn: 'me' })
