@@ -26,6 +26,7 @@ begin
     when own is not null and (p_battle is null or own ->> 'battle' is not null) then null
     when points_off = 0 then 2
     when is_tracked and late between interval '-30 minutes' and interval '30 minutes' then 3
+    -- Typed in from memory, however long after the battle.
     when points_off <= 10 and late < interval '30 minutes' and not is_tracked then 4
     -- A ruling would change the scores in the player’s log: it has to be close.
     when late between interval '-30 minutes' and interval '0' and not game.organizer_ruled then 5
