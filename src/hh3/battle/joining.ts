@@ -81,10 +81,9 @@ const OVERTAKEN: { readonly [How in Rule]?: (field: Field, redoing: Redoing) => 
   once([was, became, is], { step, now }) {
     const [old, next, present] = [asList(was), asList(became), asList(is)]
     const [gained, lost] = [lacking(next, old), lacking(old, next)]
-    if (lost.length && isToldAnew(step, now)) return true
-    if (gained.length || lost.length)
-      return lacking(gained, present).length < gained.length || lacking(lost, present).length > 0
-    return !isSet(was) && isSet(became) && isSet(is)
+    if (!gained.length && !lost.length) return !isSet(was) && isSet(became) && isSet(is)
+    if (lacking(gained, present).length < gained.length || lacking(lost, present).length > 0) return true
+    return lost.length > 0 && isToldAnew(step, now)
   },
   turn(field) {
     const [was, became, is] = field as Field<HH3TurnState>

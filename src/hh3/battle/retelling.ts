@@ -1,4 +1,5 @@
 import { isSame } from '@/basics/fields'
+import { remember } from '@/basics/remember'
 import { hitIn, lostIn } from './hits'
 import {
   type BothSides,
@@ -46,8 +47,9 @@ function withHull(line: HH3LogEntry, more: number): HH3LogEntry {
   return hh3LogLine({ ...line.said, vars }, line.at)
 }
 
-const withoutNumbers = ({ said, text }: HH3LogEntry): string =>
-  said ? JSON.stringify(said, (_, value) => (typeof value === 'number' ? 0 : value)) : text
+const withoutNumbers = remember(({ said, text }: HH3LogEntry): string =>
+  said ? JSON.stringify(said, (_, value) => (typeof value === 'number' ? 0 : value)) : text,
+)
 
 const isLike = (line: HH3LogEntry, other: HH3LogEntry): boolean =>
   withoutNumbers(line) === withoutNumbers(other)

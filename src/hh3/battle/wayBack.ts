@@ -28,7 +28,8 @@ export function wayBack({ session: now, past }: HH3Way): HH3Way | undefined {
   // In a battle that is over, the turns before stay as they were played.
   if (passes && now.turn.over && !after.turn.over) return wayBack(way)
   const session = takeBack(now, stepOf(before, after))
-  if (!session && passes && after.turn.over === now.turn.over) return
+  // The other phone has moved on from there.
+  if (!session && passes && !after.turn.over) return
   // Where nothing is left of the step, it's the one before that the player means.
   return session && session !== now ? { ...way, session } : wayBack(way)
 }
