@@ -10,13 +10,17 @@ import { type HH3BattleSession, type HH3Side, hh3LogText } from './records'
 import {
   advance,
   correctPoints,
+  counterOffensive,
+  endEarly,
   logged,
   markPsychicUsed,
+  mayDeclareCounterOffensive,
   scoreObjectives,
   scoreSecondaryOf,
   setCondition,
   setMarkerControl,
   setSortie,
+  suddenDeath,
   takeBackSecondary,
 } from './session'
 import { toggleMark } from './statuses'
@@ -59,6 +63,11 @@ async function begin(chance: Chance): Promise<Table> {
   await wait(20)
   const code = players[0].store.createLink()
   players[0].store.start(TEST_PACK, [wolves, machines], 0, TEST_PACK.battle!.missions![0]!)
+  // Some of what players do comes only in the last turn.
+  for (let steps = chance.oneOf([0, 0, 80, 100]); steps > 0; steps--) {
+    players[0].store.change(advance(TEST_PACK))
+    await wait(1)
+  }
   players[1].store.joinLink(code, 1)
   await wait(2000)
   channels.weather = () => chance.oneOf([[1], [1], [], [1, 40], [300], [1200]])
@@ -170,6 +179,12 @@ const correctsPoints = player((at, _, chance) => {
   return `corrects ${NAMES[side]} by ${by}`
 })
 
+const declaresCounterOffensive = player((at, side) => {
+  if (!mayDeclareCounterOffensive(at.session, side)) return
+  at.store.change(counterOffensive(side, NAMES[side]))
+  return 'declares a Counter Offensive'
+})
+
 const marksOwn = player((at, side, chance) => {
   const key = `${side}:own`
   const { mission } = at.session
@@ -256,14 +271,17 @@ function expectByTheLog({ log, mission, ledgers, turn, conditions }: HH3BattleSe
   expect((turn.battleTurn - 1) * 2 + turn.activeSide, 'each passed turn is told').toBe(
     said.filter(({ key }) => PASSES.includes(key)).length,
   )
+  const told = (text: string) => said.filter(({ key }) => key.includes(text)).length
+  expect(told('The battle ends'), 'the end is told once').toBe(turn.over ? 1 : 0)
+  expect(told('Counter Offensive')).toBe(mission.counterOffensive === null ? 0 : 1)
   const points = ledgers.map(
     ({ pool, owed = 0, unitReacted }) => pool - owed + Object.keys(unitReacted).length,
   )
   expect(points, 'each reaction has cost a point').toEqual([2, 2])
   const { hullPointsLost = 0, hits = [], destroyed = false } = conditionOf({ conditions }, '1:tank')
   expect([hits.length, destroyed]).toEqual([hullPointsLost, hullPointsLost === HULL_POINTS])
-  const told = said.findLast(({ vars }) => vars?.max !== undefined)?.vars?.left ?? HULL_POINTS
-  expect(told, 'what the tank has left is told last').toBe(HULL_POINTS - hullPointsLost)
+  const left = said.findLast(({ vars }) => vars?.max !== undefined)?.vars?.left ?? HULL_POINTS
+  expect(left, 'what the tank has left is told last').toBe(HULL_POINTS - hullPointsLost)
 }
 
 function expectEntered(session: HH3BattleSession, { losses, own }: Table) {
@@ -326,6 +344,9 @@ const moves: Courses<Table>['moves'] = [
   [3, marksOwn],
   [1, changes('takes the middle for Wolves', setMarkerControl('m3', 0))],
   [1, changes('scores', scoreObjectives(TEST_PACK))],
+  [1, changes('ends the game early', endEarly)],
+  [1, changes('declares Sudden Death', suddenDeath(1))],
+  [1, declaresCounterOffensive],
   [1, changes('scores and goes on', (session) => advance(TEST_PACK)(scoreObjectives(TEST_PACK)(session)))],
   [2, losesNetwork],
   [4, findsNetwork],
