@@ -22,11 +22,16 @@ function isArmyOf({ units, listAt }: LiveState, { opponentArmy, opponentListAt }
   return units === undefined || isSame(known, units)
 }
 
-/** On another list, and on what else the setup says of an army, the players agree. */
+/** An army as its player has edited the list since. On what else the setup says of it, the players agree. */
+export const editedArmy = (
+  army: SharedArmy,
+  { name, points, order, units, crusade }: SharedArmy,
+): SharedArmy => withFields(army, { name, points, order, units, crusade })
+
+/** On another list the players agree, too. */
 function taken(session: BattleSession, army: SharedArmy): SessionPatch {
-  const { name, points, order, units, crusade } = army
   const slot = ARMIES.find((place) => session[place] && session[place].listId === army.listId)
-  if (slot) return { [slot]: withFields(session[slot]!, { name, points, order, units, crusade }) }
+  if (slot) return { [slot]: editedArmy(session[slot]!, army) }
   if (session.doubles || isCorrected(session)) return {}
   return {
     opponentArmy: withFields(army, { accent: session.opponentArmy?.accent }),

@@ -18,9 +18,9 @@ import { createBattleRoom } from './battleRoom'
 import { createLiveWatch } from './liveWatch'
 import { needToConfirm, SEEN_FRESH_MS } from './proposals'
 import { tableNotes } from './table'
-import { createFour, createPair, createSetupPhone, listOf } from './testing'
+import { createFour, createPair, createSetupPhone, listOf, type SetupPhone } from './testing'
 import { proposalWarnings } from './warnings'
-import { askFor, playsOf, positionOfWatched, type Watched, withHeard } from './watching'
+import { askFor, playedArmy, playsOf, positionOfWatched, type Watched, withArmy, withHeard } from './watching'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 /** Of the device's windows, in the order in which they opened. */
@@ -847,13 +847,14 @@ test('who watches a battle keeps its army there, though the list is deleted mean
   expect(JSON.stringify(channels.sent)).not.toContain('Next’s list')
 })
 
+function edit(phone: SetupPhone): void {
+  const list = phone.setup.list!
+  phone.setList({ ...list, name: `${list.name}+`, updatedAt: new Date().toISOString() })
+}
+
 test('a list that is edited while it is played is the same on both trackers, also that of who only watches', async () => {
   const { channels, ana, ash, bo } = await threePlay()
   await wait(5000)
-  const edit = (phone: typeof ana) => {
-    const list = phone.setup.list!
-    phone.setList({ ...list, name: `${list.name}+`, updatedAt: new Date().toISOString() })
-  }
   edit(ash)
   edit(ana)
   await wait()
@@ -871,6 +872,30 @@ test('a list that is edited while it is played is the same on both trackers, als
   const said = channels.sent.length
   await wait(5000)
   expect(channels.sent.slice(said).filter(({ event }) => event.includes('army'))).toEqual([])
+})
+
+test('who watches sees the lists as they are edited, also before the page was opened', async () => {
+  const { ana, ash, bo, code } = await threePlay()
+  await wait(5000)
+  edit(ana)
+  await wait(5000)
+  let watched: Watched = { ended: false }
+  const page = createLiveWatch(ash.phone.client, {
+    onState() {},
+    onArmy(army) {
+      watched = withArmy(watched, army)
+    },
+  })
+  ends.push(() => page.follow(undefined))
+  page.follow(code)
+  ash.linked.setInFront(false)
+  await wait(1000)
+  const { myPartnerArmy, opponentArmy } = ash.choices
+  const names = () => [myPartnerArmy, opponentArmy].map((army) => playedArmy(army!, watched.armies).name)
+  expect(names()).toEqual(['Ana’s list+', 'Bo’s list'])
+  edit(bo)
+  await wait(1000)
+  expect(names()).toEqual(['Ana’s list+', 'Bo’s list+'])
 })
 
 const ended = (tracker: Phone) => tracker.now.endBattle()

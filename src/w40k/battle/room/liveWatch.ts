@@ -8,6 +8,7 @@ import { livePeers, PEER_TTL_MS } from '@/battle/presenceGuard'
 import { logSync } from '@/battle/syncLog'
 import { onForeground } from '@/sync/times'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import { readArmy } from '@/w40k/sharing/sharedArmy'
 import { WATCHING } from '../link/liveSync'
 import type { LiveState, Seat, TeamAction } from '../link/messages'
 import { asSeat, normalizeLiveState, sentByMe } from '../link/readers'
@@ -25,6 +26,8 @@ export interface Tracker {
 
 export interface LiveWatchEvents {
   onState(state: LiveState, tracker: Tracker): void
+  /** Hears the armies of the others, who can edit their lists meanwhile. */
+  onArmy?(army: SharedArmy): void
   /** `isSolo`: whoever tracks the battle goes on alone, and tells no more of it. */
   onEnd?(isSolo: boolean): void
 }
@@ -49,7 +52,10 @@ export function createLiveWatch(client: Channels, events: LiveWatchEvents) {
     })
     return true
   }
-  const askForState = () => send('want-state', { from: clientId })
+  function askForState(): void {
+    send('want-state', { from: clientId })
+    if (events.onArmy) send('want-army', { _from: clientId })
+  }
   const tellArmy = () => army && send('army', { army, _from: clientId })
 
   function recount(): void {
@@ -80,6 +86,10 @@ export function createLiveWatch(client: Channels, events: LiveWatchEvents) {
     },
     here({ from, role }) {
       if (role !== 'watch') hear(from)
+    },
+    army(payload) {
+      const shared = readArmy(payload.army)
+      if (shared) events.onArmy?.(shared)
     },
     // Somebody has come, and may have missed it.
     'want-state': tellArmy,

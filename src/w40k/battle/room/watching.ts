@@ -1,6 +1,8 @@
 import type { Side } from '@/battle/sides'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { BattleForce, PhaseTrigger } from '../force'
 import type { LiveState, Seat, TeamAction } from '../link/messages'
+import { editedArmy } from '../link/theirArmy'
 import { calledForBattle } from '../rules/choices/armyChoicePicks'
 import { type WatchedPosition, watchedPosition } from '../rules/formats/doubles'
 import { activationKindOf, type UseLimit, usedActivation } from '../rules/rows/activations'
@@ -17,6 +19,8 @@ export interface Watched {
   mine?: LiveState
   theirs?: LiveState
   heardLast?: 'mine' | 'theirs'
+  /** As those who play have edited their lists since the setup. */
+  armies?: readonly SharedArmy[]
   ended: boolean
   /** It goes on, on a phone that tells no more of it. */
   isSolo?: boolean
@@ -27,6 +31,17 @@ export function withHeard(watched: Watched, state: LiveState, team: Seat | undef
   if (!team) return watched
   const heardLast = team === seat ? 'mine' : 'theirs'
   return { ...watched, [heardLast]: state, heardLast }
+}
+
+export const withArmy = (watched: Watched, army: SharedArmy): Watched => ({
+  ...watched,
+  armies: [army, ...(watched.armies ?? []).filter(({ listId }) => listId !== army.listId)],
+})
+
+/** An army of the setup, as it is played now. One that was typed by hand has no id. */
+export function playedArmy(army: SharedArmy, armies: Watched['armies']): SharedArmy {
+  const edited = armies?.find(({ listId }) => listId !== undefined && listId === army.listId)
+  return edited ? editedArmy(army, edited) : army
 }
 
 export const positionOfWatched = ({ mine, theirs, heardLast }: Watched): WatchedPosition | undefined =>

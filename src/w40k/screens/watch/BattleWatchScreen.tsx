@@ -12,7 +12,7 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { asSeat } from '@/w40k/battle/link/readers'
-import { playsOf, type Watched } from '@/w40k/battle/room/watching'
+import { playedArmy, playsOf, type Watched } from '@/w40k/battle/room/watching'
 import { armyFromShared, buildForce } from '@/w40k/battle/rules/forces'
 import { teamLabel } from '@/w40k/battle/rules/formats/teams'
 import { phaseLabel } from '@/w40k/battle/rules/rows/phaseTexts'
@@ -48,18 +48,21 @@ export function BattleWatchScreen() {
   const listId = played?.listId ?? draft?.army?.id
   const list = useRosters(({ getRoster }) => (listId ? getRoster(listId) : undefined))
   const mine = useMemo(() => (list ? rosterToShared(list, myName) : played), [list, myName, played])
-  const { myPartnerArmy: partner, opponentArmy, opponentPartnerArmy } = draft ?? {}
-  const force = useMemo(() => {
-    const mate = partner && armyFromShared(partner, nameOf(partner) ?? tr('Teammate'))
-    return mine && buildForce(armyFromShared(mine, nameOf(mine) ?? tr('You')), mate)
-  }, [mine, partner])
-
   const { watched, position, link, isAsked, ask, settleAsks } = useWatchedBattle(
     code,
     seat,
     nameOf(mine),
     mine,
   )
+  const { armies } = watched
+  const [partner, ...theirs] = useMemo(() => {
+    const { myPartnerArmy, opponentArmy, opponentPartnerArmy } = draft ?? {}
+    return [myPartnerArmy, opponentArmy, opponentPartnerArmy].map((army) => army && playedArmy(army, armies))
+  }, [draft, armies])
+  const force = useMemo(() => {
+    const mate = partner && armyFromShared(partner, nameOf(partner) ?? tr('Teammate'))
+    return mine && buildForce(armyFromShared(mine, nameOf(mine) ?? tr('You')), mate)
+  }, [mine, partner])
   const state = watched.mine
   const plays = useMemo(
     () => (force && state && position ? playsOf(force, state, position) : []),
@@ -67,7 +70,7 @@ export function BattleWatchScreen() {
   )
   usePageEffect(() => settleAsks(plays), [settleAsks, plays])
   const pair = (...armies: (SharedArmy | undefined)[]) => armies.flatMap((army) => army ?? [])
-  const [ours, theirs] = [pair(mine, partner), pair(opponentArmy, opponentPartnerArmy)]
+  const [ours, opposing] = [pair(mine, partner), pair(...theirs)]
   return (
     <Screen>
       <ScreenHeader title={tr('Your Seat')} onBack={goBack} />
@@ -102,9 +105,9 @@ export function BattleWatchScreen() {
       )}
       <PairCard
         side="opponent"
-        title={tr('Their pair: {oppPair}', { oppPair: teamLabel(theirs.map(nameOf), tr('them')) })}
+        title={tr('Their pair: {oppPair}', { oppPair: teamLabel(opposing.map(nameOf), tr('them')) })}
         state={watched.theirs}
-        armies={theirs}
+        armies={opposing}
       />
       <AccentButton fullWidth variant="outline" title={tr('Back to Setup')} onPress={goBack} />
     </Screen>

@@ -4,7 +4,14 @@ import { backend } from '@/backend/client'
 import { usePageEffect } from '@/ui/pageOpening'
 import type { Seat } from '@/w40k/battle/link/messages'
 import { createLiveWatch } from '@/w40k/battle/room/liveWatch'
-import { askFor, type Play, positionOfWatched, type Watched, withHeard } from '@/w40k/battle/room/watching'
+import {
+  askFor,
+  type Play,
+  positionOfWatched,
+  type Watched,
+  withArmy,
+  withHeard,
+} from '@/w40k/battle/room/watching'
 import { endWatched } from '@/w40k/battle/store/setupDraft'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 
@@ -19,6 +26,7 @@ export function useWatchedBattle(
   const [watch] = useState(() =>
     createLiveWatch(backend, {
       onState: (state, { team }) => setWatched((now) => withHeard(now, state, team, seat)),
+      onArmy: (heard) => setWatched((now) => withArmy(now, heard)),
       onEnd: (isSolo) => setWatched((now) => ({ ...now, ended: true, isSolo })),
     }),
   )
