@@ -12,6 +12,12 @@ interface Member {
   handlers: Map<string, Handler>
   tell?: (status: string) => void
   client: object
+  clock: Clock
+}
+
+/** A device's: by how many milliseconds it is ahead. */
+interface Clock {
+  ahead: number
 }
 
 /** Passes each message on so many times, each after its own delay. */
@@ -25,6 +31,15 @@ export const stormy =
   () =>
     chance.oneOf([[], [1], [1], [1, 30], [400], [3000]])
 
+const TIMES = /\d{4}-\d\d-\d\dT[\d:.]+Z/g
+
+/**
+ * What one device tells another, whose clock is behind by so many milliseconds. A test has one clock for all: the times
+ * become later on their way.
+ */
+export const heardBehind = (told: string, behind: number): string =>
+  behind ? told.replace(TIMES, (time) => new Date(Date.parse(time) + behind).toISOString()) : told
+
 /** What phones see of the hosted service. */
 export function createChannels() {
   const members = new Set<Member>()
@@ -36,7 +51,7 @@ export function createChannels() {
     sent: [] as { event: string; payload: unknown }[],
     /** What the channel's presence shows. */
     present: {} as Record<string, object[]>,
-    client(): Channels {
+    client(clock: Clock = { ahead: 0 }): Channels {
       const client = {
         getChannels: () => [...members].filter((member) => member.client === client),
         removeChannel: async (member: Member) => {
@@ -48,7 +63,7 @@ export function createChannels() {
           return 'ok'
         },
         channel: (name: string) => {
-          const member = memberOf(`realtime:${name}`, client)
+          const member = memberOf(`realtime:${name}`, client, clock)
           members.add(member)
           return member
         },
@@ -83,10 +98,11 @@ export function createChannels() {
     const text = JSON.stringify(payload)
     for (const member of members) {
       if (member === from || (from && member.topic !== from.topic)) continue
+      const heard = heardBehind(text, (from?.clock.ahead ?? 0) - member.clock.ahead)
       for (const delay of hub.weather())
         deliver(delay, () => {
           if (members.has(member) && member.state === 'joined')
-            member.handlers.get(event)?.({ payload: JSON.parse(text) })
+            member.handlers.get(event)?.({ payload: JSON.parse(heard) })
         })
     }
   }
@@ -110,12 +126,13 @@ export function createChannels() {
     }, delay)
   }
 
-  function memberOf(topic: string, client: object): Member & Partial<RealtimeChannel> {
+  function memberOf(topic: string, client: object, clock: Clock): Member & Partial<RealtimeChannel> {
     const member = {
       topic,
       state: 'closed',
       handlers: new Map<string, Handler>(),
       client,
+      clock,
       on(_: string, { event }: { event: string }, handler: Handler) {
         member.handlers.set(event, handler)
         return member

@@ -1,10 +1,11 @@
 import { expect, vi } from 'vitest'
 import { flip, type Side } from '@/battle/sides'
-import { SOUND, stormy } from '@/battle/testing/channels'
+import { heardBehind, SOUND, stormy } from '@/battle/testing/channels'
 import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
+import { inTwoWindows } from '@/platform/testing/windows'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import type { BattleRecord, BattleSession } from '../records'
-import { createTable, lists, type Phone, sideOf } from './testing'
+import { createTable, lists, newList, type Phone, sideOf } from './testing'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
@@ -13,13 +14,48 @@ console.log = () => {}
 
 const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
+/** The app in a window of a browser also hears whether it is the one in front. */
+interface App extends Phone {
+  turn?(to: 'active' | 'background'): void
+}
+
+const openings = await inTwoWindows(async () => {
+  const listeners = new Set<(to: string) => void>()
+  const onAppActivity = (listener: (to: string) => void) => {
+    listeners.add(listener)
+    return () => listeners.delete(listener)
+  }
+  vi.doMock('@/platform/appState', () => ({ onAppActivity }))
+  const { createPhone } = await import('./testing')
+  return async (...args: Parameters<typeof createPhone>): Promise<App> => {
+    // Those of the last course.
+    listeners.clear()
+    const turn = (to: string) => {
+      for (const listener of listeners) listener(to)
+    }
+    return Object.assign(await createPhone(...args), { turn })
+  }
+})
+
 interface Player {
   name: 'ana' | 'bo'
   phone: Phone
+  /** A browser has two windows with it. The one in front comes first. */
+  apps: App[]
   list: Roster
   /** What their primary mission gave, by round. */
   primary: number[]
 }
+
+const newPlayer = (name: Player['name'], apps: App[]): Player => ({
+  name,
+  phone: apps[0]!,
+  apps,
+  list: lists[name],
+  primary: [],
+})
+
+const MINUTE = 60_000
 
 const WAYS: Partial<BattleSession>[] = [
   {},
@@ -38,10 +74,17 @@ async function begin(chance: Chance) {
   if (way.tracking) for (const phone of [ana, bo]) phone.now.adjustCp('me', 1)
   await Promise.all([ana, bo].map(({ store }) => store.saved()))
   bo.online(!isSilent)
-  const players: Player[] = [
-    { name: 'ana', phone: ana, list: lists.ana, primary: [] },
-    { name: 'bo', phone: bo, list: lists.bo, primary: [] },
-  ]
+  ana.device.ahead = chance.oneOf([0, 0, -5, 5]) * MINUTE
+  // Only that it began earlier tells it from the next one in the room: it lasts longer than clocks are off.
+  if (isSilent) await wait(10 * MINUTE)
+  const anas: App[] = [ana]
+  if (chance.oneIn(3)) {
+    ana.stop()
+    for (const [at, open] of openings.entries())
+      anas[at] = await open(channels, [lists.ana, newList], wait, ana.device)
+    anas[1]!.turn!('background')
+  }
+  const players = [newPlayer('ana', anas), newPlayer('bo', [bo])]
   channels.weather = stormy(chance)
   return { channels, players }
 }
@@ -177,25 +220,38 @@ const correctsSetup = linked(({ list, phone }, chance) => {
 
 /** Perhaps on another device. */
 const editsList = linked((player, chance) => {
-  const { list, phone } = player
+  const { list } = player
   const [unit] = list.units as [RosterUnit]
   const units = chance.oneIn(2)
     ? [{ ...unit, uid: `more${Date.now()}` }, ...list.units]
     : [...list.units].reverse()
   player.list = { ...list, units, name: `${list.name}+`, updatedAt: new Date().toISOString() }
-  phone.setLists([player.list])
+  for (const app of player.apps) app.setLists([player.list])
   return `edits the list, which has ${units.length} units`
 })
 
-const changesConnection = byOne(({ phone }, chance) => {
+const changesConnection = byOne(({ apps }, chance) => {
   const isOnline = !chance.oneIn(3)
-  phone.online(isOnline)
+  for (const app of apps) app.online(isOnline)
   return isOnline ? 'has a connection' : 'has no connection'
 })
 
 const startsAnew = byOne(async ({ phone }) => {
   await phone.restart()
   return 'opens the app anew'
+})
+
+/** Who gets there finds all that was done in the other one. */
+const changesWindow = byOne(async (player) => {
+  const [front, other] = player.apps
+  if (!front || !other) return undefined
+  await wait(100)
+  front.turn?.('background')
+  other.turn?.('active')
+  player.apps = [other, front]
+  player.phone = other
+  await wait(100)
+  return 'goes on in the other window'
 })
 
 /** The last moment may be lost; what is there then is what happened. */
@@ -250,8 +306,11 @@ async function expectOneBattle({ channels, players }: Table) {
     await wait(20)
   }
   const [ana, bo] = players.map(({ phone }) => phone.session) as [BattleSession, BattleSession]
-  expect(sideOf(bo, 'opponent')).toEqual(sideOf(ana, 'me'))
-  expect(sideOf(ana, 'opponent')).toEqual(sideOf(bo, 'me'))
+  const { ahead } = players[0]!.phone.device
+  const told = (session: BattleSession, behind: number) =>
+    JSON.parse(heardBehind(JSON.stringify(sideOf(session, 'me')), behind))
+  expect(sideOf(bo, 'opponent')).toEqual(told(ana, ahead))
+  expect(sideOf(ana, 'opponent')).toEqual(told(bo, -ahead))
   expect([bo, ana].map(({ opponentArmy }) => opponentArmy?.name)).toEqual(
     players.map(({ list }) => list.name),
   )
@@ -298,6 +357,7 @@ playCourses('two linked phones show one battle, and both records say the same of
     [25, changesConnection],
     [5, startsAnew],
     [5, isKilled],
+    [5, changesWindow],
     [1, ends],
     [1, concedes],
     [10, goesOn],
@@ -305,7 +365,7 @@ playCourses('two linked phones show one battle, and both records say the same of
   async end(table) {
     const { channels, players } = table
     channels.weather = SOUND
-    for (const { phone } of players) phone.online(true)
+    for (const app of players.flatMap(({ apps }) => apps)) app.online(true)
     await wait(60_000)
     if (players.every(({ phone }) => phone.session && phone.now.linked)) await expectOneBattle(table)
 
@@ -323,6 +383,6 @@ playCourses('two linked phones show one battle, and both records say the same of
     for (const side of ['me', 'opponent'] as const) expect(toldOf(ana, side)).toEqual(toldOf(bo, flip(side)))
   },
   clear({ players }) {
-    for (const { phone } of players) phone.stop()
+    for (const app of players.flatMap(({ apps }) => apps)) app.stop()
   },
 })

@@ -86,15 +86,17 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
   }
 
   /**
-   * A message that the battle can't take must not keep the next one from it. Of several windows only the one in front takes
-   * any: another one would write over what the player has just tapped there. It asks for all once it is in front again,
-   * and takes them itself where the others have been closed.
+   * Of several windows only the one in front takes messages: another one would write over what the player has just tapped
+   * there. It asks for all once it is in front again, and takes them itself where the others have been closed.
    */
+  const isBehind = () => !isInFront && livePeers(windows) > 0
+
+  /** A message that the battle can't take must not keep the next one from it. */
   function deliver<Name extends keyof LiveSyncEvents>(
     name: Name,
     ...args: Parameters<LiveSyncEvents[Name]>
   ): void {
-    if (!isInFront && livePeers(windows)) return
+    if (isBehind()) return
     try {
       ;(events[name] as (...given: unknown[]) => void)(...args)
     } catch (error) {
@@ -208,7 +210,9 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
       // The other phone gets the whole state as soon as the channel is up again.
       if (link.isJoined()) link.send('state', wireState(state), true)
     },
-    askForArmy: () => send('want-army'),
+    askForArmy(): void {
+      if (!isBehind()) send('want-army')
+    },
     sendArmy: (army: SharedArmy, listAt: string) => send('army', { army, listAt }),
     /** `partings`: all with which this phone leaves the battle. */
     part(how: Parting, partings: readonly Parting[], state: LiveState): void {

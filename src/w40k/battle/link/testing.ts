@@ -1,6 +1,7 @@
 import { flip, type Side } from '@/battle/sides'
 import { createChannels, SOUND } from '@/battle/testing/channels'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
+import type { TextStore } from '@/platform/textStore'
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import type { Roster } from '@/w40k/lists/records'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
@@ -19,17 +20,25 @@ const rosterOf = (lists: readonly Roster[]) => (id: string) => lists.find((list)
 /** Hands the time on to whatever waits. */
 export type Wait = (ms: number) => Promise<unknown>
 
+/** What the windows of a browser share. `ahead`: that of its clock, in milliseconds. */
+const createDevice = () => ({ texts: createMemoryStore(), ahead: 0 })
+
 export async function createPhone(
   channels: ReturnType<typeof createChannels>,
   lists: readonly Roster[],
   wait: Wait,
+  device = createDevice(),
 ) {
   let held = lists
-  let storage = createMemoryStore()
   const notices: string[] = []
 
   function start() {
-    const client = channels.client()
+    let isKilled = false
+    const storage: TextStore = {
+      ...device.texts,
+      setMany: (changes) => (isKilled ? new Promise(() => {}) : device.texts.setMany(changes)),
+    }
+    const client = channels.client(device)
     const store = createBattleStore(storage)
     store.follow('anon', null)
     const engine = createBattleEngine(store)
@@ -45,12 +54,18 @@ export async function createPhone(
       engine.stop()
       store.stop()
     }
-    return { client, store, engine, stop }
+    const kill = () => {
+      isKilled = true
+      channels.drop(client)
+      stop()
+    }
+    return { client, store, engine, stop, kill }
   }
   let running = start()
   await wait(10)
 
   return {
+    device,
     notices,
     get store() {
       return running.store
@@ -79,9 +94,7 @@ export async function createPhone(
     },
     /** The app is killed: what isn't written yet is lost, and nobody hears of it. */
     async kill() {
-      channels.drop(running.client)
-      storage = createMemoryStore(Object.fromEntries(storage.texts))
-      running.stop()
+      running.kill()
       running = start()
       await wait(10)
     },
