@@ -356,6 +356,21 @@ test('the other side begins after all, once both players want it', async () => {
   expectAgreement(ana, bo)
 })
 
+test('what the other player has agreed to stays with both, though the answer takes its time', async () => {
+  const { channels, ana, bo } = await table()
+  ana.now.changeSetup({ patch: { pointsLimit: 1000 }, list: lists.ana })
+  await wait()
+  channels.weather = () => [500]
+  bo.now.answerRequest(true)
+  for (const points of [1, 2]) {
+    ana.now.scorePrimary(points)
+    await wait()
+  }
+  await wait(2000)
+  expect([ana.session.pointsLimit, bo.session.pointsLimit]).toEqual([1000, 1000])
+  expect([...ana.notices, ...bo.notices]).toEqual([])
+})
+
 test('while a question is open no second change is made, also with the other phone gone', async () => {
   const { ana, bo } = await table()
   ana.now.changeSetup({ patch: { pointsLimit: 1000 }, list: lists.ana })

@@ -133,8 +133,7 @@ export function createBattleLink(
       const { patch: turnOrder = {}, notice } = followTurnOrder(battle, state, isAsking)
       const now = { ...battle, session: applySessionPatch(battle.session, turnOrder) }
       waiting = mustWait(now, state) ? state : undefined
-      // What this player asks for comes with the answer.
-      const patch = adoptState(now, state, isAsking ? undefined : begun)
+      const patch = adoptState(now, state, questions.haveBegun() ? undefined : begun)
       return { patch: { ...turnOrder, ...patch }, notice: notice ?? gameNotice(now, patch) }
     })
     theirArmy.compare(state)

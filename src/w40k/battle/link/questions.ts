@@ -42,6 +42,8 @@ export function createQuestions(
   }
 
   return {
+    /** The players have begun to correct the game: of what is agreed, one phone knows before the other. */
+    haveBegun: () => link.getState().outgoingRequest !== undefined || answered.size > 0,
     propose(request: BattleChangeRequest, approved: (verdict: Verdict) => void): void {
       onApproval = approved
       link.setState({ outgoingRequest: request, outgoingDeclined: false })
