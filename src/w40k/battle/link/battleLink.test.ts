@@ -371,6 +371,24 @@ test('what the other player has agreed to stays with both, though the answer tak
   expect([...ana.notices, ...bo.notices]).toEqual([])
 })
 
+test('a disposition to which the other player agrees while this phone sleeps is played on both', async () => {
+  const { ana, bo } = await table({ myDisposition: 'Take and Hold', opponentDisposition: 'Take and Hold' })
+  const missions = { primaryMission: 'A', opponentPrimaryMission: 'B' }
+  ana.now.changeSetup({ patch: { myDisposition: 'Reconnaissance', ...missions }, list: lists.ana })
+  await wait()
+  ana.online(false)
+  bo.now.answerRequest(true)
+  await wait(5000)
+  ana.online(true)
+  await wait(20_000)
+  expect(ana.session).toMatchObject({ myDisposition: 'Reconnaissance', ...missions })
+  expect(bo.session).toMatchObject({
+    opponentDisposition: 'Reconnaissance',
+    primaryMission: 'B',
+    opponentPrimaryMission: 'A',
+  })
+})
+
 test('while a question is open no second change is made, also with the other phone gone', async () => {
   const { ana, bo } = await table()
   ana.now.changeSetup({ patch: { pointsLimit: 1000 }, list: lists.ana })
