@@ -1,5 +1,5 @@
 import { scrypt } from 'node:crypto'
-import { readdirSync, readFileSync, readlinkSync } from 'node:fs'
+import { readdirSync, readlinkSync } from 'node:fs'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { Agent, get, type IncomingMessage, request } from 'node:http'
 import { connect as openLine } from 'node:net'
@@ -7,6 +7,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import WebSocket from 'ws'
+import { ownTime } from '../src/platform/testing/workTime.ts'
 import { callerOf } from './hosts.ts'
 import { startServer } from './server.ts'
 import { codeFor, connect, signUp } from './testing.ts'
@@ -454,12 +455,6 @@ async function organizer(email: string, code: string) {
   const invite = async (user_id: string) =>
     (await client.from('event_invites').insert({ event_id, user_id, invited_by: id })).error?.hint
   return { event_id, invite }
-}
-
-/** In milliseconds, without those in which other programs had the processor. */
-function ownTime() {
-  const [, waited] = readFileSync('/proc/thread-self/schedstat', 'utf8').split(' ')
-  return performance.now() - Number(waited) / 1e6
 }
 
 test.each<[string, () => Promise<unknown>, unknown]>([

@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs'
 const OWN_CLOCK = '/proc/thread-self/schedstat'
 
 /** The processor time of this thread, where the system tells it: others of the process run other tests. */
-function ownTime(): number {
+export function ownTime(): number {
   try {
     const [worked] = readFileSync(OWN_CLOCK, 'utf8').split(' ')
     return Number(worked) / 1e6 || performance.now()
