@@ -160,8 +160,11 @@ function takeGame(battle: Battle, state: LiveState, begun: string | undefined): 
   const { session } = battle
   const { setup } = state
   if (!setup || !begun || !givesWay(session, state, begun)) return {}
-  const { gameType = null, kotcTable = 'colosseum', twist = null, ...shared } = setup
-  const patch = setupFromWire(session, { shared: { ...shared, gameType, kotcTable, twist } })
+  const { gameType = null, kotcTable = 'colosseum', twist = null, twistRollOff, ...shared } = setup
+  const patch = {
+    ...setupFromWire(session, { shared: { ...shared, gameType, kotcTable, twist } }),
+    twistRollOff: twistRollOff && flip(twistRollOff),
+  }
   const changed = applySessionPatch(session, patch)
   if (changed.twist !== session.twist) Object.assign(patch, missionsOf(changed, setup.twistMission))
   const firstTurn = flip(setup.firstTurn)

@@ -327,6 +327,20 @@ test('both begin without an answer, each another game: one is played, and who ha
   ])
 })
 
+test('of two Colosseum games that began without an answer, both phones say who won the roll-off in the one they play', async () => {
+  const { channels, ana, bo } = await pair()
+  for (const { choose } of [ana, bo])
+    choose({ ...ready, firstTurn: 'me', gameType: 'kotc', twistRollOff: 'me', twist: 'Ruinscape' })
+  channels.weather = () => []
+  for (const { linked } of [ana, bo]) linked.beginnings.propose()
+  await wait(25_000)
+  for (const { linked } of [ana, bo]) linked.beginnings.beginAnyway()
+  await wait()
+  channels.weather = SOUND
+  await wait(20_000)
+  expect([ana, bo].map(({ session }) => session?.twistRollOff)).toEqual(['me', 'opponent'])
+})
+
 test('a phone that comes late joins the battle where it stands', async () => {
   const { channels, ana, bo } = await pair()
   ana.choose({ ...ready, firstTurn: 'me' })
