@@ -180,6 +180,14 @@ test('whoever goes on by hand finds a card’s lines ticked, whenever it scored,
   })
 })
 
+test('what was ticked for a drawn card isn’t ticked any more once its points have moved to another round', () => {
+  const card = { round: 3, side: 'me', name: 'No Prisoners' } as const
+  const game = table(holding([card.name], { round: 3 }))
+  game.play('scoreSecondary', card.name, 2, 3, 'me', { ticks: { '0-0': 1 }, ended: 'me' })
+  game.play('scoreSecondary', card.name, 2, 2)
+  expect(game.session.ticks?.[turnKey(card, 'me')]).toEqual({ '0-0': 0 })
+})
+
 test('a Fixed mission scores once in a round, also after its score in another one was cleared', () => {
   const game = table({ round: 2, secondaryMode: 'fixed', secondaries: ['Assassination'] })
   const play = (vp: number, round: number) => game.play('scoreSecondary', 'Assassination', vp, round)

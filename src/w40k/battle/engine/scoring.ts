@@ -164,12 +164,16 @@ function scoreSecondary(
     ? changeEvent(events, known, score)
     : [...events, { ...newEvent(side, name, round), ...score }]
   const hand = withoutCard(heldBy(session, side), name)
+  const card = { side, round, name }
+  // What was ticked for points that have moved counts no more.
+  const left =
+    before === round ? session : { ...session, ticks: ticksWith(session, { ...card, round: before }, {}) }
   return {
     ...scoredPatch(session, side, next, [
       ...(before === round ? [] : [removal(name, before)]),
       { reason: name, vp: points, round },
     ]),
-    ticks: ticksWith(session, { side, round, name }, ticks, ended),
+    ticks: ticksWith(left, card, ticks, ended),
     ...(mode === 'tactical' && handPatch(side, hand)),
   }
 }
