@@ -74,9 +74,9 @@ async function begin(chance: Chance) {
   if (way.tracking) for (const phone of [ana, bo]) phone.now.adjustCp('me', 1)
   await Promise.all([ana, bo].map(({ store }) => store.saved()))
   bo.online(!isSilent)
-  ana.device.ahead = chance.oneOf([0, 0, -5, 5]) * MINUTE
+  ana.device.ahead = chance.oneOf([0, 0, 0, -5, 5, -60, 60]) * MINUTE
   // Only that it began earlier tells it from the next one in the room: it lasts longer than clocks are off.
-  if (isSilent) await wait(10 * MINUTE)
+  if (isSilent) await wait(90 * MINUTE)
   const anas: App[] = [ana]
   if (chance.oneIn(3)) {
     ana.stop()
@@ -242,16 +242,20 @@ const startsAnew = byOne(async ({ phone }) => {
 })
 
 /** Who gets there finds all that was done in the other one. */
-const changesWindow = byOne(async (player) => {
+const changesWindow = byOne(async (player, chance) => {
   const [front, other] = player.apps
   if (!front || !other) return undefined
   await wait(100)
+  expect(other.session?.primaryByRound.me).toEqual(front.session?.primaryByRound.me)
   front.turn?.('background')
   other.turn?.('active')
   player.apps = [other, front]
   player.phone = other
   await wait(100)
-  return 'goes on in the other window'
+  if (chance.oneIn(2)) return 'goes on in the other window'
+  await front.restart()
+  front.turn?.('background')
+  return 'goes on in the other window, and opens the first one anew'
 })
 
 /** The last moment may be lost; what is there then is what happened. */
@@ -357,7 +361,7 @@ playCourses('two linked phones show one battle, and both records say the same of
     [25, changesConnection],
     [5, startsAnew],
     [5, isKilled],
-    [5, changesWindow],
+    [15, changesWindow],
     [1, ends],
     [1, concedes],
     [10, goesOn],
@@ -374,9 +378,10 @@ playCourses('two linked phones show one battle, and both records say the same of
       await wait(5000)
     }
     await wait(120_000)
-    const [ana, bo] = players.map(({ phone, primary }) => {
+    const [ana, bo] = players.map(({ phone, apps, primary }) => {
       const { battles } = phone.store.data.getState()
       expect(battles).toHaveLength(1)
+      for (const { store } of apps) expect(store.data.getState().battles).toEqual(battles)
       expect(sum(battles[0]!.primaryByRound?.me)).toBe(sum(primary))
       return battles[0]!
     }) as [BattleRecord, BattleRecord]

@@ -524,6 +524,22 @@ test('a second window of the device takes what the first one says for no opponen
   expect([bo.session.conceded, window.notices]).toEqual(['opponent', []])
 })
 
+test('a window that has just been opened takes no question of the first one for the opponent’s', async () => {
+  const { channels, ana } = await table()
+  // Nothing else arrives.
+  channels.weather = () => (channels.sent.at(-1)?.event === 'request' ? [1] : [])
+  const window = await createPhone(channels, [lists.ana], wait)
+  ends.push(() => window.stop())
+  window.store.startSession(ana.session)
+  await wait()
+  ana.now.advancePhase()
+  await wait()
+  ana.now.goToPhase('command')
+  await wait()
+  expect(ana.now.outgoingRequest).toBeDefined()
+  expect(window.now.incomingRequest).toBeUndefined()
+})
+
 test('of two windows, the one in front takes what the other phone says, and the other one once its player is back or it is alone', async () => {
   const { channels, ana, bo } = await table()
   const others = activity.length

@@ -104,6 +104,8 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
     }
   }
 
+  const isTheirs = ({ _from, _team, _begun }: Fields) => isOpposing(_from, _team, _begun)
+
   /** Whether the other side leaves. Nothing else may have come from that phone before. */
   function isTheirParting({ _from, last }: Fields): boolean {
     const { _team, _begun } = asRecord(last) ?? {}
@@ -116,20 +118,20 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
     state(payload) {
       if (sentByMe(payload, clientId))
         return logSync('drop: my own state came back (sent before the channel joined)')
-      const isTheirs = isOpposing(payload._from, payload._team, payload._begun)
+      const isOpponent = isTheirs(payload)
       const battle = asText(payload._begun)
-      if (!isTheirs && (!battle || battle === begun)) return
+      if (!isOpponent && (!battle || battle === begun)) return
       const state = normalizeLiveState(payload)
-      if (isTheirs) link.hear(payload._from)
-      if (state && isTheirs) deliver('onState', state, battle)
+      if (isOpponent) link.hear(payload._from)
+      if (state && isOpponent) deliver('onState', state, battle)
       else if (state && battle) deliver('onPartner', state, battle)
     },
-    'want-army'({ _from }) {
-      if (isOpposing(_from)) deliver('onArmyRequest')
+    'want-army'(payload) {
+      if (isTheirs(payload)) deliver('onArmyRequest')
     },
-    army({ _from, army, listAt }) {
-      const shared = isOpposing(_from) && readArmy(army)
-      if (shared) deliver('onArmy', shared, asText(listAt))
+    army(payload) {
+      const shared = isTheirs(payload) && readArmy(payload.army)
+      if (shared) deliver('onArmy', shared, asText(payload.listAt))
     },
     act(payload) {
       const sender = { team: payload._team, from: payload._from }
@@ -158,13 +160,13 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
       deliver('onSolo')
     },
     request(payload) {
-      const request = isOpposing(payload._from) && normalizeChangeRequest(payload)
+      const request = isTheirs(payload) && normalizeChangeRequest(payload)
       if (!request) return
       logSync(`recv: request ${request.kind} (${request.id})`)
       deliver('onRequest', request)
     },
     verdict(payload) {
-      const verdict = isOpposing(payload._from) && normalizeVerdict(payload)
+      const verdict = isTheirs(payload) && normalizeVerdict(payload)
       if (!verdict) return
       logSync(`recv: verdict ${verdict.approved ? 'approved' : 'declined'} (${verdict.id})`)
       deliver('onVerdict', verdict)
@@ -180,7 +182,9 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
     handlers,
     onWant: () => deliver('onStateRequest'),
   })
-  const send = (event: string, payload: object = {}) => link.send(event, { ...payload, _from: clientId })
+  /** Another window of this device may hear nothing else of this one before. */
+  const send = (event: string, payload: object = {}) =>
+    link.send(event, { ...payload, _begun: begun, _from: clientId })
   /** Asking in doubles, an earlier version would take any army that comes for the opponent's: it doesn't know that name. */
   const wireState = ({ listAt, ...state }: LiveState) => ({
     ...state,
