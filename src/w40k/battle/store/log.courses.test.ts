@@ -48,7 +48,11 @@ const ends = somewhere<BattleStore, Table>(({ store }, table) => {
   store.updateSession({ me: { primary: points, secondary: 0, cp: 0 } })
   const id = store.endSession()!
   table.ends.set(id, points)
-  if (!former) table.deleted.delete(id)
+  if (!former) {
+    table.deleted.delete(id)
+    // Who signs in and out while they go on with a battle leaves its notes in the account.
+    table.games.get(id)?.notes.splice(0)
+  }
   score(table, id, points, former?.myScore)
   return `ends against ${session.opponentName} with ${points}`
 })
