@@ -1,6 +1,5 @@
 -- What is typed in hours later, while the phone that tracked the game has no connection, may be some points off: it counted
--- as a game of its own. And a battle that was played after a game on which the two don’t agree is the next one, also where a
--- phone that didn’t know took it for that round’s.
+-- as a game of its own.
 create or replace function rights.fits(game public.event_pairings, p_entry uuid, p_mine int, p_theirs int, p_key text,
   p_battle json, p_meant uuid)
 returns int language plpgsql stable set search_path = '' as $$
@@ -13,6 +12,7 @@ declare
     ((game.p1_report ->> 'p1')::int, (game.p1_report ->> 'p2')::int),
     ((game.p2_report ->> 'p1')::int, (game.p2_report ->> 'p2')::int),
     (game.p1_score, game.p2_score)) as told (first, second));
+  is_meant boolean := coalesce(game.id = p_meant, false);
   is_open boolean := game.result is null and not game.disputed;
   is_tracked boolean := coalesce(game.p1_report ->> 'battle', game.p2_report ->> 'battle') is not null;
   -- Once a result is typed in, the game has ended; nobody knows when.
@@ -22,8 +22,9 @@ begin
     -- The same report, or a correction.
     when own ->> 'battle' = left(p_battle ->> 'id', 64)
       or exists (select from rights.logged_games where pairing_id = game.id and game_key = p_key) then 1
-    -- Who has told of the game tells of the next one, unless a battle is of what its player has typed in.
-    when own is not null and (p_battle is null or own ->> 'battle' is not null) then null
+    -- Who has told of the game tells of the next one, unless a battle is of what its player has typed in, or the two don’t
+    -- agree and have played or tracked it anew.
+    when own is not null and (p_battle is null or own ->> 'battle' is not null) and not (is_meant and game.disputed) then null
     when points_off = 0 then 2
     when is_tracked and late between interval '-30 minutes' and interval '30 minutes' then 3
     -- Typed in from memory, however long after the battle.
@@ -32,7 +33,7 @@ begin
     when late between interval '-30 minutes' and interval '0' and not game.organizer_ruled then 5
     -- Others may type the result in while the player’s tracker is still open. What ends an hour later is the next game;
     -- earlier versions of the app don’t tell when that was.
-    when game.id = p_meant and (is_open or not is_tracked and coalesce(late <= interval '1 hour', true)
+    when is_meant and (is_open or game.disputed or not is_tracked and coalesce(late <= interval '1 hour', true)
       or p_battle ->> 'secondsAgo' is null) then 6
     when own is null and game.stage is null and not game.organizer_ruled
       and late between interval '0' and interval '30 minutes' then 7

@@ -224,8 +224,6 @@ test('phones that were offline tell of a game hours after others have', async ()
   // Bob has typed it in from memory, and Ann’s phone took it for the next round’s.
   await got(bob, () => reportPairingResult(first, 50, 62))
   await got(ann, () => reportPairingResult(second, 60, 50, battle('60:50', 5)))
-  // A game on which the two don’t agree was played: what is meant for its round is the next one.
-  await got(ann, () => reportPairingResult(first, 95, 80, battle('95:80', 0)))
   // When a game ended on which the organizer has ruled is known from the first battle.
   const ruled = await newPairing(event, 3)
   await got(host, () => updatePairing(ruled, { p1Score: 30, p2Score: 20, result: 'p1' }))
@@ -235,7 +233,7 @@ test('phones that were offline tell of a game hours after others have', async ()
   expect(told.sort()).toEqual(
     [
       [first, 60, 62],
-      [second, 95, undefined],
+      [second, undefined, undefined],
       [ruled, 30, 30],
     ].sort(),
   )

@@ -145,11 +145,14 @@ const sitDown: Move<League> = async (league, chance) => {
   const game: Game = { number, sides: [first, second], trackers: [] }
   const roomCode = chance.oneIn(3) ? `${id}${number}` : undefined
   const trackers = roomCode ? game.sides : chance.oneOf([[], [first], [first, second]])
+  const { pairings } = await pageFor(league.code)
   for (const name of trackers) {
     const device = chance.oneOf(devices.filter(({ owner }) => owner === name))
     await look(league, device)
     const rounds = unplayedRoundsOf(device.page.pairings, entries[name])
     const opponent = pickEventOpponent(entries[name === first ? second : first], rounds)
+    // Offline, they may not know that the two disagree on that round: it would count as this game, as if tracked anew.
+    if (pairings.some(({ id, disputed }) => disputed && id === opponent.eventPairingId)) return
     game.trackers.push({ device, link: { eventId: id, roomCode, ...opponent } })
   }
   games.push(game)

@@ -63,8 +63,7 @@ export function EventSection() {
   const { isGone, entrants } = useEntrants(eventId)
   const { others, unplayed, open } = entrants ?? NOBODY
   const opponent = others.find(({ id }) => id === eventOpponentId)
-  // What two players of a league don't agree on was played: the next battle is another game.
-  const game = open?.find(({ id, disputed }) => id === eventPairingId && !(disputed && eventOpponentId))
+  const game = open?.find(({ id }) => id === eventPairingId)
 
   // The game may have been reported since the link was made: the next battle is another one.
   const isStale = eventPairingId !== undefined && open !== undefined && !game
