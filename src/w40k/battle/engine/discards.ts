@@ -172,7 +172,7 @@ function swapSecondary(battle: Battle, name: string, asked?: Side, options: Swap
 }
 
 /** Declines the swap that a drawn card offers. */
-function keepSecondary(battle: Battle, name: string, asked?: Side): Change {
+export function keepSecondary(battle: Battle, name: string, asked?: Side): Change {
   const { secondaryEvents } = battle.session
   const side = cardSide(battle, asked)
   const card = secondaryEvents.find(
@@ -254,7 +254,6 @@ export const discardOperations = {
   undiscardSecondary,
   newOrders,
   swapSecondary,
-  keepSecondary,
 }
 
 export const discardViews = {

@@ -9,6 +9,7 @@ import type { RowPriorities } from '../rules/rows/rowPriorities'
 import type { BattleStore } from '../store/battleStore'
 import { type Battle, type Change, isLinked, NO_SESSION } from './battle'
 import { randomCard, recordDraw } from './cards'
+import { keepSecondary } from './discards'
 import { OPERATIONS, VIEWS } from './features'
 import { answeredThere, type BattleLink, closedLink, IDLE_LINK } from './link'
 import { type Outcome, PROPOSALS, type Proposal, withLater } from './proposals'
@@ -78,6 +79,9 @@ function actionsOf(store: BattleStore, battle: () => Battle, notify: Surrounding
     /** Notes that a scoring form has been answered, also where it gave nothing. */
     noteAnswer: (form: string): void =>
       store.updateSession(({ ticks }) => ({ ticks: { [form]: {}, ...ticks } }), false),
+    /** Declines the swap that a drawn card offers. */
+    keepSecondary: (name: string, side?: Side): void =>
+      store.updateSession(() => keepSecondary(battle(), name, side), false),
     /** All that fell due while the tracker was closed has been asked for. */
     noteAsked: (): void => store.updateSession({ unaskedFrom: undefined }, false),
     reconnect: () => battle().link.reconnect(),

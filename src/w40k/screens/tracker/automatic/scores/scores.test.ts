@@ -803,9 +803,7 @@ test('cards drawn at the table are asked for once a turn; a swap that is put awa
 
   // The undo goes past the answer.
   await game.tap(() => game.engine.undoLast())
-  expect(await game.sheet()).toBeNull()
-  await game.tap(() => game.engine.undoLast())
-  expect(game.session.secondaries).toEqual(['Outflank'])
+  expect([await game.sheet(), game.session.secondaries]).toEqual([null, ['Outflank']])
 })
 
 /** What is ticked on each sheet, in the order in which they have to come. */
