@@ -159,6 +159,7 @@ function scoreSecondary(
     cards.find(({ roundScored }) => roundScored === undefined) ??
     (scoresOnce ? cards[0] : undefined)
   const before = known?.roundScored ?? round
+  const isThere = known?.roundScored === round && known.points === points
   const score = { roundScored: round, points }
   const next = known
     ? changeEvent(events, known, score)
@@ -171,7 +172,7 @@ function scoreSecondary(
   return {
     ...scoredPatch(session, side, next, [
       ...(before === round ? [] : [removal(name, before)]),
-      { reason: name, vp: points, round },
+      ...(isThere ? [] : [{ reason: name, vp: points, round }]),
     ]),
     ticks: ticksWith(left, card, ticks, ended),
     ...(mode === 'tactical' && handPatch(side, hand)),

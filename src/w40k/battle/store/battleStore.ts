@@ -11,7 +11,7 @@ import { stampAfter } from '@/sync/times'
 import type { Roster } from '@/w40k/lists/records'
 import type { BattleRecord, BattleSession, SessionPatch } from '../records'
 import { finalScores } from '../rules/results'
-import { applySessionPatch, type SessionChange } from '../rules/sessionPatch'
+import { applySessionPatch, isSame, type SessionChange } from '../rules/sessionPatch'
 import {
   correctedScores,
   genBattleId,
@@ -41,6 +41,10 @@ const settlesScores = (patch: Partial<BattleRecord>): boolean =>
 
 const isNewNote = ({ notes }: BattleRecord, patch: Partial<BattleRecord>): boolean =>
   'notes' in patch && patch.notes !== notes
+
+/** What players see of the battle: the rest only their sheets of scores remember. */
+const looksOf = (session: BattleSession | null) =>
+  session && withFields(session, { ticks: undefined, windowPoints: undefined, primaryEntered: undefined })
 
 /** The battle log of the present user and the battle that is being played. */
 export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRecord> = battleCloud) {
@@ -153,7 +157,14 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     /** The same change for each unfinished battle that waits. */
     updateWaiting: (change: SessionChange) =>
       running.updateWaiting((session) => applySessionPatch(session, change)),
-    undoSession: running.undo,
+    /** Back to where players saw another battle: whoever has only confirmed a score takes back what was before. */
+    undoSession(): boolean {
+      const now = () => looksOf(running.data.getState().session)
+      const before = now()
+      const isBack = running.undo()
+      while (isSame(before, now()) && running.undo());
+      return isBack
+    },
     endSession,
     /** Whether the battle of this record can be gone on with. */
     canReopen: (id: string): boolean => running.data.getState().session === null && ended.get()?.id === id,

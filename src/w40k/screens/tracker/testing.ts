@@ -166,12 +166,21 @@ function recall(table: ScoreTable) {
   table.entries = known
 }
 
+/** What players see of the battle: the rest only their sheets of scores remember. */
+function onPage({ windows }: ScoreTable) {
+  const { ticks, windowPoints, primaryEntered, ...shown } = windows[0]!.session
+  return shown
+}
+
 const takeBack: Move<ScoreTable> = async (table, chance) => {
   const { flow, engine } = table.windows[0]!
   if (!engine.canUndo) return
+  const before = onPage(table)
   if (isByHand(table)) engine.undoLast()
   else undo(flow, engine)
   await vi.advanceTimersByTimeAsync(1)
+  // Whatever came before is gone once there is nothing left to take back.
+  if (table.windows[0]!.engine.canUndo) expect(onPage(table)).not.toEqual(before)
   recall(table)
   return settle(table, chance, 'Undo')
 }
