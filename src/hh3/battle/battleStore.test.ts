@@ -416,7 +416,7 @@ test('a step from which the other phone has moved on stays', async () => {
   expect(lines(one.session)).toEqual(lines(before))
 })
 
-test('the way back leads past what the other player has taken back, and past turns once the battle is over', async () => {
+test('the way back leads past what the other player has taken back, but past no turn, also at the verdict', async () => {
   const { one, two } = await linked()
   const [score, takeBack] = [scoreSecondaryOf, takeBackSecondary].map((change) =>
     change(TEST_PACK, 0, 'giantKiller', 'Wolves'),
@@ -429,10 +429,14 @@ test('the way back leads past what the other player has taken back, and past tur
   one.store.undo()
   expect(one.session.mission).toMatchObject({ vp: [0, 0], control: { m1: null, m2: 1 } })
   await step(one, endEarly)
+  await wait(1000)
+  expect(two.state.canUndo).toBe(false)
   one.store.end('record')
   await wait(1000)
+  expect(two.state.canUndo).toBe(false)
+  await step(two, setMarkerControl('m3', 1))
   two.store.undo()
-  expect(two.session).toMatchObject({ turn: { step: 1, over: true }, mission: { control: { m2: null } } })
+  expect(two.session.mission.control).toMatchObject({ m2: 1, m3: null })
 })
 
 test('what a player has taken back stays once the other one has done it anew', async () => {

@@ -24,12 +24,9 @@ export function wayBack({ session: now, past }: HH3Way): HH3Way | undefined {
     return { session: withFields(before, Object.fromEntries(fixed)), past: rest }
   }
   const way = { session: now, past: heardFrom(rest, before) }
-  const passes = !isSame(before.turn, after.turn)
-  // In a battle that is over, the turns before stay as they were played.
-  if (passes && now.turn.over && !after.turn.over) return wayBack(way)
   const session = takeBack(now, stepOf(before, after))
-  // The other phone has moved on from there.
-  if (!session && passes && !after.turn.over) return
+  // The other phone has moved on from there, be it to the end of the battle.
+  if (!session && !after.turn.over && !isSame(before.turn, after.turn)) return
   // Where nothing is left of the step, it's the one before that the player means.
   return session && session !== now ? { ...way, session } : wayBack(way)
 }
