@@ -188,6 +188,12 @@ async function linked() {
   return { channels, one, two, code }
 }
 
+/** Another window has changed the battle. */
+async function tellWindows(): Promise<void> {
+  for (const hear of windows) hear({ store: 'quorvel.hh3battle', identity: ANON })
+  await wait()
+}
+
 const sent = (channels: ReturnType<typeof createChannels>) =>
   channels.sent.filter(({ event }) => event === 'hh3state').length
 
@@ -535,6 +541,19 @@ test('a watcher sees each change, makes none, and keeps nothing', async () => {
   expect(watcher.state).toMatchObject({ session: null, hydrated: true, link: null })
 })
 
+test('who watches goes on doing so beside another window of the app', async () => {
+  const { channels, one, code } = await linked()
+  const watcher = phone(channels)
+  const second = phone(channels, watcher.storage)
+  await wait()
+  watcher.store.joinLink(code, 'watch')
+  await wait(2000)
+  await tellWindows()
+  await tellWindows()
+  expect(watcher.session).toEqual(one.session)
+  expect(second.session).toBeNull()
+})
+
 test('one phone holds a side, and another one that comes for it watches', async () => {
   const { channels, one, two, code } = await linked()
   const [mate, friend] = [phone(channels), phone(channels)]
@@ -616,8 +635,7 @@ test('who ends the battle in a window that was open before the phones were linke
   begin(one.store)
   two.store.joinLink(one.store.createLink(), 1)
   await wait(2000)
-  for (const hear of windows) hear({ store: 'quorvel.hh3battle', identity: ANON })
-  await wait()
+  await tellWindows()
   second.store.end()
   await wait(2000)
   expect(two.state.endedByOther).toBe(true)
