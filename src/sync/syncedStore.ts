@@ -170,6 +170,19 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
     },
     /** Hears each time that the items are as the cloud has them. */
     onPulled: pulled.on,
+    /** Runs something once this device has read what others have done by now; signed out, at once. */
+    afterPull(run: () => void): void {
+      if (!user) {
+        run()
+        return
+      }
+      const { identity } = data.getState()
+      const end = pulled.on(() => {
+        end()
+        if (data.getState().identity === identity) run()
+      })
+      if (runner.isSynced(user)) runner.again()
+    },
     /** Looks every few seconds whether another device has changed the item; returns the function that ends it. */
     watch: (id: string): (() => void) =>
       runner.watch(async (userId) => {
@@ -200,6 +213,7 @@ export function createSyncedStore<T extends SyncedItem, Extra extends string>(
       link.setUser(userId)
     },
     onPulled: link.onPulled,
+    afterPull: link.afterPull,
     watch: link.watch,
     stop(): void {
       link.stop()

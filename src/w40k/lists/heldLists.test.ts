@@ -14,14 +14,21 @@ const at = (clock: string) => vi.setSystemTime(new Date(`2026-03-01T${clock}:00.
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-test('a list that an event holds stays as it was handed in; what a device without a connection makes of it is kept apart', async () => {
+const registration = { eventId: 'e', event: 'Open', locked: true, armyName: 'Host', factionId: null }
+
+/** Both have the list. */
+async function begin() {
   at('10:00')
   const { apps } = await account.begin(CALM)
   const [phone, tablet] = apps as [(typeof apps)[number], (typeof apps)[number]]
   phone.store.change({ items: [list([], { id: 'i', name: 'Host' })] })
   for (const app of [phone, tablet]) await sync(app)
+  return { apps, phone, tablet }
+}
+
+test('a list that an event holds stays as it was handed in; what a device without a connection makes of it is kept apart', async () => {
+  const { apps, phone, tablet } = await begin()
   tablet.device.isOnline = false
-  const registration = { eventId: 'e', event: 'Open', locked: true, armyName: 'Host', factionId: null }
   phone.store.syncSubmissions([registration])
   await sync(phone)
   at('10:20')
@@ -35,5 +42,22 @@ test('a list that an event holds stays as it was handed in; what a device withou
     expect(apart).toMatchObject({ name: 'Host (from another device)', notes: 'changed' })
     expect(apart?.locked).toBeUndefined()
   }
+  account.clear({ apps })
+})
+
+test('a list that was edited after its event stays so, also where another device hears of the end before it has read the list', async () => {
+  const { apps, phone, tablet } = await begin()
+  phone.store.syncSubmissions([registration])
+  for (const app of [phone, tablet]) await sync(app)
+  at('10:10')
+  phone.store.syncSubmissions([])
+  await sync(phone)
+  phone.store.setNotes('i', 'for the next one')
+  await sync(phone)
+  at('10:20')
+  tablet.store.syncSubmissions([])
+  for (const app of [tablet, phone]) await sync(app)
+  for (const { store } of [phone, tablet])
+    expect(store.data.getState().items).toMatchObject([{ id: 'i', notes: 'for the next one' }])
   account.clear({ apps })
 })

@@ -138,10 +138,13 @@ export function listOperations(store: ListStore) {
       replace(id, (roster, time) => stampEdit(next(roster), time))
     },
     syncSubmissions(registrations: readonly Registration[], events?: readonly string[]) {
-      const { items } = data.getState()
-      change({
-        items: applySubmissions(items, registrations, { time: new Date().toISOString(), events }),
-      })
+      const marked = () => {
+        const time = new Date().toISOString()
+        return applySubmissions(data.getState().items, registrations, { time, events })
+      }
+      if (marked() === data.getState().items) return
+      // What another device has edited meanwhile would give way to an older version that is only marked anew.
+      store.afterPull(() => change({ items: marked() }))
     },
     /** Stores the disposition that follows from the detachments. */
     settleDisposition(id: string, settled: DispositionChange) {
