@@ -40,7 +40,7 @@ const begins = somewhere<BattleStore, Table>(({ store }, table) => {
   return `begins against ${opponentName}`
 })
 
-const ends = somewhere<BattleStore, Table>(({ store }, table) => {
+const ends = somewhere<BattleStore, Table>(({ store, device }, table) => {
   const { session } = store.data.getState()
   if (!session) return
   const points = ++table.entries
@@ -49,7 +49,8 @@ const ends = somewhere<BattleStore, Table>(({ store }, table) => {
   const id = store.endSession()!
   table.ends.set(id, points)
   if (!former) {
-    table.deleted.delete(id)
+    // Where its record was deleted meanwhile, the later one counts, by the clocks of both devices.
+    if (table.apps.every((other) => other.device.clock <= device.clock)) table.deleted.delete(id)
     // Who signs in and out while they go on with a battle leaves its notes in the account.
     table.games.get(id)?.notes.splice(0)
   }
