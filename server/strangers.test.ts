@@ -274,6 +274,14 @@ test('who tries the codes of other rooms has to stop; nobody else is held up', a
   for (const { socket } of [stranger, phone]) socket.terminate()
 })
 
+test('a request hears of 200 linked games at the most, however it lists their keys', async () => {
+  await server.db.exec(`insert into public.game_claims (game_key, claim_a, created_at)
+    select 'room:' || n, '{}', now() from generate_series(0, 200) n`)
+  const keys = Array.from({ length: 6000 }, (_, n) => `room:${n}`)
+  const { data } = await connect(server).rpc('game_claims_of', { in_keys: [keys] })
+  expect(data).toHaveLength(200)
+})
+
 test('60 phones of one address follow an event and play in it, also when all come back at once', async () => {
   const club = newCaller()
   const answers = new Set<unknown>()
