@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { isReportedAs } from '../handReports'
 import type { Event } from '../records'
 import { STALE_WRITE } from './answers'
@@ -20,6 +20,7 @@ import { by, got, type Player, refused, startPlayers } from './testing'
 vi.mock('@/backend/client', async () => (await import('./testing')).backendOfPlayers)
 
 const { host, ann, bob, eve } = startPlayers('host', 'ann', 'bob', 'eve')
+afterEach(() => vi.useRealTimers())
 
 /** A running event with an entry for Ann and one for Bob. */
 async function newEvent(more: Partial<NewEvent> = {}) {
@@ -213,6 +214,48 @@ test('a league game is one game where its result is typed in while a tracker is 
     ].sort(),
   )
 })
+
+test.each<[string, (round: string) => Promise<unknown>]>([
+  [
+    'the opponent’s tracker',
+    (round) => got(bob, () => reportPairingResult(round, 50, 60, { ...BATTLE, result: 'loss' })),
+  ],
+  ['the opponent', (round) => got(bob, () => reportPairingResult(round, 50, 60))],
+  [
+    'the organizer',
+    (round) => got(host, () => updatePairing(round, { p1Score: 60, p2Score: 50, result: 'p1' })),
+  ],
+])(
+  'a league game of which %s has told counts once, however late the player closes the tracker',
+  async (_, tell) => {
+    vi.useFakeTimers({ toFake: ['Date'] })
+    const event = await newEvent()
+    const pass = (hours: number) => vi.setSystemTime(Date.now() + hours * 3_600_000)
+    const track = async (round: string, mine: number, hoursOpen: number) => {
+      const startedAt = new Date().toISOString()
+      pass(hoursOpen)
+      const battle = { ...BATTLE, id: round, startedAt, createdAt: new Date().toISOString() }
+      await got(ann, () => reportPairingResult(round, mine, 50, battle))
+    }
+    const first = await newPairing(event)
+    pass(3)
+    await tell(first)
+    pass(-3)
+    await track(first, 62, 5)
+    expect(await games(event.id)).toMatchObject([{ id: first, p1Report: { p1: 62 } }])
+    // Rounds later, the two may play to the scores of a game of which only the opponent has told.
+    const second = await newPairing(event, 2)
+    await tell(second)
+    pass(100)
+    const third = await newPairing(event, 3)
+    await track(third, 60, 3)
+    expect((await games(event.id)).map(({ id, p1Report }) => [id, p1Report?.p1])).toEqual([
+      [first, 62],
+      [second, undefined],
+      [third, 60],
+    ])
+  },
+)
 
 test('phones that were offline tell of a game hours after others have', async () => {
   const event = await newEvent()

@@ -15,7 +15,8 @@ import { attempt, type EventResult, missingColumn, touched } from './answers'
 /** What the service keeps of a tracked battle, from its player's side. */
 export interface ReportedBattle {
   id: string
-  /** When it ended. */
+  /** When it was begun, and when it ended. */
+  startedAt?: string
   createdAt?: string
   result: GameResult
   myFactionId: string
@@ -24,13 +25,15 @@ export interface ReportedBattle {
 }
 
 /** By this phone's clock, whatever time it shows. */
-const secondsSince = (time: string): number => Math.max(0, Math.ceil((Date.now() - Date.parse(time)) / 1000))
+const secondsFrom = (time = '', to = new Date().toISOString()): number =>
+  Math.max(0, Math.ceil((Date.parse(to) - Date.parse(time)) / 1000))
 
 const told = (battle?: ReportedBattle) =>
   battle
     ? {
         id: battle.id,
-        secondsAgo: battle.createdAt && secondsSince(battle.createdAt),
+        secondsAgo: secondsFrom(battle.createdAt),
+        secondsPlayed: secondsFrom(battle.startedAt, battle.createdAt),
         result: battle.result,
         myFactionId: battle.myFactionId,
         opponentFactionId: battle.opponentFactionId,

@@ -334,6 +334,8 @@ export interface BattleRecord extends EventTags {
   /** Local calendar dates: when it ended, or as entered, and when it began. */
   date: string
   startedOn?: string
+  /** When a tracked battle was begun. */
+  startedAt?: string
   createdAt: string
   updatedAt: string
 

@@ -74,6 +74,7 @@ export function recordFromSession(session: BattleSession): NewRecord {
   return {
     date: todayISO(),
     startedOn: /^\d{4}-\d{2}-\d{2}$/.test(startedOn) ? startedOn : undefined,
+    startedAt: session.startedAt || undefined,
 
     myName: doubles
       ? teamLabel([session.myName || tr('You'), session.myPartnerName], tr('You'))

@@ -85,6 +85,7 @@ const timeIn = (minutes: number, from = Date.now()) => new Date(from + minutes *
 /** As if the time now were that of the device’s clock. */
 const seenBy = ({ clock }: Device, battle: BattleRecord): BattleRecord => ({
   ...battle,
+  startedAt: timeIn(-clock, Date.parse(battle.startedAt!)),
   createdAt: timeIn(-clock, Date.parse(battle.createdAt)),
 })
 
@@ -153,7 +154,8 @@ const sitDown: Move<League> = async (league, chance) => {
     const opponent = pickEventOpponent(entries[name === first ? second : first], rounds)
     // Offline, they may not know that the two disagree on that round: it would count as this game, as if tracked anew.
     if (pairings.some(({ id, disputed }) => disputed && id === opponent.eventPairingId)) return
-    game.trackers.push({ device, link: { eventId: id, roomCode, ...opponent } })
+    const startedAt = timeIn(device.clock)
+    game.trackers.push({ device, link: { eventId: id, startedAt, roomCode, ...opponent } })
   }
   games.push(game)
   return `${first} and ${second} sit down to game ${number}, tracked by ${trackers.join(' and ') || 'nobody'}`
@@ -177,8 +179,10 @@ const finish: Move<League> = async (league, chance) => {
   game.scores = scoresOf(game, chance)
   game.isTold = game.trackers.length > 0
   const typed = await typeAtTable(league, game, chance)
+  let isHeardOf = typed !== undefined
   for (const [at, { device, link }] of game.trackers.entries()) {
-    pass(chance.below(15))
+    // Once somebody has told of the game, the other tracker may stay open for long.
+    pass(isHeardOf && chance.oneIn(4) ? 80 : chance.below(15))
     // Of two who count by themselves one may have lost a point.
     // If a round was paired while they played, only equal scores tell that a result typed in for it is of this game.
     const isKnown = at > 0 || (typed && (typed.stage && typed.id) === link.eventPairingId)
@@ -198,7 +202,9 @@ const finish: Move<League> = async (league, chance) => {
     } as BattleRecord
     // Killed at that moment, the app may have told of it, and hears no answer.
     const isKilled = device.line === 'good' && chance.oneIn(8)
-    await keep(league, device, battle, isKilled ? chance.oneOf<Line>(['none', 'deaf']) : device.line)
+    const over = isKilled ? chance.oneOf<Line>(['none', 'deaf']) : device.line
+    await keep(league, device, battle, over)
+    isHeardOf ||= over !== 'none'
   }
   return `game ${game.number} ends ${game.scores.join(':')}`
 }
@@ -239,8 +245,8 @@ const correctLog: Move<League> = async (league, chance) => {
 /** A player types in a game of which the event doesn't know, or corrects one. */
 const typeIn: Move<League> = async (league, chance) => {
   const device = chance.oneOf(league.devices)
-  const own = league.games.filter(({ sides }) => sides.includes(device.owner))
-  if (!own.length || own.some(({ scores }) => !scores)) return
+  const own = league.games.filter(({ sides, scores }) => scores && sides.includes(device.owner))
+  if (!own.length) return
   // What is typed in within half an hour of a game’s end is taken for its result.
   pass(30)
   return await typeResult(league, device, chance.oneOf(own), chance)
