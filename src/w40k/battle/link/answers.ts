@@ -1,17 +1,16 @@
 import { flip } from '@/battle/sides'
 import { phrase, sayEnglish } from '@/i18n/phrase'
 import type { Battle } from '../engine/battle'
-import type { BattleChangeRequest, SetupWire, Verdict } from '../engine/link'
+import type { BattleChangeRequest, Verdict } from '../engine/link'
 import type { Outcome } from '../engine/proposals'
 import { turnOrderEditable, withSetup } from '../engine/setupChange'
 import { moveTo } from '../engine/turns'
-import type { BattleSession, SessionPatch } from '../records'
+import type { SessionPatch } from '../records'
 import { highWaterOf, markAt, positionIndex } from '../rules/positions'
 import { positionPhrase } from '../rules/rows/phaseTexts'
 import { applySessionPatch } from '../rules/sessionPatch'
 import { isSameTurn, openedUpTo } from './adopt'
 import { setupFromWire } from './setupWire'
-import { isCorrected } from './snapshot'
 
 /** This player answers what the other one asks. */
 
@@ -52,17 +51,8 @@ export function requestOutcome(battle: Battle, request: BattleChangeRequest): Ou
   return { patch: withSetup(battle, change, note) }
 }
 
-/** What their side plays now, and with it the missions. */
-function missionsAgain(session: BattleSession, { mine = {} }: SetupWire): SessionPatch {
-  const { disposition, primaryMission, opponentPrimaryMission } = mine
-  const told = { disposition, primaryMission, opponentPrimaryMission }
-  const { opponentArmy: _, ...missions } = setupFromWire(session, { mine: told })
-  return missions
-}
-
-/** What was approved, once more: before the other phone heard of the answer, its state may have led this one away from it. */
-export function approveAgain({ session }: Battle, { position, setup }: BattleChangeRequest): SessionPatch {
-  if (setup) return isCorrected(session) ? {} : missionsAgain(session, setup)
+/** Back to an approved position: before the other phone heard of the answer, its state may have led this one on. */
+export function stepAgain({ session }: Battle, { position }: BattleChangeRequest): SessionPatch {
   const target = position && { ...position, activeTurn: flip(position.activeTurn) }
   // Once its turn is over here, the other phone plays it to its end alone.
   return target && isSameTurn(target, session) ? { ...target, ...markAt(highWaterOf(session)) } : {}

@@ -357,8 +357,9 @@ test('the other side begins after all, once both players want it', async () => {
 })
 
 test('what the other player has agreed to stays with both, though the answer takes its time', async () => {
-  const { channels, ana, bo } = await table()
-  ana.now.changeSetup({ patch: { pointsLimit: 1000 }, list: lists.ana })
+  const { channels, ana, bo } = await table({ myDisposition: 'Take and Hold' })
+  const patch = { pointsLimit: 1000, myDisposition: 'Reconnaissance' }
+  ana.now.changeSetup({ patch, list: lists.ana })
   await wait()
   channels.weather = () => [500]
   bo.now.answerRequest(true)
@@ -367,7 +368,8 @@ test('what the other player has agreed to stays with both, though the answer tak
     await wait()
   }
   await wait(2000)
-  expect([ana.session.pointsLimit, bo.session.pointsLimit]).toEqual([1000, 1000])
+  expect(ana.session).toMatchObject(patch)
+  expect(bo.session).toMatchObject({ pointsLimit: 1000, opponentDisposition: 'Reconnaissance' })
   expect([...ana.notices, ...bo.notices]).toEqual([])
 })
 

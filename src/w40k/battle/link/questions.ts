@@ -5,7 +5,7 @@ import type { RunningEngine } from '../engine/engine'
 import type { BattleChangeRequest, BattleLink, Verdict } from '../engine/link'
 import type { BattleStore } from '../store/battleStore'
 import { isSameTurn } from './adopt'
-import { approveAgain, requestOutcome, verdictOn } from './answers'
+import { requestOutcome, stepAgain, verdictOn } from './answers'
 import { normalizeChangeRequest } from './readers'
 import { lateVerdict } from './turnOrder'
 
@@ -58,7 +58,7 @@ export function createQuestions(
         return
       }
       // A message can come twice, and an answer get lost; what was answered stays answered.
-      if (verdict.approved) engine.carryOut((battle) => ({ patch: approveAgain(battle, request) }))
+      if (verdict.approved) engine.carryOut((battle) => ({ patch: stepAgain(battle, request) }))
       say.verdict(verdict)
     },
     answerRequest(approved: boolean): void {
