@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { SOUND } from '@/battle/testing/channels'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { rosterToShared } from '@/w40k/sharing/sharedArmy'
 import { IDLE_LINK } from '../engine/link'
 import { openBattle } from '../engine/opening'
 import type { BattleRecord, BattleSession } from '../records'
@@ -775,6 +776,27 @@ test('a list that is edited while it is played comes to the other phone, where t
   bo.setLists([{ ...lists.bo, name: 'Edited', updatedAt: new Date().toISOString() }])
   await wait()
   expect(ana.session.opponentArmy).toMatchObject({ name: 'Edited', detachments })
+})
+
+test.each<[string, Partial<BattleSession>]>([
+  ['in doubles, where another one is known for it', { doubles: true, opponentArmy: rosterToShared(newList) }],
+  ['where their app is opened anew, and hasn’t read it yet', {}],
+])('their list is asked for no more once it has come, %s', async (_, fields) => {
+  const { channels, bo } = await table(fields)
+  const units = [...lists.bo.units, { ...lists.bo.units[0]!, uid: 'more' }]
+  const edited = { ...lists.bo, units, updatedAt: new Date().toISOString() }
+  bo.setLists([edited])
+  await wait()
+  await bo.store.saved()
+  bo.stop()
+  const again = await createPhone(channels, [], wait, bo.device)
+  ends.push(again.stop)
+  await wait()
+  again.setLists([edited])
+  await wait(10_000)
+  const said = channels.sent.length
+  await wait(10_000)
+  expect(channels.sent.slice(said).filter(({ event }) => event !== 'here')).toEqual([])
 })
 
 test('an answer to their card goes with the card', async () => {

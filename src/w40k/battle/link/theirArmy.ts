@@ -49,20 +49,28 @@ export function createTheirArmy(store: BattleStore, ask: () => void) {
     asking = undefined
   }
 
+  function forget(): void {
+    stopAsking()
+    wanted = ''
+  }
+
   return {
     compare(state: LiveState): void {
       const { session } = store.data.getState()
       const named = state.listAt ?? String(state.units)
-      if (!session || !isLinked(session) || isArmyOf(state, session) || named === wanted) return
-      stopAsking()
-      wanted = named
-      asking = setInterval(ask, ASK_AGAIN_MS)
-      ask()
+      if (!session || !isLinked(session) || isArmyOf(state, session)) forget()
+      else if (named !== wanted) {
+        stopAsking()
+        wanted = named
+        asking = setInterval(ask, ASK_AGAIN_MS)
+        ask()
+      }
     },
     take(army: SharedArmy, listAt?: string): void {
       const { doubles, opponentArmy } = store.data.getState().session ?? {}
       if (doubles && (listAt === undefined || army.listId !== opponentArmy?.listId)) {
-        // Who only watches tells of their list unasked.
+        // Who only watches tells of their list unasked. That of the tracker may be another one than this phone knows.
+        if (listAt === wanted) stopAsking()
         store.updateSession((session) => taken(session, army), false)
         return
       }
@@ -71,9 +79,6 @@ export function createTheirArmy(store: BattleStore, ask: () => void) {
       if (listAt === undefined || listAt >= wanted) stopAsking()
       store.updateSession((session) => ({ ...taken(session, army), opponentListAt: listAt }), false)
     },
-    forget(): void {
-      stopAsking()
-      wanted = ''
-    },
+    forget,
   }
 }
