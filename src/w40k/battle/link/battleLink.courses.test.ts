@@ -8,7 +8,7 @@ import type { BattleRecord, BattleSession } from '../records'
 import { createTable, lists, newList, type Phone, sideOf } from './testing'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
-vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
+vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
 // A spy would keep every line.
 console.log = () => {}
 
@@ -21,16 +21,19 @@ interface App extends Phone {
 
 const openings = await inTwoWindows(async () => {
   const listeners = new Set<(to: string) => void>()
+  let activity = 'active'
   const onAppActivity = (listener: (to: string) => void) => {
     listeners.add(listener)
     return () => listeners.delete(listener)
   }
-  vi.doMock('@/platform/appState', () => ({ onAppActivity }))
+  vi.doMock('@/platform/appState', () => ({ onAppActivity, appActivity: () => activity }))
   const { createPhone } = await import('./testing')
   return async (...args: Parameters<typeof createPhone>): Promise<App> => {
     // Those of the last course.
     listeners.clear()
+    activity = 'active'
     const turn = (to: string) => {
+      activity = to
       for (const listener of listeners) listener(to)
     }
     return Object.assign(await createPhone(...args), { turn })
@@ -254,7 +257,6 @@ const changesWindow = byOne(async (player, chance) => {
   await wait(100)
   if (chance.oneIn(2)) return 'goes on in the other window'
   await front.restart()
-  front.turn?.('background')
   return 'goes on in the other window, and opens the first one anew'
 })
 

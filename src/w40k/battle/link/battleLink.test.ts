@@ -12,10 +12,11 @@ import { teamActionPatch } from './teamActions'
 import { createPhone, createTable, lists, newList, type Phone, sideOf } from './testing'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
-const activity = vi.hoisted(() => [] as ((activity: string) => void)[])
+const activity = vi.hoisted(() => ({ now: 'active', listeners: [] as ((activity: string) => void)[] }))
 vi.mock('@/platform/appState', () => ({
+  appActivity: () => activity.now,
   onAppActivity(listener: (activity: string) => void) {
-    activity.push(listener)
+    activity.listeners.push(listener)
     return () => {}
   },
 }))
@@ -545,16 +546,17 @@ test('a window that has just been opened takes no question of the first one for 
 
 test('of two windows, the one in front takes what the other phone says, and the other one once its player is back or it is alone', async () => {
   const { channels, ana, bo } = await table()
-  const others = activity.length
+  const others = activity.listeners.length
+  activity.now = 'background'
   const window = await createPhone(channels, [lists.ana], wait)
+  activity.now = 'active'
   ends.push(() => window.stop())
   window.store.startSession(ana.session)
   await wait()
   const turnTo = (to: string) => {
-    for (const listener of activity.slice(others)) listener(to)
+    for (const listener of activity.listeners.slice(others)) listener(to)
   }
   const seen = () => [ana, window].map(({ session }) => session.opponent.primary)
-  turnTo('background')
   bo.now.scorePrimary(5)
   await wait()
   expect(seen()).toEqual([5, 0])
@@ -572,7 +574,7 @@ test('of two windows, the one in front takes what the other phone says, and the 
 
 test('an answer that came while the app was in the background is heard once it is back', async () => {
   const { channels, ana, bo } = await table()
-  const others = activity.length
+  const others = activity.listeners.length
   await ana.restart()
   ana.now.advancePhase()
   ana.now.goToPhase('command')
@@ -581,7 +583,7 @@ test('an answer that came while the app was in the background is heard once it i
   bo.now.answerRequest(true)
   await wait()
   channels.weather = SOUND
-  for (const listener of activity.slice(others)) listener('active')
+  for (const listener of activity.listeners.slice(others)) listener('active')
   await wait()
   expect([ana.now.outgoingRequest, place(ana.session)]).toEqual([undefined, '1 me command'])
 })

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla'
 import type { Channels } from '@/battle/channel'
 import { syncLog } from '@/battle/syncLog'
-import { onAppActivity } from '@/platform/appState'
+import { appActivity, onAppActivity } from '@/platform/appState'
 import type { TextStore } from '@/platform/textStore'
 import { isLinked } from '../engine/battle'
 import { armyToTell } from '../engine/choices'
@@ -179,6 +179,8 @@ export function createBattleLink(
     syncLog.subscribe((log) => link.setState({ log })),
     link.subscribe((now) => engine.surround({ link: now })),
   ]
+  // A browser also opens windows behind the one in front.
+  sync.setInFront(appActivity() !== 'background')
   const { propose, clearOutgoing } = questions
   link.setState({
     propose,

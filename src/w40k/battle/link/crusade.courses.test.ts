@@ -8,7 +8,7 @@ import { myList } from '../testing'
 import { createTable, type Phone } from './testing'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
-vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
+vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
 // A spy would keep every line.
 console.log = () => {}
 

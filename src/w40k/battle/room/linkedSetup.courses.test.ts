@@ -8,7 +8,7 @@ import { ANSWER_WAIT_MS, beginAnywayOffered } from './proposals'
 import { createFour, createPair, listOf, type SetupPhone } from './testing'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
-vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
+vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
 vi.mock('@/platform/windows', () => ({ onOtherWindow: () => () => {}, tellOtherWindows: () => {} }))
 vi.spyOn(console, 'log').mockReturnValue()
 

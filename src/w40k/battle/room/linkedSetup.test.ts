@@ -37,7 +37,10 @@ vi.mock('@/platform/windows', () => ({
   onOtherWindow: hearing(heard.windows),
   tellOtherWindows: (message: unknown) => Object.assign(heard, { told: message }),
 }))
-vi.mock('@/platform/appState', () => ({ onAppActivity: hearing(heard.activity) }))
+vi.mock('@/platform/appState', () => ({
+  onAppActivity: hearing(heard.activity),
+  appActivity: () => 'active',
+}))
 
 type Phone = Awaited<ReturnType<typeof createSetupPhone>>['phone']
 
