@@ -541,7 +541,7 @@ test('a watcher sees each change, makes none, and keeps nothing', async () => {
   expect(watcher.state).toMatchObject({ session: null, hydrated: true, link: null })
 })
 
-test('who watches goes on doing so beside another window of the app', async () => {
+test('who watches goes on doing so beside another window of the app, until a battle is begun there', async () => {
   const { channels, one, code } = await linked()
   const watcher = phone(channels)
   const second = phone(channels, watcher.storage)
@@ -552,6 +552,15 @@ test('who watches goes on doing so beside another window of the app', async () =
   await tellWindows()
   expect(watcher.session).toEqual(one.session)
   expect(second.session).toBeNull()
+
+  begin(second.store)
+  const { id } = second.session
+  await wait()
+  await tellWindows()
+  await step(one, setMarkerControl('m1', 0))
+  await wait(2000)
+  await tellWindows()
+  expect([watcher, second].map(({ session }) => session.id)).toEqual([id, id])
 })
 
 test('one phone holds a side, and another one that comes for it watches', async () => {
