@@ -307,16 +307,13 @@ function followPosition(battle: Battle, state: LiveState): SessionPatch {
   return { ...(battle.session.activeTurn === 'opponent' && position), ...openedUpTo(battle, position) }
 }
 
-/**
- * What a received state changes in the battle. `begun` names the one on the other phone, as long as the players haven't
- * asked each other to correct what they began with.
- */
+/** What a received state changes in the battle. `begun` names the one on the other phone. */
 export const adoptState = (battle: Battle, state: LiveState, begun?: string): SessionPatch =>
   inOrder(battle, [
     (now) => takeGame(now, state, begun),
     (now) => takeOrder(now, state),
     (now) => takeSide(now, state),
-    (now) => (begun ? takeDisposition(now, state) : {}),
+    (now) => takeDisposition(now, state),
     (now) => takeChoices(now, state),
     (now) => withoutAnswered(battle.session, now),
     (now) => followPosition(now, state),

@@ -375,6 +375,21 @@ test('what the other player has agreed to stays with both, though the answer tak
   expect([...ana.notices, ...bo.notices]).toEqual([])
 })
 
+test('a Force Disposition stays as it was with both where the app of the player who asks is closed before the answer', async () => {
+  const { ana, bo } = await table({ myDisposition: 'Take and Hold' })
+  ana.now.changeSetup({ patch: { myDisposition: 'Reconnaissance' }, list: lists.ana })
+  await wait()
+  ana.stop()
+  bo.now.answerRequest(true)
+  await wait()
+  await ana.restart()
+  await wait(2000)
+  expect([ana.session.myDisposition, bo.session.opponentDisposition]).toEqual([
+    'Take and Hold',
+    'Take and Hold',
+  ])
+})
+
 test('a disposition to which the other player agrees while this phone sleeps is played on both', async () => {
   const { ana, bo } = await table({ myDisposition: 'Take and Hold', opponentDisposition: 'Take and Hold' })
   const missions = { primaryMission: 'A', opponentPrimaryMission: 'B' }

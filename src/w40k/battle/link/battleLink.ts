@@ -77,6 +77,8 @@ export function createBattleLink(
   function tell(always = false): void {
     if (!linked) return
     const state = liveSnapshot(linked, engine.rosterOf(linked.rosterId))
+    // The other player may have agreed to another one, and this phone not have heard of it yet.
+    if (link.getState().outgoingRequest?.setup) delete state.setup?.disposition
     // The phases of their own turn they know best.
     const news = JSON.stringify(state.activeTurn === 'me' ? state : { ...state, phase: undefined })
     if (news === told && !always) return
