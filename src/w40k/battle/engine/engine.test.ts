@@ -221,6 +221,14 @@ test('a battle of which no record can be made goes on, and the player is told', 
   expect([game.now.session?.opponentArmy, game.notify.mock.calls.length]).toEqual([broken, 1])
 })
 
+test('by hand, Undo takes back a tick that gave nothing more, and not the score before it', async () => {
+  const game = await play({ tracking: 'manual' })
+  for (const more of [0, 1])
+    await game.tap(() => game.now.scorePrimary(5, 1, 'me', { ticks: { '0-0': 1, '0-1': more } }))
+  await game.tap(() => game.now.undoLast())
+  expect([game.session.me.primary, game.session.ticks]).toEqual([5, { '1|me': { '0-0': 1, '0-1': 0 } }])
+})
+
 test('a list that is deleted stays in its battle, also after an undo and a restart, and in the record', async () => {
   const game = await play()
   await game.tap(() => game.now.advancePhase())

@@ -6,6 +6,7 @@ import { currentClock, pauseClock } from '@/battle/clockStore'
 import { createRunningBattle } from '@/battle/runningBattle'
 import { createSignal } from '@/platform/signal'
 import type { TextStore } from '@/platform/textStore'
+import { isManualTracking } from '@/prefs/trackingMode'
 import { createSyncedStore, type ItemCloud } from '@/sync/syncedStore'
 import { stampAfter } from '@/sync/times'
 import type { Roster } from '@/w40k/lists/records'
@@ -42,9 +43,14 @@ const settlesScores = (patch: Partial<BattleRecord>): boolean =>
 const isNewNote = ({ notes }: BattleRecord, patch: Partial<BattleRecord>): boolean =>
   'notes' in patch && patch.notes !== notes
 
-/** What players see of the battle: the rest only their sheets of scores remember. */
+/** What players see of the battle: the rest only their sheets of scores remember. By hand, each tick is a step. */
 const looksOf = (session: BattleSession | null) =>
-  session && withFields(session, { ticks: undefined, windowPoints: undefined, primaryEntered: undefined })
+  session &&
+  withFields(session, {
+    ticks: isManualTracking(session) ? session.ticks : undefined,
+    windowPoints: undefined,
+    primaryEntered: undefined,
+  })
 
 /** The battle log of the present user and the battle that is being played. */
 export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRecord> = battleCloud) {

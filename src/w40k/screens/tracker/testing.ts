@@ -169,7 +169,8 @@ function recall(table: ScoreTable) {
 /** What players see of the battle: the rest only their sheets of scores remember. */
 function onPage({ windows }: ScoreTable) {
   const { ticks, windowPoints, primaryEntered, ...shown } = windows[0]!.session
-  return shown
+  // By hand, each tick is a step.
+  return shown.tracking === 'manual' ? { ...shown, ticks } : shown
 }
 
 const takeBack: Move<ScoreTable> = async (table, chance) => {
