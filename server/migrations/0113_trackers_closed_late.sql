@@ -29,9 +29,10 @@ begin
     -- agree and have played or tracked it anew.
     when own is not null and (p_battle is null or own ->> 'battle' is not null) and not (is_meant and game.disputed) then null
     when points_off = 0 and coalesce(late < interval '1 day', true) then 2
-    when is_tracked and late between interval '-30 minutes' and latest then 3
-    -- Typed in from memory, however long after the battle.
-    when points_off <= 10 and late < latest and not is_tracked then 4
+    -- Typed in from memory, however long after the battle, or its tracker was closed late. By then the next game may have
+    -- begun, or have ended, too: that is the one with scores further apart.
+    when points_off <= 10 and late < latest and (late > interval '-30 minutes' or not is_tracked) then 3
+    when is_tracked and late between interval '-30 minutes' and interval '30 minutes' then 4
     -- A ruling would change the scores in the player’s log: it has to be close.
     when late between interval '-30 minutes' and interval '0' and not game.organizer_ruled then 5
     -- Others may type the result in while the player’s tracker is still open. What ends an hour later is the next game;

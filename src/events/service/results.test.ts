@@ -257,6 +257,35 @@ test.each<[string, (round: string) => Promise<unknown>]>([
   },
 )
 
+test('a league game may have begun, or have ended, before a tracker of the last one is closed', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const event = await newEvent()
+  const passed = (minutes: number) => {
+    vi.setSystemTime(Date.now() + minutes * 60_000)
+    return new Date().toISOString()
+  }
+  const close = (player: Player, scores: [number, number], startedAt: string) => {
+    const battle = { ...BATTLE, id: `${scores}`, startedAt, createdAt: passed(0) }
+    const opponent = player === ann ? event.bob : event.ann
+    return got(player, () => reportLeagueGame(event.id, opponent, ...scores, battle.id, battle))
+  }
+  const [first, second] = [passed(0), passed(120)]
+  passed(45)
+  await close(bob, [60, 50], first)
+  passed(75)
+  await close(ann, [85, 20], second)
+  const third = passed(10)
+  passed(120)
+  await close(bob, [30, 90], third)
+  await close(ann, [52, 60], first)
+  const told = (await games(event.id)).map(({ p1Report, p2Report }) => [p1Report?.p1, p2Report?.p1])
+  expect(told.sort()).toEqual([
+    [30, undefined],
+    [60, 60],
+    [85, undefined],
+  ])
+})
+
 test('phones that were offline tell of a game hours after others have', async () => {
   const event = await newEvent()
   const [first, second] = [await newPairing(event, 1), await newPairing(event, 2)]

@@ -55,6 +55,8 @@ interface League {
   logs: Record<Name, BattleRecord[]>
   devices: Device[]
   games: Game[]
+  /** Trackers that are still open although others have told of their games. */
+  open: { game: Game; close(): Promise<void> }[]
   /** By the row of the event's game. */
   rulings: Map<string, Scores>
 }
@@ -188,25 +190,36 @@ const finish: Move<League> = async (league, chance) => {
     const isKnown = at > 0 || (typed && (typed.stage && typed.id) === link.eventPairingId)
     const counted = isKnown && !link.roomCode && chance.oneIn(3) ? scoresOf(game, chance) : game.scores
     const { mine: myScore, theirs: opponentScore } = turned(counted, device.owner === game.sides[0])
-    const createdAt = timeIn(device.clock)
-    const battle = {
-      id: `${game.number} ${device.owner} ${link.eventId}`,
-      createdAt,
-      updatedAt: new Date().toISOString(),
-      date: createdAt.slice(0, 10),
-      myFactionId: '',
-      result: resultFromScores(myScore, opponentScore),
-      myScore,
-      opponentScore,
-      ...link,
-    } as BattleRecord
-    // Killed at that moment, the app may have told of it, and hears no answer.
-    const isKilled = device.line === 'good' && chance.oneIn(8)
-    const over = isKilled ? chance.oneOf<Line>(['none', 'deaf']) : device.line
-    await keep(league, device, battle, over)
-    isHeardOf ||= over !== 'none'
+    const close = async () => {
+      const createdAt = timeIn(device.clock)
+      const battle = {
+        id: `${game.number} ${device.owner} ${link.eventId}`,
+        createdAt,
+        updatedAt: new Date().toISOString(),
+        date: createdAt.slice(0, 10),
+        myFactionId: '',
+        result: resultFromScores(myScore, opponentScore),
+        myScore,
+        opponentScore,
+        ...link,
+      } as BattleRecord
+      // Killed at that moment, the app may have told of it, and hears no answer.
+      const isKilled = device.line === 'good' && chance.oneIn(8)
+      const over = isKilled ? chance.oneOf<Line>(['none', 'deaf']) : device.line
+      await keep(league, device, battle, over)
+      isHeardOf ||= over !== 'none'
+    }
+    if (isHeardOf && !link.roomCode && chance.oneIn(3)) league.open.push({ game, close })
+    else await close()
   }
   return `game ${game.number} ends ${game.scores.join(':')}`
+}
+
+const closeLate: Move<League> = async ({ open }, chance) => {
+  if (!open.length) return
+  const [tracker] = open.splice(chance.below(open.length), 1)
+  await tracker!.close()
+  return `a tracker of game ${tracker!.game.number} is closed late`
 }
 
 const loseConnection: Move<League> = ({ devices }, chance) => {
@@ -353,12 +366,13 @@ playCourses<League>('each league game counts once, as it was told last or ruled 
     const page = await pageFor(code)
     const devices = [...NAMES, ...NAMES].map((name) => newDevice(name, page, chance.oneOf([0, 0, -5, 5])))
     const logs = { ann: [], bob: [], eve: [] }
-    return { id, code, entries, logs, devices, games: [], rulings: new Map() }
+    return { id, code, entries, logs, devices, games: [], open: [], rulings: new Map() }
   },
 
   moves: [
     [8, sitDown],
     [8, finish],
+    [3, closeLate],
     [3, wait],
     [3, loseConnection],
     [4, openApp],
@@ -373,7 +387,8 @@ playCourses<League>('each league game counts once, as it was told last or ruled 
   always: () => pass(2),
 
   async end(league) {
-    const { code, devices, games, entries, rulings } = league
+    const { code, devices, games, open, entries, rulings } = league
+    for (const { close } of open) await close()
     for (const device of devices) await comeBack(league, device)
     for (const device of devices.slice(0, NAMES.length)) await look(league, device)
     for (const device of devices) sync(league, device)
