@@ -176,10 +176,9 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
         run()
         return
       }
-      const { identity } = data.getState()
       const end = pulled.on(() => {
         end()
-        if (data.getState().identity === identity) run()
+        run()
       })
       if (runner.isSynced(user)) runner.again()
     },

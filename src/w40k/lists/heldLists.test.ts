@@ -61,3 +61,16 @@ test('a list that was edited after its event stays so, also where another device
     expect(store.data.getState().items).toMatchObject([{ id: 'i', notes: 'for the next one' }])
   account.clear({ apps })
 })
+
+test('of two answers that come while the account is being read, the later one counts', async () => {
+  const { apps, phone } = await begin()
+  for (const present of [[], [registration]]) {
+    phone.store.syncSubmissions(present)
+    await sync(phone)
+    phone.store.syncSubmissions(present.length ? [] : [registration])
+    phone.store.syncSubmissions(present)
+    await sync(phone)
+    expect(phone.store.getRoster('i')?.submittedTo ?? []).toHaveLength(present.length)
+  }
+  account.clear({ apps })
+})
