@@ -104,6 +104,17 @@ test('a tapped finding leads to its unit', async () => {
   await shot('editor/finding')
 })
 
+test('who chooses another kind of game keeps the keyboard there', async () => {
+  const { page } = await open('/battle/start')
+  const size = page.getByRole('radio', { name: /^King of the Colosseum/ })
+  await size.focus()
+  await page.keyboard.press('Enter')
+  await expect.poll(() => size.getAttribute('aria-checked')).toBe('true')
+  // The steps of that game follow a frame later.
+  await page.waitForTimeout(300)
+  expect(await size.evaluate((place) => place === document.activeElement)).toBe(true)
+})
+
 const MOBS = [entry('boyz', { uid: 'u0', name: 'Boyz' }), entry('boyz', { uid: 'u1', name: 'Ladz' })]
 
 const focused = (page: Page) => page.evaluate(() => document.activeElement?.ariaLabel ?? '')
