@@ -115,14 +115,18 @@ export function createTable<I extends ShelfItem, B extends ShelfBattle, T extend
       return `Undo: ${does}`
     },
 
-    /** What the app tells of how many can still activate, and whose turn it is while anybody can. */
-    expectTurn(told: { ours: number; theirs: number; side?: ActingSide }): void {
+    /**
+     * What the app tells of how many can still activate, and whose turn it is while anybody can. `standing`: who of ours
+     * has not fallen.
+     */
+    expectTurn(told: { ours: number; theirs: number; side?: ActingSide }, standing: readonly string[]): void {
       const { first, acted } = table.round
+      const ours = standing.filter((id) => !acted.includes(id)).length
       const theirs = foesToAct().length
-      const left = { us: told.ours > 0, them: theirs > 0 }
+      const left = { us: ours > 0, them: theirs > 0 }
       const last = acted.at(-1)
       const due = last === undefined ? first! : typeof last === 'string' ? 'them' : 'us'
-      expect(told).toEqual({ ...told, theirs, side: [due, otherSide(due)].find((side) => left[side]) })
+      expect(told).toEqual({ ours, theirs, side: [due, otherSide(due)].find((side) => left[side]) })
     },
     theyActivate(chance: Chance): string {
       const foe = chance.oneOf(foesToAct())

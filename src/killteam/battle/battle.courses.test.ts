@@ -56,6 +56,8 @@ interface KTTruth extends Truth {
   points: { gained: Record<KTSideName, number>; ploys: string[]; isSpent: boolean; cards: number }[]
   vp: Record<KTSideName, Points>
   wounds: Record<string, number>
+  /** Those of operatives that were taken out at once. */
+  woundsBefore: Record<string, number>
   /** Of the games that the roster remembers, the newest first. */
   games: string[]
 }
@@ -83,6 +85,7 @@ function begin(table: KTTable, chance: Chance, games: string[] = []): void {
     points: [newPoint()],
     vp: { us: { crit: 0, tac: 0 }, them: { crit: 0, tac: 0 } },
     wounds: Object.fromEntries(battle.ops.map(({ uid, maxWounds }) => [uid, maxWounds])),
+    woundsBefore: {},
     games,
   }
 }
@@ -175,14 +178,17 @@ const hurt: KTMove = ({ battle, truth, note }, chance) => {
   const by = chance.oneOf([-5, -1, 1])
   note((now) => changeWounds(now, uid, by))
   truth.wounds[uid] = Math.min(maxWounds, Math.max(0, wounds + by))
+  delete truth.woundsBefore[uid]
   return `${uid} has ${truth.wounds[uid]} wounds`
 }
 
 const takeOut: KTMove = ({ battle, truth, note }, chance) => {
-  const { uid, out, woundsBefore } = chance.oneOf(battle.ops)
+  const { uid } = chance.oneOf(battle.ops)
+  const { wounds, woundsBefore } = truth
   note(reaching('incapacitated', (now) => toggleOut(now, uid)))
-  truth.wounds[uid] = out ? (woundsBefore ?? 1) : 0
-  return `${uid} is ${out ? 'back' : 'out'}`
+  if (wounds[uid]) woundsBefore[uid] = wounds[uid]
+  wounds[uid] = wounds[uid] ? 0 : (woundsBefore[uid] ?? 1)
+  return `${uid} is ${wounds[uid] ? 'back' : 'out'}`
 }
 
 const countCp: KTMove = ({ truth, note }, chance) => {
@@ -316,11 +322,14 @@ function agree({ shelf, battle, truth, expectTurn, remember }: KTTable): void {
     games: truth.games,
   })
   if (battle.step === 'firefight' && battle.activeUid === undefined)
-    expectTurn({
-      ours: ourReady(battle).length,
-      theirs: theirReady(battle),
-      side: firefightDone(battle) ? undefined : turnOf(battle),
-    })
+    expectTurn(
+      {
+        ours: ourReady(battle).length,
+        theirs: theirReady(battle),
+        side: firefightDone(battle) ? undefined : turnOf(battle),
+      },
+      Object.keys(truth.wounds).filter((uid) => truth.wounds[uid]),
+    )
   remember()
 }
 

@@ -75,8 +75,8 @@ interface NecroTruth extends Truth {
   joined: number
   /** Of the gang, by their ids. */
   fighters: Record<string, { xp: number; injuries: number; paid: number }>
-  /** Of the crew: the wounds, and the round in which a fighter went Out of Action. */
-  crew: Record<string, { wounds: number; fell?: number }>
+  /** Of the crew: the wounds, the round in which a fighter went Out of Action, and whether it has fled. */
+  crew: Record<string, { wounds: number; fell?: number; fled?: boolean }>
   /** What each logged battle has brought. */
   games: Record<string, number>
 }
@@ -233,8 +233,10 @@ const changeStatus: NecroMove = (table, chance) => {
 const flee: NecroMove = (table, chance) => {
   const id = oneOfCrew(table, chance)
   if (!id) return
+  const entry = table.truth.crew[id]!
   table.note((stored) => toggleFled(stored, id))
-  return `${id} flees, or comes back`
+  entry.fled = !entry.fled
+  return `${id} ${entry.fled ? 'flees' : 'comes back'}`
 }
 
 const reinforce: NecroMove = (table, chance) => {
@@ -345,11 +347,17 @@ function agree(table: NecroTable): void {
   })
   const gang = fightersOf(table)
   if (battle.step === 'action' && !activeFighter(battle, gang))
-    expectTurn({
-      ours: ourToActivate(battle, gang).length,
-      theirs: theirToActivate(battle),
-      side: actionDone(battle, gang) ? undefined : turnOf(battle, gang),
-    })
+    expectTurn(
+      {
+        ours: ourToActivate(battle, gang).length,
+        theirs: theirToActivate(battle),
+        side: actionDone(battle, gang) ? undefined : turnOf(battle, gang),
+      },
+      Object.keys(truth.crew).filter((id) => {
+        const { fell, fled } = truth.crew[id]!
+        return truth.fighters[id] && !fell && !fled
+      }),
+    )
   remember()
 }
 
