@@ -229,6 +229,30 @@ const choosesDetachment = changes((roster, { lists, id }, chance) => {
   return `taps ${detachment.name}`
 })
 
+const choosesKeyword = changes((roster, { lists, id }, chance) => {
+  const choice = anyOffer(
+    roster,
+    chance,
+    (unit) => standingOf(roster, unit).data?.keywordChoice?.options ?? [],
+  )
+  if (!choice) return
+  lists.setKeywordChoice(id, choice.unit.uid, choice.offer)
+  return `makes ${choice.unit.name} ${choice.offer}`
+})
+
+const becomesCharacter = ofUnit((unit, roster, { lists, id }) => {
+  const { canBecomeCharacter, cuAtCap } = standingOf(roster, unit)
+  if (!canBecomeCharacter || cuAtCap) return
+  lists.setCharacterUpgrade(id, unit.uid, true)
+  return `makes ${unit.name} a Character`
+})
+
+const getsName = ofUnit((unit, _, { lists, id }, chance) => {
+  const nickname = chance.oneOf(['Żar', 'The 9th, "Old" (heavy)'])
+  lists.updateUnit(id, unit.uid, { nickname })
+  return `calls ${unit.name} ${nickname}`
+})
+
 const namesWarlord = ofUnit((unit, roster, { lists, id }) => {
   if (!standingOf(roster, unit).canBeWarlord) return
   lists.setWarlord(id, unit.uid)
@@ -297,6 +321,9 @@ playCourses('a list comes back whole from its code and its text, and each change
     [3, takesEnhancement],
     [2, takesUpgrade],
     [3, choosesDetachment],
+    [3, choosesKeyword],
+    [2, becomesCharacter],
+    [1, getsName],
     [1, namesWarlord],
     [1, takesBack],
     [1, reopensApp],
