@@ -107,11 +107,13 @@ type OpenPage = Awaited<ReturnType<typeof openPage>>
 
 const nameOf = (button: HTMLElement) => button.getAttribute('aria-label') ?? button.textContent
 
-const LEADS_ON = /Activat|Start|Next|End|Undo|Close/
+const LEADS_ON = /^(Start |Next |End |You$|Action Phase|Close)|Activat/
+/** What is pressed how often: else few battles would get beyond their first steps. */
+const WANTED = [LEADS_ON, LEADS_ON, LEADS_ON, /^Undo/, /./, /./]
+
 /** Options that are unfolded, and the Bottle check: a page that is opened anew doesn't show them. */
 const OF_THIS_PAGE = /^SHOW|^End Round$/
 
-/** What leads on in the battle is pressed more often than the rest. */
 const pressAny: Move<OpenPage> = async (page, chance) => {
   const buttons = [...page.place.querySelectorAll<HTMLElement>('[role], button')].filter(
     (button) =>
@@ -119,8 +121,9 @@ const pressAny: Move<OpenPage> = async (page, chance) => {
       !OF_THIS_PAGE.test(nameOf(button)) &&
       !button.matches('[aria-disabled=true], [disabled], [aria-expanded]'),
   )
-  const main = buttons.filter((button) => LEADS_ON.test(nameOf(button)))
-  const button = chance.oneOf(main.length && chance.oneIn(2) ? main : buttons)
+  const wanted = chance.oneOf(WANTED)
+  const found = buttons.filter((button) => wanted.test(nameOf(button)))
+  const button = chance.oneOf(found.length ? found : buttons)
   if (!button) return
   const name = nameOf(button)
   await page.press(button)
@@ -133,8 +136,8 @@ Object.defineProperty(HTMLElement.prototype, 'style', { value: { setProperty() {
 /** Plays battles on their page, each from where `begin` sets it up. */
 export function playPage(begin: (chance: Chance) => Promise<ReactNode>): void {
   playCourses<OpenPage & { page: ReactNode }>('the page shows what it would show if it was opened anew', {
-    times: 2,
-    length: 25,
+    times: 4,
+    length: 60,
     async begin(chance) {
       const page = await begin(chance)
       return { ...(await openPage(page)), page }
