@@ -44,8 +44,8 @@ export interface BattleForm<Session> {
   write(session: Session): string
   /** Of two battles the one that sorts later stays. */
   startedAt(session: Session): string
-  /** Whether the way back leads through this state. */
-  keepsStep(session: Session): boolean
+  /** Whether the way back from `now` leads through the state before it. */
+  keepsStep(before: Session, now: Session): boolean
 }
 
 /**
@@ -185,7 +185,7 @@ export function createRunningBattle<Session extends object>(
       const { session } = data.getState()
       const changed = session && next(session)
       if (!changed || changed === session) return
-      if (isStep && form.keepsStep(session)) history.push(session)
+      if (isStep && form.keepsStep(session, changed)) history.push(session)
       change(changed)
     },
     /** Changes the unfinished battles that wait. */

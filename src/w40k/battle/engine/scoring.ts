@@ -20,8 +20,8 @@ import { handPatch, heldBy, newEvent, secondaryModeFor, withoutCard } from '../r
 import { changeEvent, discardRound, isFreeSecondary, secondaryTotal } from '../rules/cards/secondaryEvents'
 import { secondaryRoundMost } from '../rules/cards/secondaryRounds'
 import { missionLimits } from '../rules/formats/gameTypes'
-import { type Ledger, pushPrimary, pushSecondary } from '../rules/ledger'
-import { applySessionPatch, isSame } from '../rules/sessionPatch'
+import { pushPrimary, pushSecondary } from '../rules/ledger'
+import { applySessionPatch, isSame, kept } from '../rules/sessionPatch'
 import { type Battle, type Change, cardSide, isLinked } from './battle'
 import { takeBack } from './discards'
 
@@ -79,7 +79,7 @@ function primaryPatch(session: BattleSession, vp: number, round: number, side: S
   const entered = Array.from({ length: Math.max(known.length, round) }, (_, at) => known[at] ?? 0)
   entered[round - 1] = Math.max(0, vp)
   const rounds = countedRounds(session, entered)
-  const cpLog = rounds.reduce<Ledger>((log, points, at) => {
+  const cpLog = rounds.reduce((log, points, at) => {
     const isTold = at === round - 1 || points !== primaryInRound(session, side, at + 1)
     return isTold
       ? pushPrimary(log, { side, delta: 0, reason, kind: 'primary', vp: points, round: at + 1 })
@@ -87,11 +87,12 @@ function primaryPatch(session: BattleSession, vp: number, round: number, side: S
   }, session.cpLog)
   // An older phone tells what its player has in all, and not in which round.
   const ofNoRound = Math.max(0, session[side].primary - sum(session.primaryByRound[side]))
+  const primary = Math.min(missionLimits(session).primary, ofNoRound + sum(rounds))
   return {
-    [side]: { ...session[side], primary: Math.min(missionLimits(session).primary, ofNoRound + sum(rounds)) },
-    primaryByRound: { ...session.primaryByRound, [side]: rounds },
+    [side]: kept(session[side], { ...session[side], primary }),
+    primaryByRound: kept(session.primaryByRound, { ...session.primaryByRound, [side]: rounds }),
     primaryEntered: { ...session.primaryEntered, [side]: isSame(entered, rounds) ? undefined : entered },
-    cpLog: [...cpLog],
+    cpLog,
   }
 }
 
@@ -158,21 +159,22 @@ function scoreSecondary(
     cards.find(({ roundScored }) => roundScored === round) ??
     cards.find(({ roundScored }) => roundScored === undefined) ??
     (scoresOnce ? cards[0] : undefined)
+  const card = { side, round, name }
+  if (known?.roundScored === round && known.points === points)
+    return { ticks: ticksWith(session, card, ticks, ended) }
   const before = known?.roundScored ?? round
-  const isThere = known?.roundScored === round && known.points === points
   const score = { roundScored: round, points }
   const next = known
     ? changeEvent(events, known, score)
     : [...events, { ...newEvent(side, name, round), ...score }]
   const hand = withoutCard(heldBy(session, side), name)
-  const card = { side, round, name }
   // What was ticked for points that have moved counts no more.
   const left =
     before === round ? session : { ...session, ticks: ticksWith(session, { ...card, round: before }, {}) }
   return {
     ...scoredPatch(session, side, next, [
       ...(before === round ? [] : [removal(name, before)]),
-      ...(isThere ? [] : [{ reason: name, vp: points, round }]),
+      { reason: name, vp: points, round },
     ]),
     ticks: ticksWith(left, card, ticks, ended),
     ...(mode === 'tactical' && handPatch(side, hand)),

@@ -119,7 +119,7 @@ export function cpTakeBack(ledger: Ledger, side: Side, round: number, sign: 1 | 
 // ---- What else it records ----
 
 /** Writes the points of a round's primary mission; a round has one such entry. */
-export function pushPrimary(ledger: Ledger, entry: NewEntry): Ledger {
+export function pushPrimary(ledger: CpLogEntry[], entry: NewEntry): CpLogEntry[] {
   const known = ledger.findLast(
     ({ kind, side, round, undone }) =>
       kind === 'primary' && side === entry.side && round === entry.round && !undone,

@@ -6,13 +6,12 @@ import { currentClock, pauseClock } from '@/battle/clockStore'
 import { createRunningBattle } from '@/battle/runningBattle'
 import { createSignal } from '@/platform/signal'
 import type { TextStore } from '@/platform/textStore'
-import { isManualTracking } from '@/prefs/trackingMode'
 import { createSyncedStore, type ItemCloud } from '@/sync/syncedStore'
 import { stampAfter } from '@/sync/times'
 import type { Roster } from '@/w40k/lists/records'
 import type { BattleRecord, BattleSession, SessionPatch } from '../records'
 import { finalScores } from '../rules/results'
-import { applySessionPatch, isSame, type SessionChange } from '../rules/sessionPatch'
+import { applySessionPatch, type SessionChange } from '../rules/sessionPatch'
 import {
   correctedScores,
   genBattleId,
@@ -42,15 +41,6 @@ const settlesScores = (patch: Partial<BattleRecord>): boolean =>
 
 const isNewNote = ({ notes }: BattleRecord, patch: Partial<BattleRecord>): boolean =>
   'notes' in patch && patch.notes !== notes
-
-/** What players see of the battle: the rest only their sheets of scores remember. By hand, each tick is a step. */
-const looksOf = (session: BattleSession | null) =>
-  session &&
-  withFields(session, {
-    ticks: isManualTracking(session) ? session.ticks : undefined,
-    windowPoints: undefined,
-    primaryEntered: undefined,
-  })
 
 /** The battle log of the present user and the battle that is being played. */
 export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRecord> = battleCloud) {
@@ -163,14 +153,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     /** The same change for each unfinished battle that waits. */
     updateWaiting: (change: SessionChange) =>
       running.updateWaiting((session) => applySessionPatch(session, change)),
-    /** Back to where players saw another battle: whoever has only confirmed a score takes back what was before. */
-    undoSession(): boolean {
-      const now = () => looksOf(running.data.getState().session)
-      const before = now()
-      const isBack = running.undo()
-      while (isSame(before, now()) && running.undo());
-      return isBack
-    },
+    undoSession: running.undo,
     endSession,
     /** Whether the battle of this record can be gone on with. */
     canReopen: (id: string): boolean => running.data.getState().session === null && ended.get()?.id === id,

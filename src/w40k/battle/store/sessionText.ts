@@ -1,4 +1,5 @@
-import { withFields } from '@/basics/fields'
+import { shallow } from 'zustand/shallow'
+import { isSame, withFields } from '@/basics/fields'
 import { asRecord, asTexts, type Fields, finite, keepOnly, within } from '@/basics/readers'
 import { remember } from '@/basics/remember'
 import type { BattleForm } from '@/battle/runningBattle'
@@ -6,6 +7,7 @@ import type { BySide } from '@/battle/sides'
 import { isSide } from '@/battle/sides'
 import { loadUndo, sessionHead } from '@/battle/undoHistory'
 import { phraseOf } from '@/i18n/phrase'
+import { isManualTracking } from '@/prefs/trackingMode'
 import { isPhaseId } from '@/w40k/data/phases'
 import { readRoster } from '@/w40k/lists/savedLists'
 import type { UnitMark } from '@/w40k/lists/unitMarks'
@@ -137,6 +139,13 @@ export function readBattle(text: string, undoText: string | null) {
   }
 }
 
+/** The rest only the sheets of scores remember. */
+const shownOf = ({ ticks, windowPoints, primaryEntered, ...shown }: BattleSession) => shown
+
+/** Players see what is ticked only where they score by hand: there each tick is a step. */
+const isSeen = (before: BattleSession, now: BattleSession): boolean =>
+  !shallow(shownOf(before), shownOf(now)) || (isManualTracking(now) && !isSame(before.ticks, now.ticks))
+
 const NAME = 'quorvel.battleSession'
 const OLD_KEY = `${NAME}.v1`
 
@@ -149,5 +158,5 @@ export const BATTLE_FORM: BattleForm<BattleSession> = {
   write: sessionText,
   startedAt: ({ startedAt }) => startedAt,
   // A linked battle has no way back: neither behind what another phone has said, nor to a link that has ended.
-  keepsStep: ({ roomCode }) => roomCode === undefined,
+  keepsStep: (before, now) => before.roomCode === undefined && isSeen(before, now),
 }

@@ -180,8 +180,7 @@ const takeBack: Move<ScoreTable> = async (table, chance) => {
   if (isByHand(table)) engine.undoLast()
   else undo(flow, engine)
   await vi.advanceTimersByTimeAsync(1)
-  // Whatever came before is gone once there is nothing left to take back.
-  if (table.windows[0]!.engine.canUndo) expect(onPage(table)).not.toEqual(before)
+  expect(onPage(table)).not.toEqual(before)
   recall(table)
   return settle(table, chance, 'Undo')
 }
@@ -234,8 +233,8 @@ export const scoreCourses = ({ setup, score, answer, ...others }: Story): Course
   async begin(chance) {
     const device = createDevice()
     const round = chance.oneOf([1, 1, 2, 5])
-    const tracking = chance.oneIn(2) ? 'manual' : undefined
-    const fields = { round, maxRound: round, tracking, ...setup(chance) } as const
+    const byHand = chance.oneIn(2) ? ({ tracking: 'manual' } as const) : {}
+    const fields = { round, maxRound: round, ...byHand, ...setup(chance) }
     const table: ScoreTable = {
       device,
       windows: [await openings[0](device, { fields })],
