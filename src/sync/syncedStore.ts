@@ -170,17 +170,27 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
     },
     /** Hears each time that the items are as the cloud has them. */
     onPulled: pulled.on,
-    /** Runs something once this device has read what others have done by now; signed out, at once. */
-    afterPull(run: () => void): void {
-      if (!user) {
-        run()
+    /**
+     * Makes a change that is no player's, once this device has read what others have done by now: an edit of theirs would
+     * else give way to an older version that is newer by this change alone.
+     */
+    changeAfterPull(next: (items: T[]) => T[]): void {
+      const own = user
+      const change = () => device.change({ items: next(data.getState().items) })
+      if (!own) {
+        change()
         return
+      }
+      // While a pull is under way, an earlier change may wait for it, and must not have the last word.
+      if (runner.isSynced(own)) {
+        const { items } = data.getState()
+        if (next(items) === items) return
+        runner.again()
       }
       const end = pulled.on(() => {
         end()
-        run()
+        if (user === own) change()
       })
-      if (runner.isSynced(user)) runner.again()
     },
     /** Looks every few seconds whether another device has changed the item; returns the function that ends it. */
     watch: (id: string): (() => void) =>
@@ -212,7 +222,7 @@ export function createSyncedStore<T extends SyncedItem, Extra extends string>(
       link.setUser(userId)
     },
     onPulled: link.onPulled,
-    afterPull: link.afterPull,
+    changeAfterPull: link.changeAfterPull,
     watch: link.watch,
     stop(): void {
       link.stop()

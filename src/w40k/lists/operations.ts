@@ -48,9 +48,6 @@ export function listOperations(store: ListStore) {
       tx.updateUnitTx(roster, uid, fields),
     )
 
-  /** How many answers about held lists wait until this device has read what others have done. */
-  let waitingAnswers = 0
-
   const unitOf = (id: string, uid: string) => get(id)?.units.find((unit) => unit.uid === uid)
 
   /** Stores what follows from the lists. Every device finds it by itself: it is neither an edit to undo nor one to send. */
@@ -141,19 +138,9 @@ export function listOperations(store: ListStore) {
       replace(id, (roster, time) => stampEdit(next(roster), time))
     },
     syncSubmissions(registrations: readonly Registration[], events?: readonly string[]) {
-      const marked = () => {
-        const time = new Date().toISOString()
-        return applySubmissions(data.getState().items, registrations, { time, events })
-      }
-      const { items, identity } = data.getState()
-      // An earlier answer that still waits must not have the last word.
-      if (!waitingAnswers && marked() === items) return
-      waitingAnswers += 1
-      // What another device has edited meanwhile would give way to an older version that is only marked anew.
-      store.afterPull(() => {
-        waitingAnswers -= 1
-        if (data.getState().identity === identity) change({ items: marked() })
-      })
+      store.changeAfterPull((lists) =>
+        applySubmissions(lists, registrations, { time: new Date().toISOString(), events }),
+      )
     },
     /** Stores the disposition that follows from the detachments. */
     settleDisposition(id: string, settled: DispositionChange) {
