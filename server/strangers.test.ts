@@ -274,17 +274,12 @@ test('who tries the codes of other rooms has to stop; nobody else is held up', a
   for (const { socket } of [stranger, phone]) socket.terminate()
 })
 
-test('who tries the keys of others’ linked games hears of few at once, and has to stop', async () => {
+test('a request hears of 200 linked games at the most, however it lists their keys', async () => {
   await server.db.exec(`insert into public.game_claims (game_key, claim_a, created_at)
     select 'room:' || n, '{}', now() from generate_series(0, 200) n`)
   const keys = Array.from({ length: 6000 }, (_, n) => `room:${n}`)
   const { data } = await connect(server).rpc('game_claims_of', { in_keys: [keys] })
   expect(data).toHaveLength(200)
-  const thief = newCaller()
-  const answers = []
-  for (const in_keys of [keys, [keys], `{${keys}}`, keys])
-    answers.push(await statusOf('/rest/v1/rpc/game_claims_of', thief, { in_keys }))
-  expect(answers).toEqual([200, 200, 200, 429])
 })
 
 test('60 phones of one address follow an event and play in it, also when all come back at once', async () => {
