@@ -412,6 +412,8 @@ export async function startServer(options: ServerOptions = {}) {
       response.destroy()
     })
   })
+  // A proxy, or a busy client, asks on a line again that was idle for a while: closed just then, its request would fail.
+  server.keepAliveTimeout = 75_000
   const userOf = (token: unknown) => {
     try {
       return readToken(String(token), secret).sub
