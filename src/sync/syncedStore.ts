@@ -171,8 +171,8 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
     /** Hears each time that the items are as the cloud has them. */
     onPulled: pulled.on,
     /**
-     * Makes a change that is no player's, once this device has read what others have done by now: an edit of theirs would
-     * else give way to an older version that is newer by this change alone.
+     * Makes a change of the app's own once this device has read what others have done by now. Before that it would make
+     * a former version the newest one, and their edits would give way to it.
      */
     changeAfterPull(next: (items: T[]) => T[]): void {
       const own = user
