@@ -275,8 +275,6 @@ export interface BattleSession extends BattlePosition, EventTags {
    * this phone.
    */
   pickOrder?: string[]
-  /** When the opponent's list was last edited, as far as `opponentArmy` has it. It stays on this phone. */
-  opponentListAt?: string
   peerChoices?: PeerChoice[]
 
   /** The furthest position reached; absent fields are those of the current one. */

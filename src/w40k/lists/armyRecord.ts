@@ -10,6 +10,8 @@ export interface SharedArmy {
   accent?: string
   name: string
   listId?: string
+  /** When its player last edited it, where their phone has told that in a battle. */
+  editedAt?: string
   order?: string[]
   faction: string
   factionName: string

@@ -30,7 +30,7 @@ export function rosterToShared(
       ...choicesOf(unit),
     })
   const isCrusade = Boolean(roster.crusade || roster.crusadeArmyOf)
-  return everyField<Omit<SharedArmy, 'attachmentsUnknown' | 'keepOffArchive'>>({
+  return everyField<Omit<SharedArmy, 'editedAt' | 'attachmentsUnknown' | 'keepOffArchive'>>({
     ...MARKER,
     displayName: displayName || undefined,
     accent: accent || undefined,
@@ -74,6 +74,7 @@ const ARMY_CHECKS: ChecksOf<Omit<SharedArmy, 'app' | 'v' | 'faction' | 'units'>>
   accent: isText,
   name: isText,
   listId: isText,
+  editedAt: isText,
   order: isTexts,
   factionName: isText,
   edition: (value) => value === '' || asEdition(value) !== undefined,

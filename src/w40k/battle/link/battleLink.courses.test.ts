@@ -45,7 +45,7 @@ interface Player {
   phone: Phone
   /** A browser has two windows with it. The one in front comes first. */
   apps: App[]
-  list: Roster
+  lists: Roster[]
   /** What their primary mission gave, by round. */
   primary: number[]
 }
@@ -54,9 +54,11 @@ const newPlayer = (name: Player['name'], apps: App[]): Player => ({
   name,
   phone: apps[0]!,
   apps,
-  list: lists[name],
+  lists: [lists[name], { ...newList, id: `${name}’s new one` }],
   primary: [],
 })
+
+const playedList = ({ phone, lists }: Player) => lists.find(({ id }) => id === phone.session.rosterId)!
 
 const MINUTE = 60_000
 
@@ -88,6 +90,7 @@ async function begin(chance: Chance) {
     anas[1]!.turn!('background')
   }
   const players = [newPlayer('ana', anas), newPlayer('bo', [bo])]
+  for (const player of players) for (const app of player.apps) app.setLists(player.lists)
   channels.weather = stormy(chance)
   return { channels, players }
 }
@@ -208,29 +211,38 @@ const takesStratagemBack = linked(({ phone }) => {
   return `takes “${spent.reason}” back`
 })
 
-const losesUnit = linked(({ list, phone }, chance) => {
-  const unit = chance.oneOf(list.units)
-  phone.now.toggleUnitDestroyed('me', unit.name)
+const losesUnit = linked((player, chance) => {
+  const unit = chance.oneOf(playedList(player).units)
+  player.phone.now.toggleUnitDestroyed('me', unit.name)
   return `loses ${unit.name}, or has it back`
 })
 
-const correctsSetup = linked(({ list, phone }, chance) => {
+const correctsSetup = linked((player, chance) => {
   const pointsLimit = chance.oneOf([1000, 1500, 2000])
   const firstTurn = chance.oneIn(3) ? chance.oneOf<Side>(['me', 'opponent']) : undefined
-  phone.now.changeSetup({ patch: { pointsLimit }, list, ...(firstTurn && { firstTurn }) })
+  const change = { patch: { pointsLimit }, list: playedList(player), ...(firstTurn && { firstTurn }) }
+  player.phone.now.changeSetup(change)
   return `corrects the game to ${pointsLimit} points${firstTurn ? `, first turn: ${firstTurn}` : ''}`
 })
 
-/** Perhaps on another device. */
+const changesList = linked((player) => {
+  const list = player.lists.find((one) => one !== playedList(player))!
+  const { id: rosterId, name: rosterName, factionId: myFactionId, detachmentNames: myDetachments } = list
+  player.phone.now.changeSetup({ patch: { rosterId, rosterName, myFactionId, myDetachments }, list })
+  return `wants to play the list ${rosterName}`
+})
+
+/** Perhaps on another device, and also one that isn't played yet. */
 const editsList = linked((player, chance) => {
-  const { list } = player
+  const list = chance.oneOf(player.lists)
   const [unit] = list.units as [RosterUnit]
   const units = chance.oneIn(2)
     ? [{ ...unit, uid: `more${Date.now()}` }, ...list.units]
     : [...list.units].reverse()
-  player.list = { ...list, units, name: `${list.name}+`, updatedAt: new Date().toISOString() }
-  for (const app of player.apps) app.setLists([player.list])
-  return `edits the list, which has ${units.length} units`
+  const edited = { ...list, units, name: `${list.name}+`, updatedAt: new Date().toISOString() }
+  player.lists = player.lists.map((one) => (one === list ? edited : one))
+  for (const app of player.apps) app.setLists(player.lists)
+  return `edits the list ${list.name}, which has ${units.length} units`
 })
 
 const changesConnection = byOne(({ apps }, chance) => {
@@ -317,8 +329,10 @@ async function expectOneBattle({ channels, players }: Table) {
     JSON.parse(heardBehind(JSON.stringify(sideOf(session, 'me')), behind))
   expect(sideOf(bo, 'opponent')).toEqual(told(ana, ahead))
   expect(sideOf(ana, 'opponent')).toEqual(told(bo, -ahead))
-  expect([bo, ana].map(({ opponentArmy }) => opponentArmy?.name)).toEqual(
-    players.map(({ list }) => list.name),
+  const played = ({ name, units }: { name: string; units: readonly { uid?: string }[] }) =>
+    [name, ...units.map(({ uid }) => uid)].sort()
+  expect([bo, ana].map(({ opponentArmy }) => played(opponentArmy!))).toEqual(
+    players.map((player) => played(playedList(player))),
   )
   for (const session of [ana, bo])
     if (!session.tracking) expect(turnPoints(session)).toBe(turnsReached(session))
@@ -359,6 +373,7 @@ playCourses('two linked phones show one battle, and both records say the same of
     [10, takesStratagemBack],
     [10, losesUnit],
     [5, correctsSetup],
+    [5, changesList],
     [5, editsList],
     [25, changesConnection],
     [5, startsAnew],

@@ -795,11 +795,58 @@ test('a list that is edited while it is played comes to the other phone, where t
   expect(ana.session.opponentArmy).toMatchObject({ name: 'Edited', detachments })
 })
 
+const asksForNew = (phone: Phone) =>
+  phone.now.changeSetup({ patch: { rosterId: newList.id, rosterName: newList.name }, list: newList })
+const editNew = (phone: Phone) =>
+  phone.setLists([lists.ana, { ...newList, name: 'New, edited', updatedAt: new Date().toISOString() }])
+
+test.each<[string, string, (ana: Phone, bo: Phone) => unknown]>([
+  [
+    'a question about another one is taken back, and answered all the same',
+    lists.ana.name,
+    async (ana, bo) => {
+      asksForNew(ana)
+      await wait()
+      ana.now.clearOutgoing()
+      bo.now.answerRequest(true)
+    },
+  ],
+  [
+    'another one is edited while the question about it is open',
+    'New, edited',
+    async (ana, bo) => {
+      asksForNew(ana)
+      await wait()
+      editNew(ana)
+      await wait()
+      bo.now.answerRequest(true)
+    },
+  ],
+  [
+    'another one is picked and edited while the other phone is away',
+    'New, edited',
+    async (ana, bo) => {
+      bo.online(false)
+      await wait(50_000)
+      asksForNew(ana)
+      editNew(ana)
+      bo.online(true)
+      await wait(20_000)
+      bo.now.answerRequest(true)
+    },
+  ],
+])('both phones have the list that is played where %s', async (_, name, play) => {
+  const { ana, bo } = await table()
+  await play(ana, bo)
+  await wait()
+  expect([ana.now.ownList?.name, bo.session.opponentArmy?.name]).toEqual([name, name])
+})
+
 test.each<[string, Partial<BattleSession>]>([
   ['in doubles, where another one is known for it', { doubles: true, opponentArmy: rosterToShared(newList) }],
   ['where their app is opened anew, and hasn’t read it yet', {}],
 ])('their list is asked for no more once it has come, %s', async (_, fields) => {
-  const { channels, bo } = await table(fields)
+  const { channels, ana, bo } = await table(fields)
   const units = [...lists.bo.units, { ...lists.bo.units[0]!, uid: 'more' }]
   const edited = { ...lists.bo, units, updatedAt: new Date().toISOString() }
   bo.setLists([edited])
@@ -814,6 +861,7 @@ test.each<[string, Partial<BattleSession>]>([
   const said = channels.sent.length
   await wait(10_000)
   expect(channels.sent.slice(said).filter(({ event }) => event !== 'here')).toEqual([])
+  expect(ana.session.opponentArmy).toMatchObject({ listId: 'bo', units: units.map(({ uid }) => ({ uid })) })
 })
 
 test('an answer to their card goes with the card', async () => {

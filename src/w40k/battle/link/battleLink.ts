@@ -20,7 +20,7 @@ import { gameNotice } from './setupLines'
 import { listTime, liveSnapshot } from './snapshot'
 import { teamActionPatch } from './teamActions'
 import { beginningOf, whoTracks } from './teamTracker'
-import { createTheirArmy } from './theirArmy'
+import { hasTheirList, takeArmy } from './theirArmy'
 import { followTurnOrder } from './turnOrder'
 
 /**
@@ -57,7 +57,7 @@ export function createBattleLink(
       if (linked && list)
         sync.sendArmy(armyToTell({ session: linked, link: IDLE_LINK }, list), listTime(list))
     },
-    onArmy: (...told) => theirArmy.take(...told),
+    onArmy: (army) => store.updateSession((session) => takeArmy(session, army), false),
     onTeamAction: recordOnce,
     onPartner,
     onEnd: (isAbandoned) => part(isAbandoned ? 'abandon' : 'end'),
@@ -68,8 +68,6 @@ export function createBattleLink(
     },
     onVerdict: questions.receiveVerdict,
   })
-
-  const theirArmy = createTheirArmy(store, sync.askForArmy)
 
   // ---- What this phone tells ----
 
@@ -108,7 +106,6 @@ export function createBattleLink(
     if (now?.roomCode !== linked?.roomCode) {
       told = ''
       waiting = undefined
-      theirArmy.forget()
       questions.forget()
     }
     linked = now
@@ -138,7 +135,7 @@ export function createBattleLink(
       const patch = adoptState(now, state, questions.haveBegun() ? undefined : begun)
       return { patch: { ...turnOrder, ...patch }, notice: notice ?? gameNotice(now, patch) }
     })
-    theirArmy.compare(state)
+    if (linked && !hasTheirList(linked, state)) sync.askForArmy()
   }
 
   function onPartner(state: LiveState, begun: string): void {
@@ -202,7 +199,6 @@ export function createBattleLink(
   return {
     stop(): void {
       for (const end of ends) end()
-      theirArmy.forget()
       sync.follow(undefined)
       farewell.stop()
     },

@@ -47,8 +47,7 @@ export interface LiveSyncEvents {
   onState(state: LiveState, begun?: string): void
   onStateRequest(): void
   onArmyRequest(): void
-  /** `listAt`: when its list was last edited. */
-  onArmy(army: SharedArmy, listAt?: string): void
+  onArmy(army: SharedArmy): void
   onTeamAction(action: TeamAction, from: string): void
   /** A teammate tracks the same side. */
   onPartner(state: LiveState, begun: string): void
@@ -131,7 +130,7 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
     },
     army(payload) {
       const shared = isTheirs(payload) && readArmy(payload.army)
-      if (shared) deliver('onArmy', shared, asText(payload.listAt))
+      if (shared) deliver('onArmy', { ...shared, editedAt: asText(payload.listAt) })
     },
     act(payload) {
       const sender = { team: payload._team, from: payload._from }
@@ -185,14 +184,7 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
   /** Another window of this device may hear nothing else of this one before. */
   const send = (event: string, payload: object = {}) =>
     link.send(event, { ...payload, _begun: begun, _from: clientId })
-  /** Asking in doubles, an earlier version would take any army that comes for the opponent's: it doesn't know that name. */
-  const wireState = ({ listAt, ...state }: LiveState) => ({
-    ...state,
-    [seat ? 'seatListAt' : 'listAt']: listAt,
-    _begun: begun,
-    _team: seat,
-    _from: clientId,
-  })
+  const wireState = (state: LiveState) => ({ ...state, _begun: begun, _team: seat, _from: clientId })
 
   return {
     data: link.data,
@@ -214,9 +206,7 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
       // The other phone gets the whole state as soon as the channel is up again.
       if (link.isJoined()) link.send('state', wireState(state), true)
     },
-    askForArmy(): void {
-      if (!isBehind()) send('want-army')
-    },
+    askForArmy: () => send('want-army'),
     sendArmy: (army: SharedArmy, listAt: string) => send('army', { army, listAt }),
     /** `partings`: all with which this phone leaves the battle. */
     part(how: Parting, partings: readonly Parting[], state: LiveState): void {

@@ -47,8 +47,6 @@ export interface LiveState extends BattlePosition {
   setup?: LiveSetup
   /** It can still take over the receiver's game, where both players have begun one. Earlier versions never can. */
   mayFollow?: true
-  /** The ids of the units with which the sender's battle has begun. The receiver may have begun with another list. */
-  units?: string[]
   /** When the sender's list was last edited, which can be in the middle of the battle. Earlier versions don't tell it. */
   listAt?: string
   destroyed?: string[]

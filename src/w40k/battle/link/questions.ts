@@ -95,6 +95,8 @@ export function createQuestions(
           patch: { unsentSetup: undefined },
           notice: verdict.approved ? undefined : lateDeclined(opponentName),
         }))
+        // The list that they were asked about may have been edited since.
+        say.state()
         return
       }
       const isAsk = ask?.id === verdict.id

@@ -187,7 +187,7 @@ export function normalizeLiveState(payload: unknown): LiveState | undefined {
     oppTracked: typeof state.oppTracked === 'boolean' ? state.oppTracked : undefined,
     setup: asRecord(state.setup) && take('setup', readLiveSetup),
     mayFollow: state.mayFollow === true || undefined,
-    units: Array.isArray(state.units) ? textsOf(state.units) : undefined,
+    // In doubles, earlier versions have another name for it.
     listAt: asText(state.listAt ?? state.seatListAt),
     destroyed: take('destroyed', listOf(readMarks), isComplete),
     destroyedLog: take('destroyedLog', listOf(readDestroyed), isComplete),

@@ -66,7 +66,6 @@ export const liveSnapshot = (session: BattleSession, list?: Roster): LiveState =
     oppTracked: session.oppTracked,
     setup: wireSetup(session),
     mayFollow: mayFollow(session) || undefined,
-    units: session.doubles || isCorrected(session) ? undefined : session.pickOrder,
     listAt: list && listTime(list),
     destroyed: session.deadCpUnits?.me ?? [],
     destroyedLog: (session.destroyedLog ?? []).filter(isMine),

@@ -116,6 +116,7 @@ export const newList = {
   id: 'new',
   name: 'New',
   detachmentNames: ['War Horde'],
+  updatedAt: '2026-02-01T00:00:00.000Z',
 }
 
 /** Ana begins; both phones are in one room. */

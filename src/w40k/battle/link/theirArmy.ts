@@ -1,84 +1,31 @@
 import { withFields } from '@/basics/fields'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import { isLinked } from '../engine/battle'
 import type { BattleSession, SessionPatch } from '../records'
-import { isSame } from '../rules/sessionPatch'
-import type { BattleStore } from '../store/battleStore'
 import type { LiveState } from './messages'
-import { isCorrected } from './snapshot'
+import { setupFromWire } from './setupWire'
 
 /**
- * The other player may have picked another list while this phone began, or before theirs heard of the battle, and can edit
- * it while it is played: then this phone asks for it until it is here.
+ * The list that the other player plays is for their phone to say: they can edit it in the middle of the battle, or have
+ * picked another one just before it. This phone asks for it after each state that tells of one that isn't here.
  */
 
-const ASK_AGAIN_MS = 5000
 const ARMIES = ['opponentArmy', 'opponentPartnerArmy', 'myPartnerArmy'] as const
 
-/** An earlier version tells only with which units the battle has begun. */
-function isArmyOf({ units, listAt }: LiveState, { opponentArmy, opponentListAt }: BattleSession): boolean {
-  if (listAt) return listAt === opponentListAt
-  const known = opponentArmy?.units.map(({ uid, name }) => uid ?? name)
-  return units === undefined || isSame(known, units)
-}
+/** When it was last edited tells a list from all others. */
+export const hasTheirList = (session: BattleSession, { listAt }: LiveState): boolean =>
+  !listAt || ARMIES.some((place) => session[place]?.editedAt === listAt)
 
 /** An army as its player has edited the list since. On what else the setup says of it, the players agree. */
 export const editedArmy = (
   army: SharedArmy,
-  { name, points, order, units, crusade }: SharedArmy,
-): SharedArmy => withFields(army, { name, points, order, units, crusade })
+  { name, points, order, units, crusade, editedAt }: SharedArmy,
+): SharedArmy => withFields(army, { name, points, order, units, crusade, editedAt })
 
-/** On another list the players agree, too. */
-function taken(session: BattleSession, army: SharedArmy): SessionPatch {
-  const slot = ARMIES.find((place) => session[place] && session[place].listId === army.listId)
-  if (slot) return { [slot]: editedArmy(session[slot]!, army) }
-  if (session.doubles || isCorrected(session)) return {}
-  return {
-    opponentArmy: withFields(army, { accent: session.opponentArmy?.accent }),
-    opponentFactionId: army.faction,
-  }
-}
-
-export function createTheirArmy(store: BattleStore, ask: () => void) {
-  /** Names the army that was asked for last. It isn't asked for again. */
-  let wanted = ''
-  let asking: ReturnType<typeof setInterval> | undefined
-
-  function stopAsking(): void {
-    clearInterval(asking)
-    asking = undefined
-  }
-
-  function forget(): void {
-    stopAsking()
-    wanted = ''
-  }
-
-  return {
-    compare(state: LiveState): void {
-      const { session } = store.data.getState()
-      const named = state.listAt ?? String(state.units)
-      if (!session || !isLinked(session) || isArmyOf(state, session)) forget()
-      else if (named !== wanted) {
-        stopAsking()
-        wanted = named
-        asking = setInterval(ask, ASK_AGAIN_MS)
-        ask()
-      }
-    },
-    take(army: SharedArmy, listAt?: string): void {
-      const { doubles, opponentArmy } = store.data.getState().session ?? {}
-      if (doubles && (listAt === undefined || army.listId !== opponentArmy?.listId)) {
-        // Who only watches tells of their list unasked. That of the tracker may be another one than this phone knows.
-        if (listAt === wanted) stopAsking()
-        store.updateSession((session) => taken(session, army), false)
-        return
-      }
-      if (!asking) return
-      // One that is late may be an older one.
-      if (listAt === undefined || listAt >= wanted) stopAsking()
-      store.updateSession((session) => ({ ...taken(session, army), opponentListAt: listAt }), false)
-    },
-    forget,
-  }
+export function takeArmy(session: BattleSession, army: SharedArmy): SessionPatch {
+  const place = ARMIES.find((one) => session[one] && session[one].listId === army.listId)
+  if (place) return { [place]: editedArmy(session[place]!, army) }
+  // Who only watches a doubles game tells of their list, too, but not when it was edited.
+  if (!army.editedAt) return {}
+  const { accent } = session.opponentArmy ?? {}
+  return setupFromWire(session, { mine: { army: withFields(army, { accent }), factionId: army.faction } })
 }
