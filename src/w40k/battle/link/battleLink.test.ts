@@ -559,6 +559,18 @@ test('a window that has just been opened takes no question of the first one for 
   expect(window.now.incomingRequest).toBeUndefined()
 })
 
+test('a battle stays open in a window that hears of another list later than from the window where it was picked', async () => {
+  const { channels, ana } = await table()
+  const window = await createPhone(channels, [lists.ana], wait)
+  ends.push(() => window.stop())
+  window.store.startSession(ana.session)
+  await wait()
+  ana.now.scorePrimary(5)
+  ana.store.updateSession({ rosterId: newList.id })
+  await wait()
+  expect(window.session?.rosterId).toBe('ana')
+})
+
 test('of two windows, the one in front takes what the other phone says, and the other one once its player is back or it is alone', async () => {
   const { channels, ana, bo } = await table()
   const others = activity.listeners.length
