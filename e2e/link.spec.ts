@@ -83,7 +83,7 @@ test('two phones play five rounds, though one loses the network and is started a
 }, 180_000)
 
 test('a turn that ends while the other tracker is closed still asks its player for their card', async () => {
-  const now = { tracking: undefined, round: 2, phase: 'end', windowPoints: { '2|me|turn': 0 } } as const
+  const now = { tracking: undefined, round: 2, phase: 'end', ticks: { '2|me|turn': {} } } as const
   const card = { id: 'card', side: 'me', name: 'Assassination', roundDrawn: 1 } as const
   const cards = { secondaries: [card.name], secondaryEvents: [card], deck: ['Beacon', 'Outflank'] }
   const [ana, bo] = [await product.device(), await product.device()]
@@ -120,7 +120,7 @@ const ENDING = {
   opponent: { primary: 32, secondary: 0, cp: 0 },
   primaryByRound: { me: [0, 10, 10, 10], opponent: [0, 10, 10, 12] },
   // The last turn itself gave nothing.
-  windowPoints: { '5|me|turn': 0, '5|opponent|turn': 0 },
+  ticks: { '5|me|turn': {}, '5|opponent|turn': {} },
 } as const
 
 async function atTheEnd(name: 'Ana' | 'Bo') {

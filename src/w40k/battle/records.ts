@@ -298,13 +298,13 @@ export interface BattleSession extends BattlePosition, EventTags {
    */
   primaryEntered?: Partial<BySide<number[]>>
   cpLog: CpLogEntry[]
-  /** What is ticked on scoring forms whose score does not tell it, by form. It stays on this phone. */
-  ticks?: Readonly<Record<string, TickCounts>>
   /**
-   * What each scoring window of a round has given, by `windowKey`; null once a score for the whole round has taken its
-   * place. It stays on this phone.
+   * What is ticked on scoring forms whose score does not tell it, by form; an empty one was answered all the same. It
+   * stays on this phone.
    */
-  windowPoints?: Readonly<Record<string, number | null>>
+  ticks?: Readonly<Record<string, TickCounts>>
+  /** What each scoring window of a round has given, by `windowKey`. It stays on this phone. */
+  windowPoints?: Readonly<Record<string, number>>
 
   deadCpUnits?: BySide<UnitMark[]>
   modelsLost?: Partial<BySide<ModelLossMap>>

@@ -115,16 +115,15 @@ export const closedLink = (session: BattleSession): SessionPatch => ({
  */
 export function answeredThere(session: BattleSession, reached: BattlePosition = session) {
   const side = 'opponent'
-  const windowPoints = { ...session.windowPoints }
   const ticks = { ...session.ticks }
   const last = positionOf(reached)
   for (const { round, activeTurn, phase } of [last, ...earlierPositions(last, session.firstTurn)]) {
     const isTheirs = activeTurn === side
-    if (isTheirs && phase === 'movement') windowPoints[windowKey({ round, side, window: 'command' })] = null
+    if (isTheirs && phase === 'movement') ticks[windowKey({ round, side, window: 'command' })] ??= {}
     if (phase !== 'end') continue
-    if (isTheirs) windowPoints[windowKey({ round, side, window: 'turn' })] = null
+    if (isTheirs) ticks[windowKey({ round, side, window: 'turn' })] ??= {}
     for (const { name } of roundSecondaries(session, round, side))
       ticks[turnKey({ side, round, name }, activeTurn)] ??= {}
   }
-  return { windowPoints, ticks }
+  return { ticks }
 }

@@ -1,6 +1,6 @@
 import type { Side } from '@/battle/sides'
 import type { BattleSession, CpLogEntry, SecondaryEvent, SessionPatch, TickCounts } from '../records'
-import { missionOf, type PrimaryTiming } from '../rules/cards/primaryMissions'
+import { missionOf } from '../rules/cards/primaryMissions'
 import {
   countedRounds,
   enteredRounds,
@@ -10,10 +10,8 @@ import {
   primaryRoundMost,
   roundTicks,
   type ScoringWindow,
-  tickedWindows,
-  ticksOfRound,
+  wholeRoundPatch,
   windowKey,
-  windowPointsReplaced,
 } from '../rules/cards/primaryWindows'
 import { ticksWith, turnKey } from '../rules/cards/scoringWindows'
 import { handPatch, heldBy, newEvent, secondaryModeFor, withoutCard } from '../rules/cards/secondaryDeck'
@@ -34,26 +32,22 @@ interface WholeRound {
   uncapRound?: boolean
   /** What is ticked to make the points; where they are entered as a number, it stays as it was. */
   ticks?: TickCounts
-  /** The window in which they were entered, where nobody knows the mission's lines. */
-  window?: PrimaryTiming
 }
 
-/** Sets what the side's primary mission gave in a whole round. What it holds must not be asked for once more. */
+/** Sets what the side's primary mission gave in a whole round. */
 function scorePrimary(
   battle: Battle,
   vp: number,
   round = battle.session.round,
   side = actingSide(battle),
-  { uncapRound = false, ticks, window }: WholeRound = {},
+  { uncapRound = false, ticks }: WholeRound = {},
 ): Change {
   const { session } = battle
-  const at = { round, side }
   const roundCap = uncapRound ? missionLimits(session).primary : primaryRoundMost(session, side)
   const ticked = ticks ?? (vp > 0 ? roundTicks(session, side, round) : {})
   return {
     ...primaryPatch(session, Math.min(vp, roundCap), round, side),
-    windowPoints: windowPointsReplaced(session, at, window ? [window] : tickedWindows(session, at, ticked)),
-    ticks: ticksOfRound(session, at, ticked),
+    ...wholeRoundPatch(session, { round, side }, ticked),
   }
 }
 

@@ -48,15 +48,14 @@ function noticeOf(how: Parting, { session }: Battle): Outcome['notice'] {
 export function partingOutcome(battle: Battle, how: Parting, reached?: BattlePosition): Outcome {
   const { session } = battle
   if (!isLinked(session)) return {}
-  const { windowPoints, ticks } = answeredThere(session, reached)
+  const { ticks } = answeredThere(session, reached)
   const { round } = reached ?? session
   // The points that end the battle are in what they told last, so this phone doesn't ask for them again.
   if (round >= LAST_ROUND && (how === 'end' || how === 'concede'))
-    windowPoints[windowKey({ round: LAST_ROUND, side: 'opponent', window: 'endgame' })] = null
+    ticks[windowKey({ round: LAST_ROUND, side: 'opponent', window: 'endgame' })] ??= {}
   return {
     patch: {
       ...closedLink(session),
-      windowPoints,
       ticks,
       ...(how === 'concede' && { conceded: 'opponent' }),
     },

@@ -89,7 +89,7 @@ test('in round 3 a layout is corrected, and the turn order is not', () => {
 })
 
 test('what was ticked for a mission is not ticked for the one in its place, and is not asked for anew', () => {
-  const ticks = { '1|me': { '0-0': 1 }, '1|me|turn': { '0-0': 1 }, '1|me|se-1': { '0-1': 1 } }
+  const ticks = { '1|me': { '0-0': 1 }, '1|me|se-1': { '0-1': 1 } }
   const setup = edited(running({}, { ticks }), { opponentDisposition: 'Take and Hold' })
   const at = table(setup.battle!, mine)
   at.play('changeSetup', correctionOf(setup)!)

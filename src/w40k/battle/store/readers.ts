@@ -40,7 +40,7 @@ export const readTicks = (stored: Fields) =>
   }) as BattleSession['ticks']
 
 export const readWindowPoints = (stored: Fields) =>
-  keepFields(stored, (points) => points === null || Number.isFinite(points)) as BattleSession['windowPoints']
+  keepFields(stored, Number.isFinite) as BattleSession['windowPoints']
 
 export const isUnasked = rowOf({
   round: isNumber,

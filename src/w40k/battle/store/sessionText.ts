@@ -60,6 +60,12 @@ function readAsk(value: unknown): TurnOrderAsk | undefined {
 const readLog = (value: unknown, isRow: (entry: unknown) => boolean) =>
   value === undefined || value === null ? undefined : keepOnly(value, isRow)
 
+/** Earlier versions noted windows that need no asking among their points, as null. */
+function withAnswers(ticks: Fields | undefined, windowPoints: Fields = {}): Fields | undefined {
+  const answered = Object.keys(windowPoints).filter((window) => windowPoints[window] === null)
+  return answered.length ? { ...Object.fromEntries(answered.map((window) => [window, {}])), ...ticks } : ticks
+}
+
 /**
  * Brings a stored session up to date. What was right stays the same value, so that a session and its undo steps go on
  * sharing what they have in common.
@@ -71,8 +77,8 @@ function migrateSession(stored: Fields): BattleSession {
   const fieldsOf = (name: string): Fields => asRecord(stored[name]) ?? {}
   const keptList = asRecord(stored.keptList)
   const primaryEntered = asRecord(stored.primaryEntered)
-  const ticks = asRecord(stored.ticks)
   const windowPoints = asRecord(stored.windowPoints)
+  const ticks = withAnswers(asRecord(stored.ticks), windowPoints)
   const repaired = {
     keptList: keptList && repairs.list(keptList),
     cpLog: keepOnly(stored.cpLog, isLedgerRow),

@@ -10,7 +10,7 @@ import { roundSecondaries } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import type { SheetOf } from './automatic/flow/sheets'
 import { cardSheetForm, scoreCardSheet, scoredWith } from './automatic/scores/cardForm'
-import { primarySheetForm, scorePrimarySheet } from './automatic/scores/primaryForm'
+import { scorePrimarySheet } from './automatic/scores/primaryForm'
 import { countTicks, impliedCounts, pointsOf, type ScoringForm, secondaryForm } from './scoring/scoringForm'
 import { scoringOf } from './scoring/scoringOf'
 import {
@@ -238,10 +238,9 @@ playCourses(
     score,
     async answer(table, sheet, chance) {
       if (sheet.kind === 'card') return answer(table, sheet, chance)
-      await tap(table, ({ session, engine, flow }) => {
+      await tap(table, ({ engine, flow }) => {
         if (sheet.kind !== 'primary') return flow.close()
-        const form = primarySheetForm(session, sheet)
-        scorePrimarySheet(flow, engine, { sheet, form, points: 0, ticks: {} })
+        scorePrimarySheet(flow, engine, { sheet, points: 0, ticks: {} })
       })
       return sheet.kind
     },

@@ -62,7 +62,7 @@ async function answer(table: ScoreTable, sheet: SheetOf<'primary'>, chance: Chan
   const key = keyOf(side, round)
   const entry = entryOf(table, side, round)
   const put = async (points: number, next: Entry, ticks = {}) => {
-    await tap(table, ({ flow, engine }) => scorePrimarySheet(flow, engine, { sheet, form, points, ticks }), {
+    await tap(table, ({ flow, engine }) => scorePrimarySheet(flow, engine, { sheet, points, ticks }), {
       [key]: next,
     })
     return `${key} ${window}: ${JSON.stringify(next)}`

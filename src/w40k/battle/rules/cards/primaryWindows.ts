@@ -1,7 +1,6 @@
-import { withFields } from '@/basics/fields'
 import type { Side } from '@/battle/sides'
 import type { PrimaryBlock } from '@/w40k/data/missions'
-import type { BattleSession, TickCounts } from '../../records'
+import type { BattleSession, SessionPatch, TickCounts } from '../../records'
 import { hasMissionCards, missionLimits } from '../formats/gameTypes'
 import { LAST_ROUND } from '../positions'
 import { isSame } from '../sessionPatch'
@@ -30,66 +29,54 @@ const WINDOWS: readonly PrimaryTiming[] = ['command', 'turn', 'endgame']
 /** Under which the battle keeps the window's points and ticks. */
 export const windowKey = ({ round, side, window }: ScoringWindow): string => [round, side, window].join('|')
 
-/** What the window has given: null where a score for the whole round stands for it, undefined before it has scored. */
-export const windowPointsOf = (battle: BattleSession, at: ScoringWindow): number | null | undefined =>
+/** What the window has given, unless a score for the whole round has taken its place since. */
+export const windowPointsOf = (battle: BattleSession, at: ScoringWindow): number | undefined =>
   battle.windowPoints?.[windowKey(at)]
 
-/**
- * A score for the whole round stands for all that its windows have given, and for those whose lines it holds; one whose
- * lines it no longer holds is asked for again. The same record where there are none.
- */
-export function windowPointsReplaced(
-  battle: BattleSession,
-  at: Pick<ScoringWindow, 'round' | 'side'>,
-  held: readonly PrimaryTiming[],
-) {
-  const { windowPoints, ticks } = battle
-  const heldBefore = tickedWindows(battle, at, ticks?.[roundKey(at.round, at.side)] ?? {})
-  const replaced = WINDOWS.flatMap((window) => {
-    const stands = held.includes(window) || typeof windowPointsOf(battle, { ...at, window }) === 'number'
-    return stands || heldBefore.includes(window)
-      ? [[windowKey({ ...at, window }), stands ? null : undefined]]
-      : []
-  })
-  return replaced.length ? withFields({ ...windowPoints }, Object.fromEntries(replaced)) : windowPoints
-}
+type ScoringRound = Pick<ScoringWindow, 'round' | 'side'>
 
 /** Under which the battle keeps what is ticked for the whole round at once. */
-const roundKey = (round: number, side: Side): string => [round, side].join('|')
+const roundKey = ({ round, side }: ScoringRound): string => [round, side].join('|')
 
-const windowKeys = (round: number, side: Side): string[] =>
-  WINDOWS.map((window) => windowKey({ round, side, window }))
+const windowsOf = ({ round, side }: ScoringRound): ScoringWindow[] =>
+  WINDOWS.map((window) => ({ round, side, window }))
 
-/** Of all rounds: what is ticked for the primary mission of that side. */
-const tickKeys = (side: Side): string[] =>
-  Array.from({ length: LAST_ROUND }, (_, at) => at + 1).flatMap((round) => [
-    roundKey(round, side),
-    ...windowKeys(round, side),
-  ])
-
-const withoutTicks = ({ ticks }: BattleSession, keys: readonly string[]): BattleSession['ticks'] => {
-  const stale = keys.filter((key) => ticks?.[key])
-  return stale.length ? { ...ticks, ...Object.fromEntries(stale.map((key) => [key, {}])) } : ticks
+/** Whether the window was asked for already, or has lines that are ticked for the whole round. */
+export function isAnswered(battle: BattleSession, at: ScoringWindow): boolean {
+  const { round, side, window } = at
+  if (battle.ticks?.[windowKey(at)]) return true
+  const blocks = primaryBlocksAt(primaryInfo(missionOf(battle, side)), round, 'all')
+  const counts = effectivePrimaryCounts(blocks, battle.ticks?.[roundKey(at)] ?? {})
+  const isTicked = (block: PrimaryBlock, b: number) => block.lines.some((_, l) => counts[lineKey(b, l)])
+  return blocks.some((block, b) => primaryBlockTiming(block, round) === window && isTicked(block, b))
 }
 
-/** What is ticked for the whole round takes the place of what was ticked in its windows. */
-export const ticksOfRound = (
-  battle: BattleSession,
-  { round, side }: Pick<ScoringWindow, 'round' | 'side'>,
-  ticked: TickCounts,
-): BattleSession['ticks'] => ({
-  ...withoutTicks(battle, windowKeys(round, side)),
-  [roundKey(round, side)]: ticked,
-})
+const nothingTicked = (keys: readonly string[]) => Object.fromEntries(keys.map((key) => [key, {}]))
 
-/**
- * What was ticked for a mission says nothing of the one that has taken its place. That its windows were asked for stays.
- */
+/** A score for the whole round, with what is ticked for it, takes the place of those of its windows. */
+export function wholeRoundPatch(
+  { ticks = {}, windowPoints = {} }: BattleSession,
+  at: ScoringRound,
+  ticked: TickCounts,
+): SessionPatch {
+  const keys = windowsOf(at).map(windowKey)
+  const others = Object.entries(windowPoints).filter(([key]) => !keys.includes(key))
+  return {
+    ticks: { ...ticks, ...nothingTicked(keys.filter((key) => ticks[key])), [roundKey(at)]: ticked },
+    windowPoints: Object.fromEntries(others),
+  }
+}
+
+/** What was ticked for a mission says nothing of the one that has taken its place. What was answered stays so. */
 export function ticksOfMissions(battle: BattleSession, before: BattleSession): BattleSession['ticks'] {
   const replaced = (['me', 'opponent'] as const).filter(
     (side) => missionOf(battle, side) !== missionOf(before, side),
   )
-  return withoutTicks(battle, replaced.flatMap(tickKeys))
+  const rounds = Array.from({ length: LAST_ROUND }, (_, at) => at + 1)
+  const windows = replaced.flatMap((side) => rounds.flatMap((round) => windowsOf({ round, side })))
+  const stale = windows.map(roundKey).filter((key) => before.ticks?.[key])
+  const answered = windows.filter((at) => isAnswered(before, at)).map(windowKey)
+  return { ...battle.ticks, ...nothingTicked([...stale, ...answered]) }
 }
 
 /** What is ticked for the whole round, also where its windows were scored one by one since. */
@@ -97,27 +84,14 @@ export function roundTicks(battle: BattleSession, side: Side, round: number): Ti
   const mission = primaryInfo(missionOf(battle, side))
   const blocks = primaryBlocksAt(mission, round, 'all')
   const counts = WINDOWS.filter(
-    (window) => typeof windowPointsOf(battle, { round, side, window }) === 'number',
+    (window) => windowPointsOf(battle, { round, side, window }) !== undefined,
   ).flatMap((window) => {
     const ticked = battle.ticks?.[windowKey({ round, side, window })]
     return primaryBlocksAt(mission, round, window).flatMap((block, b) =>
       block.lines.map((_, l) => [lineKey(blocks.indexOf(block), l), ticked?.[lineKey(b, l)] ?? 0]),
     )
   })
-  return { ...battle.ticks?.[roundKey(round, side)], ...Object.fromEntries(counts) }
-}
-
-/** The windows of the lines that are ticked for the whole round. */
-export function tickedWindows(
-  battle: BattleSession,
-  { round, side }: Pick<ScoringWindow, 'round' | 'side'>,
-  ticked: TickCounts,
-): PrimaryTiming[] {
-  const blocks = primaryBlocksAt(primaryInfo(missionOf(battle, side)), round, 'all')
-  const counts = effectivePrimaryCounts(blocks, ticked)
-  return blocks
-    .filter(({ lines }, b) => lines.some((_, l) => counts[lineKey(b, l)]))
-    .map((block) => primaryBlockTiming(block, round))
+  return { ...battle.ticks?.[roundKey({ round, side })], ...Object.fromEntries(counts) }
 }
 
 export const primaryInRound = (battle: BattleSession, side: Side, round: number): number =>
@@ -150,11 +124,7 @@ export const primaryRoundMost = (battle: BattleSession, side: Side): number =>
     : missionLimits(battle).primary
 
 /** What the ticks of the round give, without those of one window. */
-function tickedPoints(
-  battle: BattleSession,
-  { round, side }: Pick<ScoringWindow, 'round' | 'side'>,
-  without?: PrimaryTiming,
-) {
+function tickedPoints(battle: BattleSession, { round, side }: ScoringRound, without?: PrimaryTiming) {
   const blocks = primaryBlocksAt(primaryInfo(missionOf(battle, side)), round, 'all')
   const counts = effectivePrimaryCounts(
     blocks,
@@ -169,6 +139,8 @@ function tickedPoints(
 
 /** What was entered for the round beside the points of the window. */
 export function primaryBaseFor(battle: BattleSession, at: ScoringWindow): number {
+  // Where nobody knows the mission's lines, its points are always those of the whole round.
+  if (!primaryInfo(missionOf(battle, at.side))) return 0
   const entered = enteredRounds(battle, at.side)[at.round - 1] ?? 0
   // The cap of the round may have cut what the other lines give.
   return entered === tickedPoints(battle, at).all
@@ -176,11 +148,9 @@ export function primaryBaseFor(battle: BattleSession, at: ScoringWindow): number
     : Math.max(0, entered - (windowPointsOf(battle, at) ?? 0))
 }
 
-/** What the round holds of the end of the battle, also where a score for the whole round stands for it. */
-function givenAtEnd(battle: BattleSession, at: Pick<ScoringWindow, 'round' | 'side'>): number {
-  const given = windowPointsOf(battle, { ...at, window: 'endgame' })
-  return given === null ? tickedPoints(battle, at).atEnd : (given ?? 0)
-}
+/** What the round holds of the end of the battle. */
+const givenAtEnd = (battle: BattleSession, at: ScoringRound): number =>
+  windowPointsOf(battle, { ...at, window: 'endgame' }) ?? tickedPoints(battle, at).atEnd
 
 interface RoundScore {
   round: number

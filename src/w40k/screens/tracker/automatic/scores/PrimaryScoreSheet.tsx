@@ -79,7 +79,7 @@ function Sheet({ sheet, view, onClose }: Props) {
             title={tr('Score {total} VP', { total })}
             onPress={() => {
               const entered = onPad ? total : tickedPoints(form, ticked)
-              scorePrimarySheet(flow, engine, { sheet, form, points: entered, ticks: ticked })
+              scorePrimarySheet(flow, engine, { sheet, points: entered, ticks: ticked })
             }}
           />
         )

@@ -2,7 +2,7 @@ import type { Side } from '@/battle/sides'
 import { isLinked } from '@/w40k/battle/engine/battle'
 import type { BattleSession } from '@/w40k/battle/records'
 import { missionOf, primaryBlocksAt, primaryInfo } from '@/w40k/battle/rules/cards/primaryMissions'
-import { primaryBaseFor, primaryRoundCap, windowPointsOf } from '@/w40k/battle/rules/cards/primaryWindows'
+import { isAnswered, primaryBaseFor, primaryRoundCap } from '@/w40k/battle/rules/cards/primaryWindows'
 import type { Flow, FlowPart, Scene } from '../flow/flow'
 import { withUnanswered } from './queue'
 import type { EndRun } from './records'
@@ -28,7 +28,7 @@ function nextSide(battle: BattleSession, { scored }: EndRun): Side | undefined {
     const at = { round, side, window: 'endgame' } as const
     return (
       !scored.includes(side) &&
-      windowPointsOf(battle, at) === undefined &&
+      !isAnswered(battle, at) &&
       primaryBlocksAt(primaryInfo(missionOf(battle, side)), round, 'endgame').length > 0 &&
       primaryRoundCap(battle, at) > primaryBaseFor(battle, at)
     )

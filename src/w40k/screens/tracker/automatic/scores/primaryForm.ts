@@ -50,20 +50,18 @@ export const tickedPoints = (form: PrimaryForm, ticks: TickCounts): number =>
 
 interface Answer {
   sheet: PrimarySheet
-  form: PrimaryForm
   points: number
   ticks: TickCounts
 }
 
-/** Writes the points, and closes the sheet. Where a mission's lines aren't known, they are those of the whole round. */
+/** Writes the points, and closes the sheet. */
 export function scorePrimarySheet(
   flow: Pick<FlowStore, 'change' | 'close'>,
   engine: Pick<BattleEngine, 'scorePrimary' | 'scoreWindow'>,
-  { sheet: { side, round, window, adjust, due }, form, points, ticks }: Answer,
+  { sheet: { side, round, window, adjust, due }, points, ticks }: Answer,
 ): void {
   if (window === 'all')
     engine.scorePrimary(points, round, side, { uncapRound: true, ticks: adjust ? undefined : ticks })
-  else if (!form.blocks.length) engine.scorePrimary(points, round, side, { uncapRound: true, window })
   else engine.scoreWindow(points, { round, side, window }, ticks)
   flow.change((now) => (window === 'endgame' ? scoredAtEnd(now, side) : answered(now, due)))
   flow.close()

@@ -4,6 +4,7 @@ import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import type { BattleSession } from '@/w40k/battle/records'
 import { missionOf, primaryBlocksAt, primaryInfo } from '@/w40k/battle/rules/cards/primaryMissions'
 import {
+  isAnswered,
   primaryBaseFor,
   primaryInRound,
   primaryRoundCap,
@@ -107,7 +108,7 @@ function isEntered(battle: BattleSession, { round, spot: { side }, window, ended
     return ticks !== undefined && (!Object.keys(ticks).length || scoredWith(battle, at) !== undefined)
   }
   const at = { round, side, window }
-  return windowPointsOf(battle, at) !== undefined || primaryBaseFor(battle, at) >= primaryRoundCap(battle, at)
+  return isAnswered(battle, at) || primaryBaseFor(battle, at) >= primaryRoundCap(battle, at)
 }
 
 /** What the turns owe through which the other phone has led the battle. */
@@ -236,7 +237,9 @@ export const scoreQueue: FlowPart = {
 function sheetFor(battle: BattleSession, { id, round, spot, window, card }: DueScore): TrackerSheet {
   const { side } = spot
   if (card !== undefined) return { kind: 'card', side, name: card, round, due: id }
-  return windowPointsOf(battle, { round, side, window }) === null
+  const at = { round, side, window }
+  // A score for the whole round stands for it.
+  return isAnswered(battle, at) && windowPointsOf(battle, at) === undefined
     ? { ...wholeRound(side, round, primaryInRound(battle, side, round)), due: id }
     : { kind: 'primary', side, round, window, due: id }
 }

@@ -75,8 +75,7 @@ async function play(fields?: Partial<BattleSession>, storage = createMemoryStore
       tap(() => {
         const { sheet } = kept()
         if (sheet?.kind !== 'primary') throw new Error(`No primary sheet is open, but ${sheet?.kind}`)
-        const form = primarySheetForm(tracker.session, sheet)
-        scorePrimarySheet(tracker.flow, tracker.engine, { sheet, form, points, ticks })
+        scorePrimarySheet(tracker.flow, tracker.engine, { sheet, points, ticks })
       }),
     vp: (side: Side = 'me') => tracker.session[side].primary,
     /** A phase back and into the End phase again. */
@@ -210,6 +209,12 @@ test('what was ticked for the whole round is ticked for whoever goes on by hand,
     await tracker.score(8)
     expect(tracker.vp()).toBe(8)
   }
+})
+
+test('what an earlier version has asked for is not asked for once more', async () => {
+  const windowPoints = { '2|me|turn': null } as unknown as BattleSession['windowPoints']
+  const { storage } = await play({ phase: 'end', windowPoints })
+  expect(asked(await play(undefined, storage))).toEqual([])
 })
 
 test('a line that was ticked by hand and cleared again is asked for', async () => {
@@ -496,7 +501,7 @@ test.each<[string, (engine: BattleEngine) => void, (engine: BattleEngine) => voi
 })
 
 test('a Fixed mission that is scored by hand once its sheet was put away is not asked for again', async () => {
-  const game = await play({ phase: 'end', secondaries: ['Assassination'], windowPoints: { '2|me|turn': 0 } })
+  const game = await play({ phase: 'end', secondaries: ['Assassination'], ticks: { '2|me|turn': {} } })
   expect(await game.sheet()).toMatchObject({ name: 'Assassination' })
   await game.close()
   await game.tap(() => game.engine.scoreSecondary('Assassination', 3, 2, 'me'))
@@ -553,7 +558,7 @@ test('a battle that was to go on or to end stays where a score is undone between
   expect(asked(game)).toEqual(['2 command', '2 Dawn'])
 
   const missions = { primaryMission: 'Unstoppable Force', opponentPrimaryMission: 'Unstoppable Force' }
-  const last = await play({ ...missions, round: 5, phase: 'end', windowPoints: { '5|me|turn': 0 } })
+  const last = await play({ ...missions, round: 5, phase: 'end', ticks: { '5|me|turn': {} } })
   await last.tap(() => last.flow.change((flow) => startEndRun(flow)))
   await last.sheet()
   await last.score(5)
@@ -664,7 +669,7 @@ test('the end of the battle asks each side once, also after a restart, and again
     activeTurn: 'opponent',
     primaryMission: 'Unstoppable Force',
     opponentPrimaryMission: 'Unstoppable Force',
-    windowPoints: { '5|opponent|turn': 0 },
+    ticks: { '5|opponent|turn': {} },
   } as const
   const game = await play(last)
   const finish = (tracker: typeof game, conceded?: Side) =>
@@ -746,7 +751,7 @@ test('turns that the opponent had played to the end of the battle count once, th
     roomCode: 'R',
     round: 4,
     phase: 'end',
-    windowPoints: { '4|me|turn': 0 },
+    ticks: { '4|me|turn': {} },
     opponentPrimaryMission: 'Immovable Object',
     opponent: { primary: 9, secondary: 0, cp: 0 },
     primaryByRound: { me: [], opponent: [0, 0, 0, 9] },
@@ -773,7 +778,7 @@ test('a line of the end of the battle that the whole round has scored is not ask
     phase: 'end',
     activeTurn: 'opponent',
     primaryMission: 'Unstoppable Force',
-    windowPoints: { '5|opponent|turn': 0 },
+    ticks: { '5|opponent|turn': {} },
   })
   await game.tap(() => game.flow.open(wholeRound('me', 5, 0)))
   await game.score(5, { '3-0': 1 })
@@ -786,7 +791,7 @@ test('cards drawn at the table are asked for once a turn; a swap that is put awa
   const game = await play({
     phase: 'end',
     activeTurn: 'opponent',
-    windowPoints: { '2|opponent|turn': 0 },
+    ticks: { '2|opponent|turn': {} },
     secondaryMode: 'tactical',
     oppSecondaryMode: 'fixed',
     manualDraws: true,
