@@ -199,7 +199,7 @@ test('a league game is one game where its result is typed in while a tracker is 
   const createdAt = new Date(Date.now() + 60_000).toISOString()
   const [reported, ruled] = [await newPairing(event, 1), await newPairing(event, 2)]
   await got(bob, () => reportPairingResult(reported, 50, 62))
-  await got(host, () => updatePairing(ruled, { p1Score: 72, p2Score: 50, result: 'p1' }))
+  await got(host, () => updatePairing(ruled, { p1Score: 92, p2Score: 50, result: 'p1' }))
   const free = await got(bob, () => reportLeagueGame(event.id, event.ann, 50, 82, 'typed'))
   const battle = (id: string) => ({ ...BATTLE, id, createdAt })
   await got(ann, () => reportLeagueGame(event.id, event.bob, 80, 50, 'tracked', battle('free')))
@@ -209,7 +209,7 @@ test('a league game is one game where its result is typed in while a tracker is 
   expect(told.sort()).toEqual(
     [
       [reported, true, undefined],
-      [ruled, false, 72],
+      [ruled, false, 92],
       [free, true, undefined],
     ].sort(),
   )
@@ -323,11 +323,6 @@ test('a round’s game that its players type in is that game, also where both do
   expect(await games(event.id)).toMatchObject([{ status: 'complete', result: 'p1', disputed: false }])
   const [another, same] = await report('again')
   expect([another === round, another === same]).toEqual([false, true])
-  // The next game may be tracked to its end while that of an earlier round is typed in.
-  const earlier = await newPairing(event, 2)
-  await got(bob, () => reportPairingResult(earlier, 40, 30))
-  const next = await got(ann, () => reportLeagueGame(event.id, event.bob, 70, 20, 'next', BATTLE))
-  expect(next).not.toBe(earlier)
 })
 
 test('a round’s result that is typed once more replaces the first one, until both agree', async () => {

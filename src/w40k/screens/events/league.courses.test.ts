@@ -154,8 +154,9 @@ const sitDown: Move<League> = async (league, chance) => {
     await look(league, device)
     const rounds = unplayedRoundsOf(device.page.pairings, entries[name])
     const opponent = pickEventOpponent(entries[name === first ? second : first], rounds)
-    // Offline, they may not know that the two disagree on that round: it would count as this game, as if tracked anew.
-    if (pairings.some(({ id, disputed }) => disputed && id === opponent.eventPairingId)) return
+    // Offline, they may take this for a game of which they have told: if the two disagree on that, it counts as tracked anew.
+    const meant = pairings.find((row) => row.id === opponent.eventPairingId)
+    if (meant && reportBy(meant, entries[name], 'mine')) return
     const startedAt = timeIn(device.clock)
     game.trackers.push({ device, link: { eventId: id, startedAt, roomCode, ...opponent } })
   }
@@ -167,9 +168,10 @@ const sitDown: Move<League> = async (league, chance) => {
 async function typeAtTable(league: League, game: Game, chance: Chance) {
   const [tracker, second] = game.trackers
   if (!tracker || second || chance.below(3)) return
-  const name = game.sides.find((side) => side !== tracker.device.owner)
-  await typeResult(league, chance.oneOf(league.devices.filter(({ owner }) => owner === name)), game, chance)
-  return rowOf(await pageFor(league.code), game)
+  const others = league.devices.filter(
+    ({ owner }) => owner !== tracker.device.owner && game.sides.includes(owner),
+  )
+  return await typeResult(league, chance.oneOf(others), game, chance)
 }
 
 const finish: Move<League> = async (league, chance) => {
@@ -180,15 +182,12 @@ const finish: Move<League> = async (league, chance) => {
   pass(120)
   game.scores = scoresOf(game, chance)
   game.isTold = game.trackers.length > 0
-  const typed = await typeAtTable(league, game, chance)
-  let isHeardOf = typed !== undefined
-  for (const [at, { device, link }] of game.trackers.entries()) {
+  let isHeardOf = (await typeAtTable(league, game, chance)) !== undefined
+  for (const { device, link } of game.trackers) {
     // Once somebody has told of the game, the other tracker may stay open for long.
     pass(isHeardOf && chance.oneIn(4) ? 80 : chance.below(15))
     // Of two who count by themselves one may have lost a point.
-    // If a round was paired while they played, only equal scores tell that a result typed in for it is of this game.
-    const isKnown = at > 0 || (typed && (typed.stage && typed.id) === link.eventPairingId)
-    const counted = isKnown && !link.roomCode && chance.oneIn(3) ? scoresOf(game, chance) : game.scores
+    const counted = !link.roomCode && chance.oneIn(3) ? scoresOf(game, chance) : game.scores
     const { mine: myScore, theirs: opponentScore } = turned(counted, device.owner === game.sides[0])
     const close = async () => {
       const createdAt = timeIn(device.clock)
@@ -260,8 +259,8 @@ const typeIn: Move<League> = async (league, chance) => {
   const device = chance.oneOf(league.devices)
   const own = league.games.filter(({ sides, scores }) => scores && sides.includes(device.owner))
   if (!own.length) return
-  // What is typed in within half an hour of a game’s end is taken for its result.
-  pass(30)
+  // What is typed in within an hour of a game’s end is taken for its result.
+  pass(60)
   return await typeResult(league, device, chance.oneOf(own), chance)
 }
 
