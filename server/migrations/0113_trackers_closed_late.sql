@@ -25,7 +25,8 @@ begin
     -- What the organizer alone has entered may be the game before, unless the battle was begun for it.
     when own is null and (game.id = p_meant or coalesce(game.p1_report, game.p2_report) is not null)
       and late between interval '-1 hour' and interval '1 hour' then 3
-    -- A round’s game is still to be played, or is tracked anew since the two don’t agree.
-    when game.result is null and (game.id = p_meant or not game.disputed) then 4
+    -- The game for which it was begun, perhaps anew since the two don’t agree, or another one that is still to be played.
+    when game.result is null and game.id = p_meant then 4
+    when game.result is null and not game.disputed then 5
   end;
 end $$;

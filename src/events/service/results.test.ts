@@ -311,6 +311,19 @@ test('phones that were offline tell of a game hours after others have', async ()
   )
 })
 
+test('a battle is of the round for which it was begun, also where a later one is open', async () => {
+  const event = await newEvent()
+  const [first, second] = [await newPairing(event, 1), await newPairing(event, 2)]
+  await got(ann, () => reportPairingResult(first, 70, 20, BATTLE))
+  const told = (await games(event.id)).map(({ id, p1Report }) => [id, p1Report?.p1])
+  expect(new Map(told as [string, number][])).toEqual(
+    new Map([
+      [first, 70],
+      [second, undefined],
+    ]),
+  )
+})
+
 test('a round’s game that its players type in is that game, also where both do at once', async () => {
   const event = await newEvent()
   const round = await newPairing(event)
