@@ -261,11 +261,12 @@ function expectByTheLog({ log, mission, ledgers, turn, conditions }: HH3BattleSe
   const said = log.flatMap((line) => line.said ?? [])
   let score: unknown[] = [0, 0]
   for (const { vars = {} } of said.filter((line) => line.vars?.vp !== undefined)) {
-    const { label, scored, lost, vp, vp2 } = vars
+    const { label, points, scored, lost, vp, vp2 } = vars
     const more = Number(scored ?? 0) - Number(lost ?? 0)
     const next = score.map((points, side) => Number(points) + (label === NAMES[side] ? more : 0))
     if (more) expect([vp, vp2], JSON.stringify(vars)).toEqual(next)
     score = [vp, vp2]
+    if (points !== undefined) expect(points, JSON.stringify(vars)).toBe(label === NAMES[0] ? vp : vp2)
   }
   expect(mission.vp, 'the score is the one told last').toEqual(score)
   expect((turn.battleTurn - 1) * 2 + turn.activeSide, 'each passed turn is told').toBe(

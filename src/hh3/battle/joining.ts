@@ -13,7 +13,7 @@ import type {
   HH3Step,
   HH3TurnState,
 } from './records'
-import { isOf, isToldAnew, joinedLog } from './retelling'
+import { isToldAnew, joinedLog, linesLacking } from './retelling'
 import { stampOf } from './session'
 
 /** Carries out the rules by which the fields of a battle go on: `HH3_JOINING` has them. */
@@ -94,7 +94,7 @@ const OVERTAKEN: { readonly [How in Rule]?: (field: Field, redoing: Redoing) => 
   place: ([was, , is]) => !isSame(was, is),
   log(field) {
     const [old, next, present] = field as Field<HH3LogEntry[]>
-    return !next.length && old.some((line) => !present.some(isOf(line)))
+    return linesLacking(linesLacking(old, next), present).length > 0
   },
 }
 

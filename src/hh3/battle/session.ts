@@ -25,6 +25,7 @@ import {
 import {
   type BothSides,
   type HH3BattleSession,
+  type HH3LogEntry,
   type HH3ReactionLedger,
   type HH3Side,
   type HH3Sortie,
@@ -310,20 +311,24 @@ export const takeBackSecondary =
 
 const CORRECTED = trk('{label} has {points} VP by the book ({vp} : {vp2}).')
 
-/** Brings a side's points in line with the rulebook. Several steps in a row leave one line. */
+/** The log as it's read: of several corrections in a row it tells the last one. */
+export const linesToRead = (log: readonly HH3LogEntry[]): HH3LogEntry[] =>
+  log.filter(({ said }, at) => {
+    const next = log[at + 1]?.said
+    return said?.key !== CORRECTED || next?.key !== CORRECTED || next.vars?.label !== said.vars?.label
+  })
+
+/** Brings a side's points in line with the rulebook. */
 export const correctPoints =
   (side: HH3Side, by: number, label: string): Change =>
   (session) => {
-    const { mission, log } = session
+    const { mission } = session
     const points = Math.max(0, mission.vp[side] + by)
     if (points === mission.vp[side]) return session
     const [vp, vp2] = setSide(mission.vp, side, points)
-    const last = log.at(-1)?.said
-    const isOnward = last?.key === CORRECTED && last.vars?.label === label
     return logged({ key: CORRECTED, vars: { label, points, vp, vp2 } })({
       ...session,
       mission: { ...mission, vp: [vp, vp2] },
-      log: isOnward ? log.slice(0, -1) : log,
     })
   }
 

@@ -9,6 +9,7 @@ import {
   correctPoints,
   declare,
   endEarly,
+  linesToRead,
   logged,
   newSession,
   scoreObjectives,
@@ -97,7 +98,7 @@ test.each<[string, Change[], Change[], object]>([
     'points taken back by both',
     [score, correctPoints(0, -2, 'Wolves')],
     [score, correctPoints(0, -1, 'Wolves'), correctPoints(0, -1, 'Wolves')],
-    { mission: { vp: [0, 0] }, log: [{}, {}, {}, { text: 'Wolves has 0 VP by the book (0 : 0).' }] },
+    { mission: { vp: [0, 0] }, log: [{}, {}, { text: 'Wolves has 0 VP by the book (0 : 0).' }] },
   ],
   [
     'time is up where the other phone has moved on',
@@ -179,8 +180,9 @@ test.each<[string, Change[], Change[], object]>([
     return JSON.parse(JSON.stringify(stepOf(before, mine)))
   })
   const both = lasting(steps).reduce(redo, theirs)
-  expect(both).toMatchObject(expected)
-  expect(new Set(both.log.map(hh3LogText)).size).toBe(both.log.length)
+  const log = linesToRead(both.log)
+  expect({ ...both, log }).toMatchObject(expected)
+  expect(new Set(log.map(hh3LogText)).size).toBe(log.length)
 })
 
 test('a secondary objective that both phones take back costs its points once', () => {

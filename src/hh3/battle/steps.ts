@@ -10,7 +10,7 @@ import {
   type HH3LogEntry,
   type HH3Step,
 } from './records'
-import { scoreIn } from './retelling'
+import { tellsScore } from './retelling'
 import { stampOf } from './session'
 
 /** Steps: what a change has done to a battle, done anew where that has changed meanwhile, or taken back from there. */
@@ -96,7 +96,7 @@ function redone(now: HH3BattleSession, step: HH3Step, isBack = false): HH3Battle
 function scoringIn({ at, before, after }: HH3Step): HH3Step | undefined {
   if (!after.turn || !after.scored) return
   const scoring = ({ mission, lastScored, scored, log = [] }: Partial<HH3BattleSession>) =>
-    withFields({ mission, lastScored, scored, log: log.filter(scoreIn) })
+    withFields({ mission, lastScored, scored, log: log.filter(tellsScore) })
   return { at, before: scoring(before), after: scoring(after) }
 }
 

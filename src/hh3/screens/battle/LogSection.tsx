@@ -8,6 +8,7 @@ import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { hh3LogText } from '../../battle/records'
+import { linesToRead } from '../../battle/session'
 import { useHH3Battle } from '../../battle/useHH3Battle'
 import { useLeave } from './leaving'
 import type { RoundView } from './view'
@@ -42,7 +43,8 @@ export const LogSection = steadySection(
   function Log({ view, hold }) {
     const [folded, toggle] = useTrackerFold('hh3Log')
     const { log, ...battle } = view
-    const last = log.at(-1)
+    const lines = linesToRead(log).slice(-LINES_SHOWN)
+    const last = lines.at(-1)
     return (
       <Panel
         title={tr('Log')}
@@ -59,7 +61,7 @@ export const LogSection = steadySection(
         }
       >
         <View style={rowStyles.column}>
-          {log.slice(-LINES_SHOWN).map((line, at) => (
+          {lines.map((line, at) => (
             <Text key={`${line.at} ${at}`} variant="caption" tone="secondary">
               {hh3LogText(line)}
             </Text>
