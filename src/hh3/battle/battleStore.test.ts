@@ -598,6 +598,22 @@ test('one phone holds a side, and another one that comes for it watches', async 
   expect([one, two, friend].map(({ session }) => session.mission.control.m3)).toEqual([1, 1, 1])
 })
 
+test('who comes back with the battle keeps their side, also where another phone waits there without one', async () => {
+  const { channels, one, two, code } = await linked()
+  const friend = phone(channels)
+  await wait()
+  for (const at of [one, two]) at.online(false)
+  await step(two, setMarkerControl('m1', 1))
+  friend.store.joinLink(code, 1)
+  await wait(5000)
+  for (const at of [two, one]) {
+    at.online(true)
+    await wait(60_000)
+  }
+  expect([one, two, friend].map(({ state }) => state.link?.seat)).toEqual([0, 1, 'watch'])
+  expect([one, two, friend].map(({ session }) => session.mission.control.m1)).toEqual([1, 1, 1])
+})
+
 test('who plays goes on doing so when a phone of an earlier version comes back on the same side', async () => {
   const { channels, one, two } = await linked()
   channels.shout('hh3here', { from: 'old', role: 'side1', rev: 0, by: 2, hasEnded: false })
