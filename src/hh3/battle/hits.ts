@@ -44,6 +44,8 @@ export function withWreck(next: HH3BattleSession, step: HH3Step, now: HH3BattleS
   const condition = hit && ownValue(next.conditions, hit.key)
   if (!condition || !hit.max) return next
   const { destroyed } = vehicleIn(now, hit.key)
-  const changed = wreckedBy({ ...condition, destroyed }, hit.max, lostIn(now, hit.key))
+  // Who has taken back the first hit has taken these back with it.
+  const known = { ...condition, hullPoints: hit.max, destroyed }
+  const changed = wreckedBy(known, hit.max, lostIn(now, hit.key))
   return { ...next, conditions: { ...next.conditions, [hit.key]: changed } }
 }

@@ -237,6 +237,14 @@ test('a vehicle is no wreck once it gets a hull point back, though the other pho
   expect([both.hullPointsLost, both.destroyed]).toEqual([3, undefined])
 })
 
+test('a vehicle without hull points is a wreck, also where the first hit was taken back meanwhile', () => {
+  const struck = hit(begun)
+  const withoutFirst = redo(begun, stepOf(struck, hit(struck)))
+  const theirs = [hit, hit, hit].reduce((session, change) => change(session), begun)
+  const both = redo(theirs, stepOf(begun, withoutFirst))
+  expect(conditionOf(both, PACK)).toMatchObject({ hullPointsLost: 4, destroyed: true })
+})
+
 test.each<[string, Change[], Change[]]>([
   ['on a whole vehicle', [], [mend]],
   ['on one that was hit before', [hit], [mend]],
