@@ -229,6 +229,16 @@ test('by hand, Undo takes back a tick that gave nothing more, and not the score 
   expect([game.session.me.primary, game.session.ticks]).toEqual([5, { '1|me': { '0-0': 1, '0-1': 0 } }])
 })
 
+test('Undo takes back what was done before a choice that is only made once more', async () => {
+  const game = await play()
+  const choose = () => game.tap(() => game.now.setSecondaryChoice('Burden of Trust', '{"centre":0}', 'me'))
+  await choose()
+  await game.tap(() => game.now.advancePhase())
+  await choose()
+  await game.tap(() => game.now.undoLast())
+  expect(game.session.phase).toBe('command')
+})
+
 test('a list that is deleted stays in its battle, also after an undo and a restart, and in the record', async () => {
   const game = await play()
   await game.tap(() => game.now.advancePhase())

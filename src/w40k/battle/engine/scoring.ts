@@ -19,7 +19,7 @@ import { changeEvent, discardRound, isFreeSecondary, secondaryTotal } from '../r
 import { secondaryRoundMost } from '../rules/cards/secondaryRounds'
 import { missionLimits } from '../rules/formats/gameTypes'
 import { pushPrimary, pushSecondary } from '../rules/ledger'
-import { applySessionPatch, isSame, kept } from '../rules/sessionPatch'
+import { applySessionPatch, isSame } from '../rules/sessionPatch'
 import { type Battle, type Change, cardSide, isLinked } from './battle'
 import { takeBack } from './discards'
 
@@ -83,8 +83,8 @@ function primaryPatch(session: BattleSession, vp: number, round: number, side: S
   const ofNoRound = Math.max(0, session[side].primary - sum(session.primaryByRound[side]))
   const primary = Math.min(missionLimits(session).primary, ofNoRound + sum(rounds))
   return {
-    [side]: kept(session[side], { ...session[side], primary }),
-    primaryByRound: kept(session.primaryByRound, { ...session.primaryByRound, [side]: rounds }),
+    [side]: { ...session[side], primary },
+    primaryByRound: { ...session.primaryByRound, [side]: rounds },
     primaryEntered: { ...session.primaryEntered, [side]: isSame(entered, rounds) ? undefined : entered },
     cpLog,
   }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { pauseClock, startClock } from '@/battle/clockStore'
+import { saveUndo, sessionHead } from '@/battle/undoHistory'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
 import type { PulledRow } from '@/sync/records'
 import type { CpLogEntry, SessionPatch } from '../records'
@@ -77,6 +78,17 @@ test('a battle that was killed in round 4 is back, with the way back through it'
   const again = await start(device)
   expect([again.undoSession(), again.undoSession(), again.undoSession()]).toEqual([true, true, false])
   expect(again.data.getState().session).toMatchObject({ round: 1, phase: 'command', cpLog: [] })
+})
+
+test('the first Undo after an update takes back what players see, though the version before kept more steps', async () => {
+  const begun = battle()
+  const now = { ...begun, round: 2, ticks: { '2|me|turn': {} } }
+  const text = sessionText(now)
+  const undoText = saveUndo([begun, { ...begun, round: 2 }], now, sessionHead(text))
+  const device = createMemoryStore({ [SESSION]: text, 'quorvel.battleUndo.v1:anon': undoText })
+  const store = await start(device)
+  store.undoSession()
+  expect(store.data.getState()).toMatchObject({ session: { round: 1 }, canUndo: false })
 })
 
 test('steps that were made for another text of the battle are left alone', async () => {

@@ -1,4 +1,3 @@
-import { shallow } from 'zustand/shallow'
 import { isSame, withFields } from '@/basics/fields'
 import { asRecord, asTexts, type Fields, finite, keepOnly, within } from '@/basics/readers'
 import { remember } from '@/basics/remember'
@@ -133,24 +132,34 @@ export function sessionText(session: BattleSession): string {
   return written.text
 }
 
+/** What only the sheets of scores remember. */
+const REMEMBERED: readonly string[] = ['ticks', 'windowPoints', 'primaryEntered']
+
+/** Most changes make a log longer, which is seen at once. */
+const isOther = (before: unknown, now: unknown): boolean =>
+  (Array.isArray(before) && Array.isArray(now) && before.length !== now.length) || !isSame(before, now)
+
+/** Whether players see the change. What is ticked they see only where they score by hand: there each tick is a step. */
+function isSeen(before: BattleSession, now: BattleSession): boolean {
+  const fields = Object.keys({ ...before, ...now }) as (keyof BattleSession)[]
+  const shown = fields.filter((name) => !REMEMBERED.includes(name))
+  if (isManualTracking(now)) shown.push('ticks')
+  return shown.some((name) => isOther(before[name], now[name]))
+}
+
 /** A stored battle with its earlier states, oldest first; undefined where the text holds none. */
 export function readBattle(text: string, undoText: string | null) {
   try {
     const stored = asRecord(JSON.parse(text))
     if (typeof stored?.startedAt !== 'string') return undefined
-    const steps = loadUndo(undoText, stored, sessionHead(text))
-    return { session: migrateSession(stored), steps: steps.map(migrateSession) }
+    const session = migrateSession(stored)
+    const steps = loadUndo(undoText, stored, sessionHead(text)).map(migrateSession)
+    // Earlier versions kept also steps that players don't see.
+    return { session, steps: steps.filter((step, at) => isSeen(step, steps[at + 1] ?? session)) }
   } catch {
     return undefined
   }
 }
-
-/** The rest only the sheets of scores remember. */
-const shownOf = ({ ticks, windowPoints, primaryEntered, ...shown }: BattleSession) => shown
-
-/** Players see what is ticked only where they score by hand: there each tick is a step. */
-const isSeen = (before: BattleSession, now: BattleSession): boolean =>
-  !shallow(shownOf(before), shownOf(now)) || (isManualTracking(now) && !isSame(before.ticks, now.ticks))
 
 const NAME = 'quorvel.battleSession'
 const OLD_KEY = `${NAME}.v1`
