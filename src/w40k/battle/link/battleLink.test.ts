@@ -854,6 +854,24 @@ test.each<[string, string, (ana: Phone, bo: Phone) => unknown]>([
   expect([ana.now.ownList?.name, bo.session.opponentArmy?.name]).toEqual([name, name])
 })
 
+test.each([
+  ['the list that it was picked for', 'bo', ['New', 'Mate']],
+  ['no other one, where the players have no names', undefined, ['Mate', 'L']],
+])('in doubles, another list of whoever tracks takes the place of %s', async (_, name, armies) => {
+  const { ana, bo } = await table({
+    doubles: true,
+    myName: name,
+    opponentName: undefined,
+    opponentArmy: { ...rosterToShared(lists.ana), listId: 'mate', name: 'Mate' },
+    opponentPartnerName: name,
+    opponentPartnerArmy: rosterToShared(lists.bo),
+  })
+  bo.store.updateSession({ rosterId: newList.id, rosterName: newList.name })
+  await wait()
+  const { opponentArmy, opponentPartnerArmy } = ana.session
+  expect([opponentArmy?.name, opponentPartnerArmy?.name]).toEqual(armies)
+})
+
 test.each<[string, Partial<BattleSession>]>([
   ['in doubles, where another one is known for it', { doubles: true, opponentArmy: rosterToShared(newList) }],
   ['where their app is opened anew, and hasn’t read it yet', {}],

@@ -26,6 +26,8 @@ export function takeArmy(session: BattleSession, army: SharedArmy): SessionPatch
   if (place) return { [place]: editedArmy(session[place]!, army) }
   // Who only watches a doubles game tells of their list, too, but not when it was edited.
   if (!army.editedAt) return {}
+  // Of a pair, the one who tracks comes first as far as names tell. Without one it may be the other player's place.
+  if (session.opponentPartnerArmy && !army.displayName) return {}
   const { accent } = session.opponentArmy ?? {}
   return setupFromWire(session, { mine: { army: withFields(army, { accent }), factionId: army.faction } })
 }
