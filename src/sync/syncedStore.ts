@@ -181,7 +181,7 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
         change()
         return
       }
-      // While a pull is under way, an earlier change may wait for it, and must not have the last word.
+      // During a pull, also one that changes nothing has to wait: else an earlier one that waits has the last word.
       if (runner.isSynced(own)) {
         const { items } = data.getState()
         if (next(items) === items) return

@@ -299,8 +299,8 @@ export interface BattleSession extends BattlePosition, EventTags {
   primaryEntered?: Partial<BySide<number[]>>
   cpLog: CpLogEntry[]
   /**
-   * What is ticked on scoring forms whose score does not tell it, by form; an empty one was answered all the same. It
-   * stays on this phone.
+   * What is ticked on scoring forms whose score does not tell it, by form. One without ticks was answered, too, and is
+   * not asked again. It stays on this phone.
    */
   ticks?: Readonly<Record<string, TickCounts>>
   /** What each scoring window of a round has given, by `windowKey`. It stays on this phone. */

@@ -119,7 +119,7 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
         return logSync('drop: my own state came back (sent before the channel joined)')
       const isOpponent = isTheirs(payload)
       const battle = asText(payload._begun)
-      // The window where another list was picked names the battle otherwise, and is no teammate.
+      // A battle's name has the list in it: a window where another one was picked has a new name, but is no teammate.
       if (!isOpponent && (!battle || battle === begun || windows.has(String(payload._from)))) return
       const state = normalizeLiveState(payload)
       if (isOpponent) link.hear(payload._from)
