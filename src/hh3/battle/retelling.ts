@@ -17,16 +17,16 @@ const isLike = (line: HH3LogEntry, other: HH3LogEntry): boolean =>
 /** Finds a line again, which may tell another score by now. */
 export const isOf = (line: HH3LogEntry) => (other: HH3LogEntry) => other.at === line.at && isLike(line, other)
 
-/** Whether the other player has undone what a step takes back, and done it anew. */
-export const isToldAnew = ({ before }: HH3Step, { log }: HH3BattleSession): boolean =>
-  (before.log ?? []).some((line) => {
-    const last = log.findLast((other) => isLike(line, other))
-    return last !== undefined && last.at !== line.at
-  })
-
 /** The lines that the other log has not. */
 export const linesLacking = (log: readonly HH3LogEntry[], other: readonly HH3LogEntry[]): HH3LogEntry[] =>
   log.filter((line) => !other.some(isOf(line)))
+
+/** Whether the other player has undone what a step takes back, and done it anew. */
+export const isToldAnew = ({ before, after }: HH3Step, { log }: HH3BattleSession): boolean =>
+  linesLacking(before.log ?? [], after.log ?? []).some((line) => {
+    const last = log.findLast((other) => isLike(line, other))
+    return last !== undefined && last.at !== line.at
+  })
 
 /** The line with so much more of the numbers that it tells. */
 function withMore(line: HH3LogEntry, more: Readonly<Record<string, number>>): HH3LogEntry {
@@ -46,13 +46,14 @@ export function joinedLog(
 ): HH3LogEntry[] {
   const [gone, added] = [linesLacking(old, next), linesLacking(next, old)]
   const hit = hitIn(step)
+  /** As the log names it. */
   const vehicle = (gone[0] ?? added[0])?.said?.vars?.unit
   const pointsIn = ({ mission = now.mission }: Partial<HH3BattleSession>, side: HH3Side) => mission.vp[side]
   /** What was told at one state of the battle, as it's told at another one. */
   const retold = (from: Partial<HH3BattleSession>, to: Partial<HH3BattleSession>) => (line: HH3LogEntry) => {
     const { label, points, vp, unit } = line.said?.vars ?? {}
     const more = (side: HH3Side) => pointsIn(to, side) - pointsIn(from, side)
-    // Both forces may have this name.
+    // A correction tells the points of one side, and both forces may have its name.
     const isOfOne = label === now.linkedRosters?.[0].name && points === vp
     const left = hit && isSame(unit, vehicle) ? lostIn(from, hit.key) - lostIn(to, hit.key) : 0
     return withMore(line, { vp: more(0), vp2: more(1), points: more(isOfOne ? 0 : 1), left })
@@ -60,8 +61,9 @@ export function joinedLog(
   const place = gone[0] ? present.findLastIndex(isOf(gone[0])) : present.length
   return [
     ...present.slice(0, place),
-    // Lines after one that goes count on from the one before it, and those that come from where the battle stands now.
+    // What follows a line that goes is told without what that had changed.
     ...linesLacking(present.slice(place), gone).map(retold(step.before, step.after)),
+    // What comes counts on from where the battle stands now.
     ...added.map(retold(step.before, now)),
   ]
 }

@@ -191,6 +191,13 @@ test('a secondary objective that both phones take back costs its points once', (
   expect(redo(without, stepOf(scored, without)).mission).toMatchObject({ vp: [4, 0], secondaries: [[], []] })
 })
 
+test('a secondary objective that is taken back stays so for both phones, though lines after it are alike', () => {
+  const scored = warlord(begun)
+  const now = ['1', '2'].reduce((session, at) => logged({ key: 'It goes on.' }, at)(session), scored)
+  const without = takeBack(now, stepOf(begun, scored))!
+  expect(redo(now, stepOf(now, without)).mission).toMatchObject({ vp: [0, 0], secondaries: [[], []] })
+})
+
 test('an end is taken back wherever the battle stood for the other phone', () => {
   const ending = stepOf(begun, endEarly(begun))
   const both = redo(next(begun), ending)
