@@ -140,10 +140,6 @@ export function changedIn(how: HH3Joining, field: Field): (readonly [Rule, Field
 /** What counts on happens twice where both phones have done it. */
 export const countsOn = (rule: Rule): boolean => rule === 'count' || rule === 'hull'
 
-/** Whether the other phone has made the very same change. */
-export const isMade = (how: HH3Joining, field: Field): boolean =>
-  changedIn(how, field).every(([rule, [, became, is]]) => !countsOn(rule) && isSame(became, is))
-
 export function joined(how: HH3Joining, field: Field, redoing: Redoing): unknown {
   const [was, became, is] = field
   if (isSame(was, became)) return is

@@ -198,6 +198,13 @@ test('a secondary objective that is taken back stays so for both phones, though 
   expect(redo(now, stepOf(now, without)).mission).toMatchObject({ vp: [0, 0], secondaries: [[], []] })
 })
 
+test('a line that is taken back is gone for both phones, also after a vehicle was hit, mended and hit again', () => {
+  const before = [hit, mend, hit].reduce((session, change) => change(session), begun)
+  const now = logged({ key: 'It holds.' })(before)
+  const without = takeBack(now, stepOf(before, now))!
+  expect(redo(now, stepOf(now, without)).log).toEqual(before.log)
+})
+
 test('an end is taken back wherever the battle stood for the other phone', () => {
   const ending = stepOf(begun, endEarly(begun))
   const both = redo(next(begun), ending)

@@ -1,7 +1,7 @@
 import { isSame, withFields } from '@/basics/fields'
 import type { Fields } from '@/basics/readers'
 import { hitIn, isBeyond, lostIn, withWreck } from './hits'
-import { changedIn, countsOn, isMade, isOvertaken, joined, type Part, redoingOf } from './joining'
+import { changedIn, countsOn, isOvertaken, joined, type Part, redoingOf } from './joining'
 import { readHH3Session } from './readSession'
 import {
   HH3_JOINING,
@@ -29,7 +29,7 @@ export function stepOf(before: HH3BattleSession, after: HH3BattleSession): HH3St
   for (const [name, how] of STEPPED) {
     const [was, became] = [before[name], after[name]]
     if (how === 'log') {
-      // Lines are only ever added, or taken back, at the end.
+      // From the first line that comes or goes: those after it may be told anew.
       const from = before.log.findIndex((line, at) => !isSame(line, after.log[at]))
       const shared = from < 0 ? before.log.length : from
       step.before.log = before.log.slice(shared)
@@ -81,9 +81,10 @@ function redone(now: HH3BattleSession, step: HH3Step, isBack = false): HH3Battle
     ([name, how]): Part => [name, how, [before[name], after[name], now[name]]],
   )
   if (parts.some(([, how, field]) => isOvertaken(how, field, redoing))) return
-  const changes = parts.filter(([name]) => name !== 'log')
-  // Its line is there as well.
-  const isThere = changes.length > 0 && changes.every(([, how, field]) => isMade(how, field))
+  const changes = changesIn(before, after, now)
+  // The other phone has made the very same ones, and its line is there as well.
+  const isThere =
+    changes.length > 0 && changes.every(([rule, [, became, is]]) => !countsOn(rule) && isSame(became, is))
   // A hit that the other phone has made good has nothing left to take back.
   if ((isThere && !isBack) || isBeyond(step, now)) return now
   const changed = parts.map(([name, how, field]) => [name, joined(how, field, redoing)] as const)
