@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { resultFromScores } from '@/basics/gameResult'
 import { isReportedAs } from '../handReports'
-import type { Event } from '../records'
+import type { Event, Pairing } from '../records'
 import { STALE_WRITE } from './answers'
 import { joinEvent } from './entries'
 import { eventPage, getEventBundle } from './reads'
@@ -284,6 +285,96 @@ test('a league game may have begun, or have ended, before a tracker of the last 
     [60, 60],
     [85, undefined],
   ])
+})
+
+/** Of Ann and Bob, and how many hours ago it was begun and ended. */
+type Tracked = [player: 'ann' | 'bob', scores: [number, number], begun: number, ended: number]
+
+test.each<[string, Tracked[], (number | undefined)[][]]>([
+  [
+    'one phone tells of both at home',
+    [
+      ['bob', [60, 50], 6, 4],
+      ['bob', [62, 50], 3.5, 1.5],
+      ['ann', [61, 50], 6, 4],
+      ['ann', [62, 50], 3.5, 1.5],
+    ],
+    [
+      [61, 60],
+      [62, 62],
+    ],
+  ],
+  [
+    'each of the two has tracked one',
+    [
+      ['bob', [60, 50], 3.5, 1.5],
+      ['ann', [60, 50], 6, 4],
+    ],
+    [
+      [undefined, 60],
+      [60, undefined],
+    ],
+  ],
+  [
+    'a tracker of the first stays open during the second, with other scores',
+    [
+      ['ann', [95, 50], 6, 4],
+      ['bob', [60, 50], 6, 2],
+      ['ann', [62, 50], 3.5, 1.5],
+    ],
+    [
+      [62, undefined],
+      [95, 60],
+    ],
+  ],
+])('two league games of one evening are told apart by their times: %s', async (_, battles, found) => {
+  const event = await newEvent()
+  const time = (hoursAgo: number) => new Date(Date.now() - hoursAgo * 3_600_000).toISOString()
+  for (const [name, [first, second], begun, ended] of battles) {
+    const battle = { ...BATTLE, id: `${name} ${begun}`, startedAt: time(begun), createdAt: time(ended) }
+    const report =
+      name === 'ann'
+        ? () => reportLeagueGame(event.id, event.bob, first, second, battle.id, battle)
+        : () => reportLeagueGame(event.id, event.ann, second, first, battle.id, { ...battle, result: 'loss' })
+    await got({ ann, bob }[name], report)
+  }
+  // Whoever tells first is in the first seat.
+  const scores = ({ p1, p1Report, p2Report }: Pairing) =>
+    p1 === event.ann ? [p1Report?.p1, p2Report?.p1] : [p2Report?.p2, p1Report?.p2]
+  expect((await games(event.id)).map(scores).sort()).toEqual(found)
+})
+
+test('only what is begun after the two disagreed on a round’s game is that game tracked anew', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const event = await newEvent()
+  const round = await newPairing(event)
+  const track = (player: Player, mine: number, theirs: number, hoursAgo: number) => {
+    const time = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString()
+    const times = { startedAt: time(hoursAgo + 2), createdAt: time(hoursAgo) }
+    const battle = { ...BATTLE, ...times, id: `${mine}:${theirs}`, result: resultFromScores(mine, theirs) }
+    return got(player, () => reportPairingResult(round, mine, theirs, battle))
+  }
+  await got(bob, () => reportPairingResult(round, 50, 63))
+  // At home, Ann’s phone tells of two games that it took for the round’s.
+  await track(ann, 60, 50, 3)
+  await track(ann, 30, 80, 0.5)
+  const told = async () =>
+    (await games(event.id)).map(({ id, p1Report }) => [id === round, p1Report?.p1]).sort()
+  expect(await told()).toEqual([
+    [false, 30],
+    [true, 60],
+  ])
+  vi.setSystemTime(Date.now() + 24 * 3_600_000)
+  await track(ann, 90, 20, 0)
+  await track(bob, 20, 90, 0)
+  expect(await told()).toEqual([
+    [false, 30],
+    [true, 90],
+  ])
+  expect((await games(event.id)).find(({ id }) => id === round)).toMatchObject({
+    disputed: false,
+    p1Score: 90,
+  })
 })
 
 test('phones that were offline tell of a game hours after others have', async () => {

@@ -154,9 +154,8 @@ const sitDown: Move<League> = async (league, chance) => {
     await look(league, device)
     const rounds = unplayedRoundsOf(device.page.pairings, entries[name])
     const opponent = pickEventOpponent(entries[name === first ? second : first], rounds)
-    // Offline, they may take this for a game of which they have told: if the two disagree on that, it counts as tracked anew.
-    const meant = pairings.find((row) => row.id === opponent.eventPairingId)
-    if (meant && reportBy(meant, entries[name], 'mine')) return
+    // Offline, they may not know that the two disagree on that round: it would count as this game, as if tracked anew.
+    if (pairings.some(({ id, disputed }) => disputed && id === opponent.eventPairingId)) return
     const startedAt = timeIn(device.clock)
     game.trackers.push({ device, link: { eventId: id, startedAt, roomCode, ...opponent } })
   }
