@@ -872,6 +872,20 @@ test.each([
   expect([opponentArmy?.name, opponentPartnerArmy?.name]).toEqual(armies)
 })
 
+test.each([
+  ['goes by that of their list', lists.ana.name, newList.name],
+  ['keeps the one that was typed for them', 'Typed', 'Typed'],
+])('who has no name and picks another list %s', async (_, before, after) => {
+  const { ana, bo } = await table({ myName: undefined, rosterName: lists.ana.name, opponentName: before })
+  ana.setLists([{ ...lists.ana, name: 'Renamed', updatedAt: new Date().toISOString() }, newList])
+  await wait()
+  asksForNew(ana)
+  await wait()
+  bo.now.answerRequest(true)
+  await wait()
+  expect(bo.session.opponentName).toBe(after)
+})
+
 test.each<[string, Partial<BattleSession>]>([
   ['in doubles, where another one is known for it', { doubles: true, opponentArmy: rosterToShared(newList) }],
   ['where their app is opened anew, and hasn’t read it yet', {}],

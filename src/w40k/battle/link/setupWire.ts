@@ -54,6 +54,10 @@ export function setupToWire(battle: Battle, change: SetupChange): SetupWire | un
 export function setupFromWire(session: BattleSession, { mine = {}, shared = {} }: SetupWire): SessionPatch {
   const slot = opponentSlotFor(session, mine.replaces)
   const isPartner = slot === 'opponentPartnerArmy'
+  const nameField = isPartner ? 'opponentPartnerName' : 'opponentName'
+  const name = session[nameField]
+  // Who has no name goes by that of their list, which may have been renamed since.
+  const isOfList = name && [session[slot]?.name, mine.replaces?.name].includes(name)
   const army = mine.army ?? session[slot]
   const details: Partial<SharedArmy> = {
     ...(!mine.army && mine.disposition !== undefined && { disposition: mine.disposition || undefined }),
@@ -65,7 +69,7 @@ export function setupFromWire(session: BattleSession, { mine = {}, shared = {} }
   return {
     ...withFields<Partial<BattleSession>>({
       [slot]: army && isOther ? withFields(army, details) : undefined,
-      [isPartner ? 'opponentPartnerName' : 'opponentName']: mine.name || undefined,
+      [nameField]: mine.name || (isOfList ? mine.army?.name : undefined),
       opponentFactionId: isPartner ? undefined : mine.factionId,
       // The box goes with the army.
       patrols:
