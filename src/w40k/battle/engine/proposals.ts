@@ -121,8 +121,15 @@ function whyKept({ session }: Battle, verdict: Verdict | undefined): string {
       )
 }
 
+/** Without a verdict, the other player couldn't be asked yet. */
+const withAgreement = ({ patch, ...change }: SetupChange, verdict: Verdict | undefined): SetupChange => ({
+  ...change,
+  patch: patch.rosterId ? { ...patch, unagreedList: verdict ? undefined : patch.rosterId } : patch,
+})
+
 /** The first turn goes to the other side only where both phones can follow that. */
-export function setupOutcome(battle: Battle, change: SetupChange, verdict?: Verdict): Outcome {
+export function setupOutcome(battle: Battle, asked: SetupChange, verdict?: Verdict): Outcome {
+  const change = withAgreement(asked, verdict)
   const { firstTurn } = change
   const isAsked = firstTurn !== undefined && firstTurn !== battle.session.firstTurn
   const isGranted = verdict?.firstTurn === firstTurn && turnOrderFollowable(battle.session)

@@ -331,9 +331,12 @@ async function expectOneBattle({ channels, players }: Table) {
   expect(sideOf(ana, 'opponent')).toEqual(told(bo, -ahead))
   const played = ({ name, units }: { name: string; units: readonly { uid?: string }[] }) =>
     [name, ...units.map(({ uid }) => uid)].sort()
-  expect([bo, ana].map(({ opponentArmy }) => played(opponentArmy!))).toEqual(
-    players.map((player) => played(playedList(player))),
-  )
+  for (const [session, player] of [
+    [bo, players[0]!],
+    [ana, players[1]!],
+  ] as const)
+    if (!player.phone.session.unagreedList)
+      expect(played(session.opponentArmy!)).toEqual(played(playedList(player)))
   for (const session of [ana, bo])
     if (!session.tracking) expect(turnPoints(session)).toBe(turnsReached(session))
   const said = () => channels.sent.filter(({ event }) => event !== 'here').length

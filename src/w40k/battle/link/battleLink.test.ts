@@ -886,6 +886,21 @@ test.each([
   expect(bo.session.opponentName).toBe(after)
 })
 
+test('another list that was picked while they were away comes to the other phone only if its player agrees', async () => {
+  const { ana, bo } = await table()
+  bo.online(false)
+  await wait(50_000)
+  asksForNew(ana)
+  bo.online(true)
+  await wait(20_000)
+  expect(bo.session.opponentArmy?.name).toBe(lists.ana.name)
+  bo.now.answerRequest(false)
+  await wait()
+  editNew(ana)
+  await wait(10_000)
+  expect([ana.now.ownList?.name, bo.session.opponentArmy?.name]).toEqual(['New, edited', lists.ana.name])
+})
+
 test.each<[string, Partial<BattleSession>]>([
   ['in doubles, where another one is known for it', { doubles: true, opponentArmy: rosterToShared(newList) }],
   ['where their app is opened anew, and hasn’t read it yet', {}],

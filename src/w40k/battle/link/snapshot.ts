@@ -66,7 +66,8 @@ export const liveSnapshot = (session: BattleSession, list?: Roster): LiveState =
     oppTracked: session.oppTracked,
     setup: wireSetup(session),
     mayFollow: mayFollow(session) || undefined,
-    listAt: list && listTime(list),
+    // The other phone would ask for it, and show it before its player has agreed.
+    listAt: list && list.id !== session.unagreedList ? listTime(list) : undefined,
     destroyed: session.deadCpUnits?.me ?? [],
     destroyedLog: (session.destroyedLog ?? []).filter(isMine),
     lost: session.modelsLost?.me ?? {},
