@@ -24,7 +24,7 @@ import { dealTurn, heldBy } from '../rules/cards/secondaryDeck'
 import { isActive } from '../rules/cards/secondaryEvents'
 import { sameLosses } from '../rules/modelLosses'
 import { earlierPositions, isBeyondMark, markAt, positionIndex, positionOf } from '../rules/positions'
-import { applySessionPatch, isSame, kept } from '../rules/sessionPatch'
+import { applySessionPatch, isSame } from '../rules/sessionPatch'
 import type { Answer, LiveState } from './messages'
 import { setupFromWire } from './setupWire'
 import { isCorrected, mayFollow } from './snapshot'
@@ -34,6 +34,8 @@ import { beginningOf, isFresh, whoTracks } from './teamTracker'
  * Takes the other phone's state over: its whole side replaces what this phone knows of the opponent, and where it is
  * ahead, the battle moves on. What is the same as before stays the same value, so that nothing is drawn or stored for it.
  */
+
+const kept = <T>(before: T, now: T): T => (isSame(before, now) ? before : now)
 
 /** Several changes as one, each made of the battle as those before it leave it. */
 function inOrder(battle: Battle, changes: readonly ((now: Battle) => SessionPatch)[]): SessionPatch {

@@ -7,9 +7,6 @@ export type SessionChange = SessionPatch | ((session: BattleSession) => SessionP
 export const isSame = (one: unknown, other: unknown): boolean =>
   one === other || JSON.stringify(one) === JSON.stringify(other)
 
-/** The value of before where the new one says the same, so that nothing counts as changed. */
-export const kept = <T>(before: T, now: T): T => (isSame(before, now) ? before : now)
-
 /** The battle with the patch laid over it; the very same one where that changes nothing. */
 export function applySessionPatch(session: BattleSession, change: SessionChange): BattleSession {
   const patch = typeof change === 'function' ? change(session) : change
