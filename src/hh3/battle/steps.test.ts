@@ -12,6 +12,7 @@ import {
   linesToRead,
   logged,
   newSession,
+  refund,
   scoreObjectives,
   scoreSecondaryOf,
   setCondition,
@@ -20,7 +21,7 @@ import {
   suddenDeath,
   takeBackSecondary,
 } from './session'
-import { lasting, redo, stepOf, takeBack } from './steps'
+import { lasting, redo, redoAll, stepOf, takeBack } from './steps'
 import { conditionOf } from './units'
 import { hullPointsLeft, loseHullPoints } from './vehicles'
 
@@ -183,6 +184,16 @@ test.each<[string, Change[], Change[], object]>([
   const log = linesToRead(both.log)
   expect({ ...both, log }).toMatchObject(expected)
   expect(new Set(log.map(hh3LogText)).size).toBe(log.length)
+})
+
+test('what a phone has counted back to where it began while it was away stays there', () => {
+  const [declared, failed] = [declare, refund].map((change) => change(shootBack, '1:a', 'A'))
+  const states = [begun]
+  for (const change of [warlord, correctPoints(0, -3, 'Wolves'), declared!, failed!])
+    states.push(change(states.at(-1)!))
+  const steps = states.slice(1).map((after, at) => stepOf(states[at]!, after))
+  const { session } = redoAll(setMarkerControl('m2', 0)(begun), steps, states.at(-1)!)
+  expect(session).toMatchObject({ mission: { vp: [0, 0] }, ledgers: [{}, { pool: 2 }] })
 })
 
 test('a secondary objective that both phones take back costs its points once', () => {

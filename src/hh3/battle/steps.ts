@@ -139,7 +139,7 @@ export const takeBack = (now: HH3BattleSession, step: HH3Step): HH3BattleSession
 const changesIn = (
   before: Partial<HH3BattleSession>,
   after: Partial<HH3BattleSession>,
-  now: HH3BattleSession,
+  now: Partial<HH3BattleSession>,
 ) =>
   STEPPED.filter(([name]) => name !== 'log').flatMap(([name, how]) =>
     changedIn(how, [before[name], after[name], now[name]]),
@@ -163,23 +163,32 @@ export interface HH3Redone {
   on: HH3BattleSession
 }
 
-/** Whether a step counts to a number to which the other player has come as well: both have noted the same. */
-function isNoted(step: HH3Step, mine: HH3BattleSession, theirs: HH3BattleSession): boolean {
+/**
+ * Whether a step counts to a number to which the other player has come as well: both have noted the same. Who has counted
+ * back to where their steps `began` may be the only one.
+ */
+function isNoted(
+  step: HH3Step,
+  began: Partial<HH3BattleSession>,
+  mine: HH3BattleSession,
+  theirs: HH3BattleSession,
+): boolean {
   const hit = hitIn(step)
   if (hit) return hit.max !== undefined && lostIn(mine, hit.key) === lostIn(theirs, hit.key)
-  const { before, after } = step
-  const [here, there] = [changesIn(before, after, mine), changesIn(before, after, theirs)]
-  return (
-    here.length > 0 && here.every(([rule, field], at) => rule === 'count' && field[2] === there[at]![1][2])
-  )
+  const changesOn = (now: Partial<HH3BattleSession>) => changesIn(step.before, step.after, now)
+  const [first, there] = [changesOn(began), changesOn(theirs)]
+  const isBoth = ([rule, [, , is]]: (typeof there)[number], at: number) =>
+    rule === 'count' && is === there[at]![1][2] && is !== first[at]![1][2]
+  return there.length > 0 && changesOn(mine).every(isBoth)
 }
 
 /** Does the steps anew that have led to this phone's battle, one on top of the other, in the one of the other phone. */
 export function redoAll(session: HH3BattleSession, steps: readonly HH3Step[], mine: HH3BattleSession) {
   const made: HH3Redone[] = []
+  const began = Object.assign({}, ...steps.map(({ before }) => before).reverse())
   const next = lasting(steps).reduce((on, step) => {
     made.push({ step, on })
-    return isNoted(step, mine, session) ? on : redo(on, step)
+    return isNoted(step, began, mine, session) ? on : redo(on, step)
   }, session)
   return { session: next, redone: made }
 }
