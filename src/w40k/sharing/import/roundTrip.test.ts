@@ -71,6 +71,13 @@ test.each<Lang>(['en', 'de', 'fr'])('a list comes back from the app’s own text
   expect(seen(readAgain(guard))).toEqual(seen(guard))
 })
 
+test('units and points alone are enough for a French reader', () => {
+  installDataLanguage('fr', new Map())
+  installContent({ t: { [contentKey('Commissar')]: 'Veilleur' } })
+  const unitsOf = ({ units }: Roster) => units.map(({ unitId }) => unitId).sort()
+  expect(unitsOf(readAgain(guard, 'simple'))).toEqual(unitsOf(guard))
+})
+
 test.each([
   ['doubled', '$&\n'],
   ['no', '\n'],
