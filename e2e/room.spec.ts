@@ -152,6 +152,13 @@ test('two phones: one scans the other’s code, and both begin the same battle',
   await ana.page.getByText(/has the details/).waitFor()
   await look(ana, 'waiting')
   await look(bo, 'proposal')
+  // Ana's list tells no Crusade points: Bo types them, and can put them right.
+  const points = bo.page.getByRole('textbox', { name: "Opponent's Crusade points" })
+  for (const typed of ['1', '12']) {
+    await points.fill(typed)
+    await points.blur()
+  }
+  await bo.page.getByText('You are the Underdog: take 2 Crusade Blessings.').waitFor()
   await bo.page.getByRole('checkbox', { name: 'Critical Objectives' }).click()
   // Whoever ticks and then begins at once finds the button where it was.
   const begin = bo.page.getByText('That’s Right: Begin')

@@ -1,3 +1,4 @@
+import { theirCrusadePoints } from '@/w40k/battle/rules/formats/crusade'
 import { CrusadePanel } from '../CrusadePanel'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 
@@ -8,7 +9,8 @@ export function CrusadeSection() {
     force: crusade?.force,
     army: crusade?.army,
     value: choices.crusadeGame,
-    linked: choices.linkedCode !== undefined,
+    // Who plays a Crusade on paper has a phone that tells nothing of it.
+    linked: choices.linkedCode !== undefined && theirCrusadePoints(choices.opponentArmy) !== undefined,
     locked: battle !== null,
   }))
   if (!force || !army || !value) return null
