@@ -7,7 +7,7 @@ import { signed } from './display'
 import type { Strike } from './firing'
 import type { EffectToggle } from './offers'
 import type { Outline } from './outline'
-import type { DefenderInput, WeaponInput } from './records'
+import type { DefenderInput, Role, WeaponInput } from './records'
 
 /** Tells every roll of a run, and what the figures take as given. These texts are English everywhere. */
 
@@ -164,17 +164,18 @@ export function assumptionsOf(
   const byThemselves = [outline.attacker, outline.defender]
     .flatMap(({ effects }) => effects.filter(({ auto, byCharge, fx }) => auto || byCharge || fx?.standing))
     .flatMap(({ specs }) => specs.flatMap((spec) => spec.assumes))
-  const byHand = (who: string, keys: readonly string[]) =>
+  // What came along when the sides were swapped counts for nothing on the other one.
+  const byHand = (who: string, role: Role, keys: readonly string[]) =>
     keys.flatMap((key) => {
-      const label = customFxDef(key)?.label
-      return label ? [`${who}: ${label} (applied by hand, not a printed rule)`] : []
+      const fx = customFxDef(key)
+      return fx?.side === role ? [`${who}: ${fx.label} (applied by hand, not a printed rule)`] : []
     })
   return [
     ...situationLines(situation, outline, coverAffects),
     ...switched,
     ...new Set(byThemselves),
     ...outline.notes,
-    ...byHand('attacker', outline.attacker.side.customFx),
-    ...byHand('defender', outline.defender.side.customFx),
+    ...byHand('attacker', 'attack', outline.attacker.side.customFx),
+    ...byHand('defender', 'defense', outline.defender.side.customFx),
   ]
 }
