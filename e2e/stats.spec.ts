@@ -232,6 +232,9 @@ test('two phones disagree on a linked game: one player settles it', async () => 
   await shown(page, '84-70 · Defeat')
   await shot('stats/claim-again')
   expect(await page.getByText(/^Result confirmed/).count()).toBe(0)
+  await press(page, 'Keep My Result')
+  await press(page, 'Keep Mine')
+  await shown(page, 'Result disputed: Kim reported a different final score.')
   expect(errors).toEqual([])
 })
 

@@ -33,17 +33,18 @@ export function wtcLine(battle: BattleRecord): string | undefined {
   return points && tr('WTC {me} to {opponent}', { ...points })
 }
 
-/** How the result came about, where the scores alone don't tell. A result that is disputed again isn't confirmed. */
+/** How the result came about, where the scores alone don't tell. */
 export function outcomeLines(battle: BattleRecord, isDisputed = false): string[] {
   const { conceded, reconciledAt, disputeDismissedAt } = battle
   const oppName = playerNames(battle).opponent
   const lines: (string | undefined)[] = []
   if (conceded === 'me') lines.push(tr('By concession: you conceded the battle.'))
   if (conceded === 'opponent') lines.push(tr('By concession: {oppName} conceded the battle.', { oppName }))
-  if (reconciledAt && !isDisputed)
-    lines.push(tr('Result confirmed: you accepted {oppName}’s final tally.', { oppName }))
-  else if (disputeDismissedAt)
+  // A tally that was accepted may have been corrected since, and that one not be accepted.
+  if (disputeDismissedAt)
     lines.push(tr('Result disputed: {oppName} reported a different final score.', { oppName }))
+  else if (reconciledAt && !isDisputed)
+    lines.push(tr('Result confirmed: you accepted {oppName}’s final tally.', { oppName }))
   lines.push(wtcLine(battle))
   return lines.filter((line) => line !== undefined)
 }
