@@ -31,6 +31,8 @@ test('a leader and its unit are one choice, which both must have fallen to leave
     ['Warboss (Warlord) + Boyz', 2],
     ['Gretchin', 1],
   ])
+  const guard = { name: 'Nob', uid: 'n', attachedToUid: 'w' }
+  expect(unitChoiceOptions([...units, guard]).map(({ group }) => group)).toEqual([[2, 3, 0], [1]])
   expect(markedUnitNames('[0,2]', [], options)).toEqual(['Warboss (Warlord) + Boyz'])
   const left = (dead: string[], picked?: number[]) => {
     const rows = units.map(({ name, uid }) => ({ side: 'me' as const, name, uid, dead: dead.includes(uid) }))

@@ -4,6 +4,7 @@ import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { CardChoice } from '@/w40k/data/secondaryCards'
 import type { SecondaryEvent } from '../../records'
+import { lastLed } from '../attachedUnits'
 import { unitChoiceLabels } from '../unitLabels'
 
 /**
@@ -56,12 +57,11 @@ export function unitChoiceFreeText(text: string | undefined): string | undefined
 export function unitChoiceOptions(units: readonly ChoiceUnit[]): UnitChoiceOption[] {
   const labels = unitChoiceLabels(units)
   const places = units.map((_, at) => at)
-  const hostOf = (at: number) => {
+  const ledBy = (at: number) => {
     const { attachedToUid } = units[at]!
-    const host = attachedToUid ? units.findIndex(({ uid }) => uid === attachedToUid) : -1
-    return host < 0 ? at : host
+    return attachedToUid ? places.find((place) => units[place]!.uid === attachedToUid) : undefined
   }
-  return [...groupBy(places, hostOf)].map(([host, members]) => {
+  return [...groupBy(places, (at) => lastLed(at, ledBy))].map(([host, members]) => {
     const group = [...members.filter((at) => at !== host), host]
     return { label: group.map((at) => tg(labels[at]!)).join(' + '), index: group[0]!, group }
   })

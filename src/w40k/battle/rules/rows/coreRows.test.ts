@@ -13,12 +13,14 @@ const unit = (uid: string, fields: Partial<ForceUnit> = {}): ForceUnit => ({
 })
 const boyz = unit('Boyz', { models: 10 })
 const boss = unit('Warboss', { leads: 'Boyz' })
+const guard = unit('Nob', { leads: 'Warboss' })
 
 test.each([
   ['10 models, 5 lost', [boyz], 5, ['Boyz 5/10', undefined]],
   ['10 models, 6 lost', [boyz], 6, ['Boyz 4/10', 'Boyz 4/10']],
   ['a leader and 10 models, 5 lost', [boyz, boss], 5, [undefined, undefined]],
   ['a leader and 10 models, 6 lost', [boyz, boss], 6, ['Warboss + Boyz 5/11', 'Warboss + Boyz 5/11']],
+  ['also a guard of the leader', [boyz, boss, guard], 6, ['Warboss + Nob + Boyz 6/12', undefined]],
   ['all lost', [boyz], 10, [undefined, undefined]],
   ['a leader whose squad is gone', [boyz, boss], 10, [undefined, undefined]],
 ])('Battle-shock in the 11th and the 10th edition: %s', (_, units, lost, shown) => {
