@@ -8,7 +8,7 @@ import { NO_REMINDERS, reminderMuteKey, setReminder } from '@/w40k/battle/rules/
 import { army, myList } from '@/w40k/battle/testing'
 import type { Roster } from '@/w40k/lists/records'
 import type { ReminderWishes } from '../flow/flow'
-import { BETWEEN_SHEETS_MS } from '../flow/flowStore'
+import { BETWEEN_SHEETS_MS, type FlowStore } from '../flow/flowStore'
 import { openTracker } from '../testing'
 import { offeredChoice } from './armyChoicePart'
 import { pickedFor } from './cardChoicePart'
@@ -124,11 +124,14 @@ test('all that is due in one Command phase comes once, in order', async () => {
   expect(await game.all()).toEqual(['whenDrawn A Grievous Blow', 'cardChoice Burden of Trust', 'reminders'])
 })
 
-test('a reminder does not come into the place of the sheet that closes, where a tap would dismiss it unseen', async () => {
+test.each<[string, (flow: FlowStore) => void]>([
+  ['is put away', ({ close }) => close()],
+  ['has swapped its card', ({ change }) => change(() => ({ sheet: null }))],
+])('no reminder comes in the place of a sheet that %s, where a tap would dismiss it', async (_, leave) => {
   const game = await tracker({})
   game.wish({ rows: REMINDED })
   expect(await game.open()).toBe('Hyper-adaptations')
-  game.flow.close()
+  leave(game.flow)
   expect(game.flow.data.getState().sheet).toBeNull()
   expect(await game.open()).toBe('reminders')
 })

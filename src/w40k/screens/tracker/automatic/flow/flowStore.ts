@@ -64,7 +64,10 @@ export function createFlowStore(parts: readonly FlowPart[]) {
   }
 
   function change(next: (flow: Flow, scene: Scene | null) => Partial<Flow>) {
+    const { sheet } = data.getState()
     data.setState(next(data.getState(), scene))
+    // In its place, the next sheet would take a tap that was meant for this one.
+    if (sheet && !data.getState().sheet) wait()
     settle()
   }
 
@@ -77,8 +80,6 @@ export function createFlowStore(parts: readonly FlowPart[]) {
       data.setState({ sheet, ahead: null })
     },
     close() {
-      // In its place, the next sheet would take a tap that was meant for this one.
-      wait()
       change((flow, now) => {
         const { sheet } = flow
         if (!sheet) return flow
