@@ -101,9 +101,16 @@ test.each<[string, string, string, (string | Partial<RosterUnit>)[], string | un
     [{ unitId: 'fabius-bile', warlord: true }],
     undefined,
   ],
+  [
+    'an Epic Hero with an Enhancement for a keyword that the whole army has from its detachment',
+    'chaos-daemons',
+    'Shadow Legion',
+    [{ unitId: 'belakor', enhancementName: 'Fade to Darkness' }],
+    'enh-carrier',
+  ],
 ])('%s', (_, factionId, detachment, units, finding) => {
   const found = validateRoster(listOf(factionId, detachment, units)).map(({ id }) => id)
-  const judged = found.filter((id) => /^(?:join-target-lost|illegal-warlord)/.test(id))
+  const judged = found.filter((id) => /^(?:join-target-lost|illegal-warlord|enh-carrier)/.test(id))
   expect(judged).toEqual(finding ? [finding] : [])
 })
 

@@ -188,7 +188,9 @@ export function enhancementOfferableTo(
   const someResolver = () => resolvers.some((bearer) => unitSatisfiesClauses(bearer, clauses, armyPhrases))
   if (context.isEpicHero) {
     if (!unit || !clauses.length) return false
-    const named = unitNameSatisfies(unit, clauses) || unitSatisfiesClauses(unit, clauses, armyKw, carried)
+    // A keyword that the detachment gives to the whole army names no hero.
+    const named =
+      unitNameSatisfies(unit, clauses) || unitSatisfiesClauses(unit, clauses, armyPhrases, carried)
     return named && !someResolver()
   }
   const reach = { extra: armyKw, resolvers, resolverPhrases: armyPhrases, carried }
