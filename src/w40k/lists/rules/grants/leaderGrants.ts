@@ -40,12 +40,22 @@ const LED_FIELD: FrozenRow = {
   forText: 'Each model in a unit this model is leading has a',
   save: againstShooting(5),
 }
+const ofBodyguards = { wholeBattle: true, bodyguardOnly: true } as const
+const ENHANCED: FrozenRow = {
+  forText:
+    'the Bodyguard models of that unit have 1 more Toughness, and 1 more Strength with their melee weapons',
+  stat: [
+    { ...ofBodyguards, statDelta: { T: 1 } },
+    { ...ofBodyguards, weaponDelta: { s: 1 }, weaponScope: { kind: 'melee' } },
+  ],
+}
 
 /** By datasheet and ability. The first row whose words stand in the ability's text counts. */
 const FROZEN_GRANTS: ReadonlyMap<string, FrozenRow[]> = new Map([
   ['big mek in mega armour|kustom force field', [WORN_FIELD]],
   ['big mek on warbike|kustom force field', [WORN_FIELD, LED_FIELD]],
   ['big mek with kustom force field|kustom force field', [LED_FIELD]],
+  ['fabius bile|enhanced warriors', [ENHANCED]],
 ])
 
 function frozenGrantsOf(datasheet: Sheet, ability: DonorAbility): FrozenRow | undefined {
