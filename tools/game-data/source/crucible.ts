@@ -575,7 +575,7 @@ const textOf = (profile: Node): string =>
   String(profile.characteristics?.[0]?.$text ?? '').replace(/\^\^|\*\*/g, '')
 
 /** Sorts units in the roster program; no datasheet prints it. */
-const INTERNAL = /^Crucible$|\S Character$/
+const INTERNAL = /^(?:Crucible|Summoned|Shadow Legion)$|\S Character$/
 
 const keywordsOf = (raw: Node): string[] => [
   ...new Set(

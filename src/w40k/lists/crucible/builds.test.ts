@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
-import { getFactionData, getUnit } from '@/w40k/data/registry'
+import { getEditionFactions, getFactionData, getUnit } from '@/w40k/data/registry'
 import { rosterDatasheet } from '../rules/chosenKeyword'
 import { crucibleIssues } from '../rules/printingIssues'
+import { standingOf } from '../rules/standing'
 import { entry, list } from '../testing'
-import { crucibleIdFor, crucibleUnit, evaluateCrucibleBuild } from './builds'
+import { crucibleArchetypes, crucibleIdFor, crucibleUnit, evaluateCrucibleBuild } from './builds'
 
 const build = (...keys: string[]) =>
   evaluateCrucibleBuild('orks', {
@@ -63,4 +64,14 @@ test('a mark picked for a character is its keyword, so that the list asks for no
   })
   expect(getUnit('11e', 'chaos-space-marines', unitId)?.keywords).toContain('Chaos Undivided')
   expect(rosterDatasheet(zealots, zealots.units[0]!)?.keywordChoice).toBeUndefined()
+})
+
+test('whoever players build can be the Warlord of their army', () => {
+  const barred = getEditionFactions('11e').flatMap(({ id: factionId }) =>
+    crucibleArchetypes(factionId).filter(({ key }) => {
+      const lord = entry('lord', { unitId: crucibleIdFor(key, { picks: {} }, '') })
+      return !standingOf(list([lord], { factionId }), lord).canBeWarlord
+    }),
+  )
+  expect(barred.map(({ name }) => name)).toEqual([])
 })
