@@ -165,6 +165,10 @@ test.each<[string, object[]]>([
     `${lead}ranged weapons equipped by models in that unit add 1 to the Attacks characteristic.`,
     [{ weaponDelta: { a: 1 }, weaponScope: { kind: 'ranged' } }],
   ],
+  [
+    `${lead}melee attacks made by that unit have +1 AP.`,
+    [{ weaponDelta: { ap: -1 }, weaponScope: { kind: 'melee' } }],
+  ],
   ['Models in the unit this model leads have 2" more Move.', [{ statDelta: { M: 2 } }]],
   [
     `${lead}add 2" to the Move characteristic of models in that unit, and that unit can shoot after it Advanced.`,

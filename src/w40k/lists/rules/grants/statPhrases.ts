@@ -118,6 +118,11 @@ const weapons =
   ({ n, name, name2, ledWeapons }: Captures): Change =>
     withScope(deltas(WEAPON_NAMES, [name, name2], rule(n)), scopeOf(ledWeapons))
 
+const attacksHave = (whose: string): Row => [
+  form(`${whose} have \\+<n> <short>\\s*\\.`, { short: '(A|S|AP|D)' }),
+  ({ n, short, kind }) => withScope(deltas(WEAPON_SHORT, [short], improved(n)), scopeOf(kind)),
+]
+
 const AFTER_SKIPPING: readonly Row[] = [
   [
     wording('<opener>improve the <name> and <name2> characteristics of <ledModels> by <n>\\.'),
@@ -134,6 +139,7 @@ const AFTER_SKIPPING: readonly Row[] = [
   [wording('<opener>improve by <n> the <name> characteristic of <ledWeapons>\\.'), weapons(improved)],
   [wording('<opener>improve the <name> characteristic of <ledWeapons> by <n>\\.'), weapons(improved)],
   [wording('<opener><ledWeapons> adds? <n><inch> to the <name> characteristic\\.'), weapons(added)],
+  attacksHave('<opener><kind>attacks made by that unit'),
 ]
 
 const WHETHER = 'whether or not this model leads a unit, '
@@ -150,12 +156,7 @@ const UNIT_RULES: readonly Row[] = [
     form('<bullet>this unit has \\+<n><inch> <short>\\s*\\.', { short: '(OC|M|T|W|Ld|Sv)' }),
     ({ n, short }) => ({ statDelta: deltas(UNIT_SHORT, [short], improved(n)) }),
   ],
-  [
-    form('<bullet>(?:the )?<kind>attacks (?:made by|of) this unit have \\+<n> <short>\\s*\\.', {
-      short: '(A|S|AP|D)',
-    }),
-    ({ n, short, kind }) => withScope(deltas(WEAPON_SHORT, [short], improved(n)), scopeOf(kind)),
-  ],
+  attacksHave('<bullet>(?:the )?<kind>attacks (?:made by|of) this unit'),
   [
     wording(
       '<bullet>(?:the )?<kind>attacks (?:made by|of) this unit have \\+<d> to (?:the )?hit rolls?\\s*\\.',
