@@ -10,7 +10,7 @@ const SAVE = {
   attacks: '(?: against (ranged|melee) attacks)?',
   better: String.raw`(\d)`,
   keyword: "([a-zÀ-ɏ'’ -]+?)",
-  own: '(?:this unit has|(?:the )?models in this unit have)',
+  own: "(?:this unit has|(?:the )?models in (?:this|the equipped model['’]s) unit have)",
 }
 const save = (pattern: string) => form(pattern, SAVE)
 
