@@ -9,6 +9,8 @@ test.each([
   ['Pick one unit once per turn, as you wish.', null],
   ['Once per battle, per unit, it can shoot again.', null],
   ['Once per battle, each unit can shoot again.', null],
+  ['Once per battle round, each of your Old Chief and HERO models can give one order.', null],
+  ['Choose one of the following, each only once per battle.', null],
   ['Once per battle for each unit, it can choose anew.', null],
   ['Once per battle round for each of your HERO units, it costs 1CP less.', null],
 ])('how often an army may use a rule: %s', (text, limit) => {

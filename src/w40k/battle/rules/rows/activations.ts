@@ -37,7 +37,8 @@ const stillSpends = (
 
 const PER_UNIT =
   /once per (?:(?:battle|turn),?\s*per|(?:battle(?: round)?|turn) for each\b[^.,]*) (?:unit|model)/i
-const EACH_UNIT = /once per battle(?: round)?\b[^.]*\beach (?:model|unit)s? can\b/i
+const EACH_UNIT =
+  /once per battle(?: round)?\b[^.]*\beach (?:of your [^.]* )?(?:model|unit)s? can\b|\beach only once per battle\b/i
 const TURN_OPENING = /^\s*\(?once per turn(?:,\s*per army)?\s*[,)]/i
 
 export function activationKindOf(text: string | undefined): UseLimit | null {
