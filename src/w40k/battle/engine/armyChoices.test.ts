@@ -242,6 +242,17 @@ test.each([
   },
 )
 
+test.each([
+  ['Traitoris Lance', 1, 'free'],
+  ['Traitoris Lance', 3, 'full'],
+  ['Houndpack Lance', 1, 'full'],
+])('a third Dread ability: %s in round %s', (detachment, round, third) => {
+  const game = table({ myFactionId: 'chaos-knights', myDetachments: [detachment], round })
+  const offered = game.view('offeredChoices').find(({ choice }) => choice.rule === 'Harbingers of Dread')!
+  for (const { name } of offered.options.slice(0, 2)) game.play('pickArmyChoice', offered.choice.rule, name)
+  expect(optionState(offered, choiceState(game.session, offered), offered.options[2]!).mark).toBe(third)
+})
+
 test('a Waaagh! called by mistake can be taken back in its turn', () => {
   const game = table({ myFactionId: 'orks' })
   const isOpen = () =>

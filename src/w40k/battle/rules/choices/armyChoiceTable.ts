@@ -38,6 +38,8 @@ export interface ArmyChoice {
   rounds?: readonly number[]
   /** In one window. */
   maxPicks: number
+  /** This detachment gives one option more in the first battle round. */
+  oneMoreWith?: string
   maxWindows?: number
   duration: 'round' | 'battle' | 'phase' | 'until-your-next-command'
   oncePerBattle?: boolean
@@ -176,6 +178,7 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
     numberedOnly: true,
     rounds: [1, 3, 5],
     maxPicks: 2,
+    oneMoreWith: 'Traitoris Lance',
     optionOncePerBattle: true,
     mayBeRolled: true,
     duration: 'battle',

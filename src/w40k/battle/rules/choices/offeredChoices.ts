@@ -29,6 +29,8 @@ interface Offered {
 export interface ChoiceState {
   /** Made in the window that is open. */
   picks: ArmyChoicePick[]
+  /** How many can be made in it. */
+  maxPicks: number
   /** Still in force. */
   active: ArmyChoicePick[]
   spent: ReadonlySet<string>
@@ -47,9 +49,11 @@ export function choiceState(session: BattleSession, offered: Offered): ChoiceSta
   const { choice, side, owner, isElsewhere, army, options } = offered
   const lost = isLost(session, offered)
   const repeat = repeatOpen(session, side, choice, army.units, owner)
-  const { maxWindows } = choice
+  const { maxPicks, maxWindows, oneMoreWith } = choice
+  const oneMore = session.round === 1 && oneMoreWith !== undefined && army.detachments.includes(oneMoreWith)
   return {
     picks: windowPicks(session, side, choice, owner),
+    maxPicks: maxPicks + (oneMore ? 1 : 0),
     active: lost ? [] : activePicks(session, side, owner).filter(({ rule }) => rule === choice.rule),
     spent: spentOptions(session, side, choice, owner, army),
     repeat,
@@ -97,7 +101,7 @@ export const isEarlierPick = (
 /** How an option stands, and the pick that took it: units may have been picked under a name of their own. */
 export function optionState(
   { choice }: Pick<Offered, 'choice'>,
-  { picks, spent, repeat }: Pick<ChoiceState, 'picks' | 'spent' | 'repeat'>,
+  { picks, maxPicks, spent, repeat }: Pick<ChoiceState, 'picks' | 'maxPicks' | 'spent' | 'repeat'>,
   { name, covers = [] }: Offered['options'][number],
 ): { mark: OptionMark; pick?: ArmyChoicePick } {
   const names = [name, ...covers]
@@ -105,7 +109,7 @@ export function optionState(
   if (pick) return { mark: 'picked', pick }
   const isSpent = names.some((own) => spent.has(own))
   if (isSpent && !repeat) return { mark: 'used' }
-  if (choice.maxPicks !== 1 && picks.length >= choice.maxPicks) return { mark: 'full' }
+  if (maxPicks !== 1 && picks.length >= maxPicks) return { mark: 'full' }
   if (!isSpent) return { mark: 'free' }
   return { mark: choice.mayBeRolled ? 'rolled' : 'repeat' }
 }

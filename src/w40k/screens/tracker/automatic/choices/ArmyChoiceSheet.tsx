@@ -66,7 +66,7 @@ export function ArmyChoiceSheet({ sheet, view, onClose }: LayerProps<'armyChoice
         {choice.targets === 'opponent-units' && !options.length && <Text tone="muted">{noTargets}</Text>}
       </SheetScrollView>
       <Text variant="caption" tone="secondary">
-        {tr('{picksCount}/{maxPicks} chosen', { picksCount: state.picks.length, maxPicks: choice.maxPicks })}
+        {tr('{picksCount}/{maxPicks} chosen', { picksCount: state.picks.length, maxPicks: state.maxPicks })}
       </Text>
       <AccentButton fullWidth accentColor={accent} title={tr('Done')} onPress={onClose} />
     </BottomSheet>
