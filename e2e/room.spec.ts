@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
+import { deflateRawSync } from 'node:zlib'
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import { battle } from '../src/w40k/battle/testing'
@@ -323,9 +324,14 @@ test('the code of a room in which a battle has been played leads to a new one', 
   await bo.page.getByTestId('room-code').waitFor()
 })
 
-test('an army is scanned without a room, and this phone shows its own in turn', async () => {
-  const theirs = { app: 'quorvel', v: 1, name: 'Da Lads', faction: 'orks', units: [{ name: 'Boyz' }] }
-  writeFileSync(film, filmOf(JSON.stringify(theirs)))
+const LADS = { app: 'quorvel', v: 1, name: 'Da Lads', faction: 'orks', units: [{ name: 'Boyz' }] }
+const LADS_SHARED = deflateRawSync(JSON.stringify({ n: 'Da Lads', f: 'orks', u: [{ i: 'boyz' }] }))
+
+test.each([
+  ['an army', JSON.stringify(LADS)],
+  ['a list as its player shares it', `QVR1${LADS_SHARED.toString('base64')}`],
+])('%s is scanned without a room, and this phone shows its own in turn', async (_, code) => {
+  writeFileSync(film, filmOf(code))
   const bo = await atSetup('tomb')
   await press(bo.page, 'Scan QR')
   await bo.page.getByText('✓ Imported Da Lads').waitFor()

@@ -1,6 +1,7 @@
 import { backend } from '@/backend/client'
 import { readLink } from '@/basics/links'
 import { remember } from '@/basics/remember'
+import { tr } from '@/i18n/tr'
 import { webService } from '@/platform/webService'
 import type { Roster } from '@/w40k/lists/records'
 import { encodeRosterShare, LIST_LINK_BASE } from '@/w40k/lists/shareCode'
@@ -35,7 +36,15 @@ export function readListPointer(text: string | null | undefined): ListPointer | 
   return code?.startsWith(CODE_PREFIX) ? { kind: 'code', code } : null
 }
 
-export type ResolvedLink = { code: string } | { error: 'offline' | 'dead' }
+type LinkError = 'offline' | 'dead'
+
+export type ResolvedLink = { code: string } | { error: LinkError }
+
+/** What to tell the player of a short link without a list. */
+export const linkProblem = (error: LinkError): string =>
+  error === 'offline'
+    ? tr('Couldn’t reach Quorvel to open that link. Check your connection and try again.')
+    : tr('This link does not open a list. Ask whoever sent it for the link again.')
 
 export interface QrPayload {
   value: string

@@ -19,7 +19,7 @@ import { noUnitsMessage } from '@/w40k/sharing/import/opponentList'
 import type { ParsedText } from '@/w40k/sharing/import/parseArmy'
 import type { ListFormat } from '@/w40k/sharing/import/parsedArmy'
 import { MAX_FILE_BYTES, readRosterFile } from '@/w40k/sharing/import/rosterFile'
-import { readListPointer, resolveShortLink } from '@/w40k/sharing/listLinks'
+import { linkProblem, readListPointer, resolveShortLink } from '@/w40k/sharing/listLinks'
 
 /** What became of a paste, a scan or a file. */
 export type Reading =
@@ -70,11 +70,7 @@ export async function followLink(id: string, edition: EditionId, source: Source)
   const answer = await resolveShortLink(id)
   const reading = 'code' in answer ? readCode(answer.code, edition, source) : undefined
   if (reading) return reading
-  return problem(
-    'error' in answer && answer.error === 'offline'
-      ? tr('Couldn’t reach Quorvel to open that link. Check your connection and try again.')
-      : tr('This link does not open a list. Ask whoever sent it for the link again.'),
-  )
+  return problem(linkProblem('error' in answer ? answer.error : 'dead'))
 }
 
 /** A parsed list beside the game's data. Units of a boxed force are only found there. */

@@ -24,7 +24,13 @@ import {
   shareEditionOf,
 } from '@/w40k/lists/shareCode'
 import { unitsLeftOut } from '@/w40k/sharing/import/codedArmy'
-import { type ListPointer, readListPointer, resolveShortLink, SHORT_ID_RE } from '@/w40k/sharing/listLinks'
+import {
+  type ListPointer,
+  linkProblem,
+  readListPointer,
+  resolveShortLink,
+  SHORT_ID_RE,
+} from '@/w40k/sharing/listLinks'
 import { prettyDocument } from '@/w40k/sharing/paper/sharePdf'
 import { tellLeftOut } from '../import/useListImport'
 
@@ -39,7 +45,7 @@ type Opened =
 
 const deadLink = (): Opened => ({
   kind: 'problem',
-  message: tr('This link does not open a list. Ask whoever sent it for the link again.'),
+  message: linkProblem('dead'),
 })
 
 async function readCode(text: string): Promise<Opened> {
@@ -63,12 +69,7 @@ async function openPointer(pointer: ListPointer | null): Promise<Opened> {
   if (pointer.kind === 'code') return readCode(pointer.code)
   const answer = await resolveShortLink(pointer.id)
   if ('code' in answer) return readCode(answer.code)
-  if (answer.error === 'dead') return deadLink()
-  return {
-    kind: 'problem',
-    message: tr('Couldn’t reach Quorvel to open that link. Check your connection and try again.'),
-    passing: true,
-  }
+  return { kind: 'problem', message: linkProblem(answer.error), passing: answer.error === 'offline' }
 }
 
 /** The list that the page's address names: by the id of a short link, or behind the "#". */

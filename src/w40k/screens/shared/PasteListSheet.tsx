@@ -11,17 +11,11 @@ import { PasteField } from '@/ui/PasteField'
 import { usePageEffect } from '@/ui/pageOpening'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
-import { datasheetsProblem, ensureDatasheets } from '@/w40k/data/downloads'
 import type { EditionId } from '@/w40k/data/records'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
-import { listNamesOf } from '@/w40k/sharing/import/language/listNames'
-import {
-  leftOutLine,
-  type OpponentListResult,
-  opponentListProblem,
-  readOpponentList,
-} from '@/w40k/sharing/import/opponentList'
+import { leftOutLine, type OpponentListResult, opponentListProblem } from '@/w40k/sharing/import/opponentList'
 import { BattleReadyRow } from './BattleReadyRow'
+import { readTheirList } from './readTheirList'
 
 interface PasteListSheetProps {
   /** The army that is read carries it as its player's. */
@@ -47,15 +41,7 @@ function useRead(text: string, displayName?: string, edition?: EditionId) {
   usePageEffect(() => {
     let latest = true
     const timer = setTimeout(async () => {
-      const read = async (): Promise<OpponentListResult> => {
-        try {
-          await ensureDatasheets(edition)
-        } catch (error) {
-          return { kind: 'no-data', message: datasheetsProblem(error, edition) }
-        }
-        return readOpponentList(text, { displayName, edition, loadNames: listNamesOf })
-      }
-      const found = await read().catch((): OpponentListResult => ({ kind: 'no-units' }))
+      const found = await readTheirList(text, edition, displayName)
       if (latest) setKnown({ text, result: found })
     }, REST_MS)
     return () => {

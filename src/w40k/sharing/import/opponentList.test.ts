@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { getFactionData } from '@/w40k/data/registry'
-import { encodeRosterShare } from '@/w40k/lists/shareCode'
+import { encodeRosterShare, listLinkUrl } from '@/w40k/lists/shareCode'
 import { entry, list } from '@/w40k/lists/testing'
 import { leftOutLine, opponentListProblem, readOpponentList } from './opponentList'
 
@@ -11,6 +11,7 @@ const text = (faction: string, unit: string) => `Green Tide (80 points)\n\n${fac
 test.each([
   ['  ', 'empty'],
   [encodeRosterShare(list(units, { edition: '10e' })), 'other-edition'],
+  [`My list: ${listLinkUrl(list(units, { edition: '10e' }))}`, 'other-edition'],
   [encodeRosterShare(list(units.slice(1))), 'no-units'],
   ['QVR1 broken', 'no-units'],
   ['QVH1 code', 'heresy'],

@@ -3,6 +3,7 @@ import { inPauses } from '@/platform/idle'
 import { PRESENT_EDITION, UNNAMED_EDITION } from '@/w40k/data/editionIds'
 import type { EditionId } from '@/w40k/data/records'
 import { otherEditionCodeMessage } from '@/w40k/lists/shareCode'
+import { linkProblem, readListPointer, resolveShortLink } from '../listLinks'
 import { rosterToShared } from '../sharedArmy'
 import { armyOfCode, type CodedArmy } from './codedArmy'
 import { buildImportedRoster } from './importedRoster'
@@ -13,7 +14,7 @@ import { leftOutOf, matchingArmy, surplusOf } from './matchArmy'
 export type OpponentListResult =
   | CodedArmy
   | { kind: 'empty' | 'heresy' | 'no-units' | 'no-faction' }
-  /** The datasheets of the battle's edition could not be fetched. */
+  /** The datasheets of the battle's edition could not be fetched, or a link leads to no list. */
   | { kind: 'no-data'; message: string }
 
 interface OpponentListOptions {
@@ -26,9 +27,22 @@ interface OpponentListOptions {
 /** Reads the opponent's army from whatever the player has of it. */
 export async function readOpponentList(
   pasted: string,
-  { displayName, edition = UNNAMED_EDITION, loadNames }: OpponentListOptions = {},
+  options: OpponentListOptions = {},
 ): Promise<OpponentListResult> {
   const text = pasted.trim()
+  const pointer = readListPointer(text)
+  if (pointer?.kind !== 'short') return readArmy(pointer?.code ?? text, options)
+  const answer = await resolveShortLink(pointer.id)
+  if ('code' in answer) return readArmy(answer.code, options)
+  // The list itself may stand beside its link.
+  const read = await readArmy(text, options)
+  return read.kind === 'army' ? read : { kind: 'no-data', message: linkProblem(answer.error) }
+}
+
+async function readArmy(
+  text: string,
+  { displayName, edition = UNNAMED_EDITION, loadNames }: OpponentListOptions,
+): Promise<OpponentListResult> {
   if (!text) return { kind: 'empty' }
   const coded = armyOfCode(text, displayName, edition)
   if (coded) return coded

@@ -10,12 +10,19 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { CameraRefused } from '@/ui/CameraRefused'
+import { confirm } from '@/ui/confirm'
 import { Modal } from '@/ui/Modal'
 import { usePageEffect } from '@/ui/pageOpening'
 import { SafeQRCode } from '@/ui/QrCode'
 import { Text } from '@/ui/Text'
 import { ownArmy, withArmyFromRoom } from '@/w40k/battle/room/linkedSetup'
+import { rosterEdition } from '@/w40k/data/registry'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import { opponentListProblem } from '@/w40k/sharing/import/opponentList'
+import { readListPointer } from '@/w40k/sharing/listLinks'
 import { decodeArmy, decodeRoom, encodeArmy } from '@/w40k/sharing/sharedArmy'
+import { tellLeftOut } from '../../import/useListImport'
+import { readTheirList } from '../../shared/readTheirList'
 import { useChangeSetup, useSetup, useSetupStore } from '../SetupProvider'
 import { FormatClash } from './FormatClash'
 import { RoomCodeEntry } from './RoomCodeEntry'
@@ -53,13 +60,42 @@ function Scan({ target }: { target: ScanTarget }) {
   const { data } = useSetupStore()
   const { accent } = useFactionTheme().faction
   const [mayScan, setMayScan] = useState(false)
+  const [isReading, setReading] = useState(false)
   const isDone = useRef(false)
+  const isOpen = useRef(false)
   const ask = () => {
     mayUseCamera()
       .then(setMayScan)
       .catch(() => setMayScan(false))
   }
   usePageEffect(ask, [])
+  usePageEffect(() => {
+    isOpen.current = true
+    return () => {
+      isOpen.current = false
+    }
+  }, [])
+
+  const take = (army: SharedArmy) => {
+    change(({ choices }) =>
+      target === 'opponentArmy' ? withArmyFromRoom(choices, army) : { ...choices, [target]: army },
+    )
+    open(target === 'opponentArmy' && data.getState().list ? { kind: 'show' } : undefined)
+  }
+  /** The code with which the other phone shares a list. */
+  const takeList = async (text: string) => {
+    isDone.current = true
+    setReading(true)
+    const read = await readTheirList(text, rosterEdition(data.getState().list))
+    if (!isOpen.current) return
+    if (read.kind === 'army') {
+      take(read.army)
+      tellLeftOut(read.unmatched)
+    } else {
+      close()
+      confirm({ title: tr('No List Here'), message: opponentListProblem(read) ?? undefined })
+    }
+  }
 
   /** The camera reports a code many times. */
   const scanned = (text: string) => {
@@ -74,11 +110,8 @@ function Scan({ target }: { target: ScanTarget }) {
     const room = decodeRoom(text)
     const army = room ? null : decodeArmy(text)
     isDone.current = army !== null || (room !== null && join(room))
-    if (!army) return
-    change(({ choices }) =>
-      target === 'opponentArmy' ? withArmyFromRoom(choices, army) : { ...choices, [target]: army },
-    )
-    open(target === 'opponentArmy' && data.getState().list ? { kind: 'show' } : undefined)
+    if (army) take(army)
+    else if (!room && readListPointer(text)) void takeList(text)
   }
   return (
     <>
@@ -93,9 +126,13 @@ function Scan({ target }: { target: ScanTarget }) {
         )}
       </View>
       <View style={styles.bar}>
-        <Text variant="bodySm" style={styles.centred}>
-          {tr('Point at your opponent’s Quorvel QR code')}
-        </Text>
+        {isReading ? (
+          <Waiting text={tr('Opening the list…')} />
+        ) : (
+          <Text variant="bodySm" style={styles.centred}>
+            {tr('Point at your opponent’s Quorvel QR code')}
+          </Text>
+        )}
         <RoomCodeEntry />
         <AccentButton variant="outline" title={tr('CANCEL')} onPress={close} />
       </View>
