@@ -17,7 +17,7 @@ const [SMALLEST, LARGEST] = [236, 320]
 const PICTURE_SIZE = 1024
 
 /** As wide as a dialog allows: a long code is fine-grained. */
-function useCodeSize(): number {
+export function useCodeSize(): number {
   const width = Math.min(useLayout().width - 2 * Spacing.three, SheetMaxWidth) - 2 * Spacing.four - 2
   return Math.min(LARGEST, Math.max(SMALLEST, Math.floor(width)))
 }

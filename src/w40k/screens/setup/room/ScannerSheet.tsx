@@ -14,6 +14,7 @@ import { confirm } from '@/ui/confirm'
 import { Modal } from '@/ui/Modal'
 import { usePageEffect } from '@/ui/pageOpening'
 import { SafeQRCode } from '@/ui/QrCode'
+import { useCodeSize } from '@/ui/QrPicture'
 import { Text } from '@/ui/Text'
 import { ownArmy, withArmyFromRoom } from '@/w40k/battle/room/linkedSetup'
 import { rosterEdition } from '@/w40k/data/registry'
@@ -30,7 +31,6 @@ import { type ScanTarget, useRoom, useRoomSheet } from './RoomProvider'
 import { Waiting } from './Waiting'
 
 const SLOW_MS = 8000
-const ARMY_CODE_SIZE = 232
 
 /** Takes in a room's code or an army, by camera or typed. */
 export function ScannerSheet() {
@@ -179,6 +179,7 @@ function Joining() {
 function OwnArmy() {
   const { open } = useRoomSheet()
   const setup = useSetup((whole) => whole)
+  const codeSize = useCodeSize()
   const army = ownArmy(setup)
   if (!army) return null
   return (
@@ -191,7 +192,7 @@ function OwnArmy() {
         <SafeQRCode
           value={encodeArmy(army)}
           ecl="L"
-          size={ARMY_CODE_SIZE}
+          size={codeSize}
           tooLong={tr('This army is too long for one QR code. Link the two phones with Auto Sync instead.')}
         />
       </View>
