@@ -75,7 +75,7 @@ export function MissedStratagem({ at, onChoose }: MissedStratagemProps) {
                 eyebrow={tr('MISSED A STRATAGEM')}
                 title={tr('Which Phase Was It Used In?')}
                 caption={tr(
-                  "Pick the phase it was actually used in. The spend is entered there, paid by that phase's player, and the event log says it was recorded late.",
+                  'Pick the phase it was actually used in. The spend is entered there, and the event log says it was recorded late.',
                 )}
               />
               {positions.map((position) => (

@@ -1,4 +1,3 @@
-import { flip } from '@/battle/sides'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { BattlePosition } from '@/w40k/battle/records'
 import type { Stratagem } from '@/w40k/data/records'
@@ -11,24 +10,17 @@ interface StratagemSpendProps {
   at?: BattlePosition
 }
 
-/** Spends a stratagem on the unit. */
+/** Spends a stratagem on a unit of the player's own, who pays for it in both players' turns. */
 export function StratagemSpend({ strat, unitName, at }: StratagemSpendProps) {
-  const { session, linked, stratagemState, spendStratagem } = useBattleEngine(
-    ({ session, linked, stratagemState, spendStratagem }) => ({
-      session,
-      linked,
-      stratagemState,
-      spendStratagem,
-    }),
+  const { session, stratagemState, spendStratagem } = useBattleEngine(
+    ({ session, stratagemState, spendStratagem }) => ({ session, stratagemState, spendStratagem }),
   )
   if (!session) return null
-  const state = stratagemState(strat, unitName, at)
-  const { activeTurn } = at ?? session
-  const payer = linked ? 'me' : state.reactive ? flip(activeTurn) : activeTurn
+  const state = stratagemState(strat, unitName, at, 'me')
   return (
     <StratUseButton
       state={state}
-      available={session[payer].cp}
+      available={session.me.cp}
       cost={strat.cost}
       onUse={(cost) => spendStratagem(strat.name, cost, state.reactive, unitName, undefined, at)}
     />

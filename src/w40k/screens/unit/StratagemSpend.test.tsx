@@ -1,0 +1,39 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { expect, test, vi } from 'vitest'
+import { FactionThemeProvider } from '@/theme/ThemeProvider'
+import { table } from '@/w40k/battle/engine/testing'
+import { pushCp } from '@/w40k/battle/rules/ledger'
+import { told } from '@/w40k/battle/testing'
+import { CORE_STRATAGEMS } from '@/w40k/data/coreStratagems'
+import { StratagemSpend } from './StratagemSpend'
+
+vi.mock('@/ui/Icon', () => ({ Icon: () => null }))
+vi.mock('@/w40k/battle/BattleEngineProvider', () => ({
+  useBattleEngine: (select: (engine: object) => unknown) =>
+    select({
+      session: game.session,
+      stratagemState: game.view('stratagemState'),
+      spendStratagem: (...use: [string, number, boolean]) => game.play('spendStratagem', ...use),
+    }),
+}))
+
+const cpLog = pushCp([], { side: 'me', delta: 1, reason: 'Command phase', kind: 'turn', round: 1 })
+const game = table({ activeTurn: 'opponent', phase: 'fight', cpLog, me: { primary: 0, secondary: 0, cp: 1 } })
+
+test('a stratagem for an own unit is paid by its player, also in the opponent’s turn', async () => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  const root = createRoot(document.body)
+  const strat = CORE_STRATAGEMS.find(({ name }) => name === 'Command Re-roll')!
+  await act(async () =>
+    root.render(
+      <FactionThemeProvider>
+        <StratagemSpend strat={strat} unitName="Boyz" />
+      </FactionThemeProvider>,
+    ),
+  )
+  await act(async () => document.querySelector('button')!.click())
+  expect(told(game.session.cpLog)).toBe('me +1, me -1')
+  await act(async () => root.unmount())
+})
