@@ -240,6 +240,12 @@ test('a re-roll that grows: the ones always, the rest as a switch', () => {
   )
 })
 
+test('two rules with the same single re-rolls give each of them twice', () => {
+  const rerolls = (...detachmentNames: string[]) =>
+    run(side('space-marines', 'Land Raider', { detachmentNames }), rhino).math[0]!.input.rerollOne?.length
+  expect([rerolls(), rerolls('Ironstorm Spearhead')]).toEqual([2, 4])
+})
+
 test('an Order counts for the weapons it names, and one at a time', () => {
   const order = (name: string) => `Voice Of Command: ${name}`
   const cadians = (...orders: string[]) =>
