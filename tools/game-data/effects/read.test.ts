@@ -133,6 +133,7 @@ describe('what a player decides', () => {
       'choice Seeking Shriek attack {addKeywords:[IGNORES COVER]}',
       'choice Piercing Shriek attack {improveAp:1}',
     ])
+    expect(read(text.replace('\n', '\nThis unit cannot Fall Back.\n'))).toEqual(read(text))
     expect(read(text.replace('one of', 'two of'))).toEqual([
       'switch attack {addKeywords:[IGNORES COVER]}',
       'switch attack {improveAp:1}',
