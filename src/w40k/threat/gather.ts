@@ -189,23 +189,25 @@ const countTogether = (a: RuleEffect, b: RuleEffect): boolean =>
     ),
   )
 
-/**
- * Of the abilities of a section the player picks some: what always holds elsewhere can be switched off here. Where two
- * would count for the same attacks, the player says which.
- */
-function asPicked(effects: readonly RuleEffect[], { abilities }: Datasheet): RuleEffect[] {
-  const sections = new Map(abilities.map(({ name, section }) => [name, section]))
-  const holding = effects.filter((fx) => (fx.auto || fx.standing) && sections.get(fx.ruleName))
+const sectionOf = ({ ruleName }: RuleEffect, { abilities }: Datasheet): string | undefined =>
+  abilities.find(({ name }) => name === ruleName)?.section
+
+/** Of the abilities of a section a unit has some. Where two would count for the same attacks, the player says which. */
+function rivalry(fx: RuleEffect, others: readonly RuleEffect[], sheet: Datasheet): string | undefined {
+  const section = sectionOf(fx, sheet)
+  const isRival = (other: RuleEffect) =>
+    other.ruleName !== fx.ruleName && sectionOf(other, sheet) === section && countTogether(fx, other)
+  return section && others.some(isRival) ? `of:${section}` : undefined
+}
+
+/** What always holds elsewhere can be switched off in a section from which the player picks. */
+function asPicked(effects: readonly RuleEffect[], sheet: Datasheet): RuleEffect[] {
+  const holding = effects.filter((fx) => (fx.auto || fx.standing) && sectionOf(fx, sheet))
   return effects.map((fx) => {
     if (!holding.includes(fx)) return fx
     const { auto: _, standing: __, ...plain } = fx
-    const section = sections.get(fx.ruleName)
-    const rivals = holding.filter(
-      (other) => other.ruleName !== fx.ruleName && sections.get(other.ruleName) === section,
-    )
-    return rivals.some((other) => countTogether(fx, other))
-      ? { ...plain, exclusiveKey: `of:${section}` }
-      : { ...plain, standing: true }
+    const exclusiveKey = rivalry(fx, holding, sheet)
+    return exclusiveKey ? { ...plain, exclusiveKey } : { ...plain, standing: true }
   })
 }
 
@@ -261,15 +263,15 @@ function lent(fx: RuleEffect, who: string, situation: string): RuleEffect {
 function supportFrom(force: SideForce, supporter: SideSupporter): GatheredEffect[] {
   const { factionId, unit, enhancementName, enhancementDetachment } = supporter
   const reaches = ({ scope }: RuleEffect) => supportScopeAdmits(scope, force.units)
-  const ofUnit = supportFxFor(factionId, unit)
-    .filter(reaches)
-    .map(
-      (fx): GatheredEffect => ({
-        fx: lent(fx, unit.name, `${unit.name}, ${fx.ruleName}`),
-        from: 'support',
-        text: ruleText(unit, fx.ruleName),
-      }),
-    )
+  const helping = supportFxFor(factionId, unit).filter(reaches)
+  const ofUnit = helping.map((fx): GatheredEffect => {
+    const picked = { ...fx, exclusiveKey: fx.exclusiveKey ?? rivalry(fx, helping, unit) }
+    return {
+      fx: lent(picked, unit.name, `${unit.name}, ${fx.ruleName}`),
+      from: 'support',
+      text: ruleText(unit, fx.ruleName),
+    }
+  })
   const found = findEnhancementFor(
     getFactionData(force.edition, force.roster.factionId),
     force.roster.detachmentNames,

@@ -414,6 +414,14 @@ test('of abilities to pick from, none is beyond the switches, and rivals never c
       .map(({ name }) => name)
   const [stars, blades] = ['Stars', 'Blades'].map((of) => `Phaeron of the ${of} (Aura)`) as [string, string]
   expect([king(), king(stars, blades)]).toEqual([[], [blades]])
+  const helped = led(
+    'necrons',
+    ['Lychguard', 'The Silent King'],
+    { activeStrats: [stars, blades].map((name) => `The Silent King: ${name}`) },
+    { attachedToUid: undefined },
+  )
+  const { rerollHit, strength } = run(helped, boyz, 'fight').math[0]!.input
+  expect([rerollHit, strength]).toEqual([undefined, 9])
   const hitMod = (...activeStrats: string[]) =>
     run(boyz, side('emperors-children', 'Fulgrim', { activeStrats })).math[0]!.defender.hitMod ?? 0
   expect([hitMod(), hitMod('Beguiling Form')]).toEqual([-1, 0])
