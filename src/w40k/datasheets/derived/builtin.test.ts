@@ -161,6 +161,16 @@ test.each([
     2,
   ],
   ['space-marines', 'Gladius Task Force', 'imperial-knights', 'armiger-warglaive', undefined, undefined, 0],
+  // The vehicles to which it gives keywords are the army's own.
+  [
+    'chaos-space-marines',
+    'Cult of the Arkifane',
+    'chaos-knights',
+    'war-dog-brigand',
+    undefined,
+    undefined,
+    0,
+  ],
 ])('the list’s detachment on the card of an ally: %s, %s', (factionId, name, ally, id, card, rule, n) => {
   const unit = getUnit('11e', ally, id)!
   const list = army([], { factionId, detachmentNames: [name] })
@@ -171,6 +181,7 @@ test.each([
   const rows = view.abilityRows.map((row) => row.name)
   expect(rows).toEqual(expect.arrayContaining([card, rule].filter(Boolean)))
   expect(view.abilityRows.some(({ tag }) => tag === 'Detachment')).toBe(rule !== undefined)
+  expect(view.extraKeywords).toEqual(name === 'Shadow Legion' ? [name] : [])
   expect(view.detStratagems).toHaveLength(n)
 })
 

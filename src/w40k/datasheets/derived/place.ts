@@ -1,12 +1,12 @@
 import type { Composition, Datasheet, Detachment, Faction, UnitScope } from '@/w40k/data/records'
-import { getFactionData, rosterEdition } from '@/w40k/data/registry'
+import { getFactionData } from '@/w40k/data/registry'
 import { unitLoadout } from '@/w40k/lists/loadout/defaults'
 import { rosterShape } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster, UnitComp } from '@/w40k/lists/records'
-import { detachmentAllyRule } from '@/w40k/lists/rules/allies/listAllies'
+import { detachmentsFor } from '@/w40k/lists/rules/allies/listAllies'
 import { carriedKeywordChanges, withKeywordChanges } from '@/w40k/lists/rules/grants/carriedKeywords'
 import { musteredKeywords } from '@/w40k/lists/rules/muster'
-import { chosenDetachments, rosterDetachments } from '@/w40k/lists/rules/roles'
+import { chosenDetachments } from '@/w40k/lists/rules/roles'
 import type { SheetUnit } from '@/w40k/lists/stats/unitMods'
 import type { SheetInput } from './records'
 
@@ -42,16 +42,12 @@ function keywordChanges({ unit, roster, rosterUnit, leaderKeywords }: SheetInput
 
 /** The detachment that brings the ally in, with what names its units: the rest is for the army's own. */
 export function admittingDetachments(roster: Roster, ally: string): Detachment[] {
-  const rule = detachmentAllyRule(roster.factionId, roster.detachmentNames, rosterEdition(roster))
-  if (rule?.factionId !== ally) return []
   const scoped = ({ appliesTo }: { appliesTo?: UnitScope }) => appliesTo !== undefined
-  return rosterDetachments(roster)
-    .filter(({ name }) => name === rule.detachment)
-    .map((detachment) => ({
-      ...detachment,
-      rules: detachment.rules?.filter(scoped),
-      stratagems: detachment.stratagems?.filter(scoped),
-    }))
+  return detachmentsFor(roster, ally).map((detachment) => ({
+    ...detachment,
+    rules: detachment.rules?.filter(scoped),
+    stratagems: detachment.stratagems?.filter(scoped),
+  }))
 }
 
 export function placeOf(input: SheetInput): SheetPlace {

@@ -4,6 +4,7 @@ import type { Datasheet } from '@/w40k/data/records'
 import { rosterEdition, rosterFaction } from '@/w40k/data/registry'
 import type { Roster, RosterUnit, UnitComp } from '../records'
 import { unitData } from '../unitData'
+import { detachmentsFor } from './allies/listAllies'
 import { attachedChanges } from './attachment/attachedModel'
 import { chosenKeyword, chosenOption, rosterDatasheet, sameName } from './chosenKeyword'
 import {
@@ -113,9 +114,9 @@ export function musteredKeywords(
     (keyword) => !lostKeys.has(lowerKey(keyword)),
   )
   const soFar = withKeywordChanges(datasheet, { gains: [...gains, ...ofModels], losses })
-  // An ally is no unit of the list's faction, yet the list's detachments may name it.
-  const phrases = phrasesOfFaction(edition, unit.alliedFactionId ?? roster.factionId)
-  gains.push(...conferredKeywords(rosterDetachments(roster), soFar, phrases, rosterWarlord(roster)))
+  const { alliedFactionId: ally } = unit
+  const phrases = phrasesOfFaction(edition, ally ?? roster.factionId)
+  gains.push(...conferredKeywords(detachmentsFor(roster, ally), soFar, phrases, rosterWarlord(roster)))
   const mustered = withKeywordChanges(datasheet, { gains, losses }).keywords
   const printed = new Set(datasheet.keywords.map(lowerKey))
   const final = new Set(mustered.map(lowerKey))

@@ -1,5 +1,5 @@
 import { codexBaseName } from '@/w40k/data/codex'
-import type { Datasheet, EditionId } from '@/w40k/data/records'
+import type { Datasheet, Detachment, EditionId } from '@/w40k/data/records'
 import { getFactionData, rosterEdition } from '@/w40k/data/registry'
 import type { BattleSize } from '../../editions/records'
 import { unitPointsInRoster } from '../../loadout/points'
@@ -8,6 +8,7 @@ import { editionRules } from '../../play'
 import type { Roster } from '../../records'
 import { unitData } from '../../unitData'
 import { cardKeywords } from '../cards/cardKeywords'
+import { rosterDetachments } from '../roles'
 import { battleSizeFor, rosterBattleSize } from '../sizes'
 import {
   type AllyRule,
@@ -62,6 +63,14 @@ export function detachmentAllyRule(
   const armyRules = editionRules(edition).allies.armyRules.get(factionId)
   for (const [detachment, rule] of armyRules ?? []) return { ...rule, detachment, fromArmyRule: true }
   return undefined
+}
+
+/** The chosen detachments whose rules are for the army's own units, or for an ally: that is the one that brings it in. */
+export function detachmentsFor(roster: Roster, ally?: string): Detachment[] {
+  const chosen = rosterDetachments(roster)
+  if (!ally) return chosen
+  const rule = detachmentAllyRule(roster.factionId, roster.detachmentNames, rosterEdition(roster))
+  return rule?.factionId === ally ? chosen.filter(({ name }) => name === rule.detachment) : []
 }
 
 export function allyRuleAdmits(rule: AllyRule, datasheet: Datasheet): boolean {
