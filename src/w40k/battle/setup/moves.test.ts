@@ -41,6 +41,13 @@ test('a leader who has Infiltrators among other abilities goes with the squad', 
   expect(kinds).toEqual(['scouts', 'infiltrators'])
 })
 
+test('a model that gives its move to the unit it leads has none alone', () => {
+  const wolves = (at?: string) => [entry('cyberwolf', { attachedToUid: at }), entry('fenrisian-wolves')]
+  const movesOf = (units: RosterUnit[]) => armyMoves(list(units, { factionId: 'space-wolves' }))
+  expect(movesOf(wolves())).toEqual([])
+  expect(movesOf(wolves('fenrisian-wolves')).map(({ ability }) => ability)).toEqual(['Scouts 6"'])
+})
+
 /** A redeploy and Infiltrators on each side. */
 const mine = marines([
   entry('wardens-of-ultramar'),
