@@ -10,8 +10,9 @@ import { IDLE_ROOM, type Setup } from './setup'
 
 const marines = (units: RosterUnit[], more: Partial<Roster> = {}) =>
   list(units, { id: 'mine', factionId: 'space-marines', factionName: 'Space Marines', ...more })
-const led = (leader: string, squad: string) =>
-  marines([entry(leader, { attachedToUid: squad }), entry(squad, { nickname: 'Squad' })])
+/** Each leads the next one. */
+const led = (units: string[]) =>
+  marines(units.map((uid, at) => entry(uid, { attachedToUid: units[at + 1], nickname: `Unit ${at}` })))
 
 const setup = (mine: Roster, choices: Partial<SetupChoices> = {}): Setup => ({
   choices: { ...firstChoices(null, mine), ...choices },
@@ -24,15 +25,16 @@ const setup = (mine: Roster, choices: Partial<SetupChoices> = {}): Setup => ({
 test.each([
   [
     'a leader’s Scouts move the squad',
-    'lieutenant-in-phobos-armour',
-    'infiltrator-squad',
+    ['lieutenant-in-phobos-armour', 'infiltrator-squad'],
     'scouts infiltrators',
   ],
-  ['Infiltrators on the leader alone', 'captain-in-phobos-armour', 'incursor-squad', 'scouts'],
-])('a squad moves together: %s', (_, leader, squad, kinds) => {
-  const moves = armyMoves(led(leader, squad)).filter(({ riders }) => riders.length)
+  ['Infiltrators on the leader alone', ['captain-in-phobos-armour', 'incursor-squad'], 'scouts'],
+  ['whoever goes with the leader', ['lieutenant-in-phobos-armour', 'captain', 'intercessor-squad'], 'scouts'],
+])('a squad moves together: %s', (_, units, kinds) => {
+  const moves = armyMoves(led(units)).filter(({ riders }) => riders.length)
   expect(moves.map(({ kind }) => kind).join(' ')).toBe(kinds)
-  for (const { unit, riders } of moves) expect([unit, riders.length]).toEqual(['Squad', 1])
+  const names = units.map((_, at) => `Unit ${at}`)
+  for (const { unit, riders } of moves) expect([...riders, unit]).toEqual(names)
 })
 
 test('a leader who has Infiltrators among other abilities goes with the squad', () => {
