@@ -1,10 +1,13 @@
 import type { Side } from '@/battle/sides'
 import { type Phrase, phrase, sayEnglish } from '@/i18n/phrase'
+import { primaryMissionFor } from '@/w40k/data/primaryMissions'
+import { applyTwistToMissions } from '@/w40k/data/twists'
 import type { Roster } from '@/w40k/lists/records'
 import type { UnitMark } from '@/w40k/lists/unitMarks'
 import type { BattleSession, SessionPatch } from '../records'
 import { ticksOfMissions } from '../rules/cards/primaryWindows'
 import { dealAfterSwitch } from '../rules/cards/secondaryDeck'
+import { isPatrolGame } from '../rules/formats/gameTypes'
 import { type NewEntry, pushCp } from '../rules/ledger'
 import { carryMarks, sameArmyList } from '../rules/marks'
 import { highWaterOf } from '../rules/positions'
@@ -72,6 +75,28 @@ function marksCarried(before: Battle, after: Battle): SessionPatch {
   }
 }
 
+/** What both sides play, and under which twist, makes the missions. */
+export function missionsOf(session: BattleSession, shared = session.primaryMission): SessionPatch {
+  const { myDisposition, opponentDisposition, twist } = session
+  const { myMission, oppMission } = applyTwistToMissions(
+    twist,
+    shared,
+    primaryMissionFor(myDisposition, opponentDisposition) ?? '',
+    primaryMissionFor(opponentDisposition, myDisposition) ?? '',
+  )
+  return { primaryMission: myMission, opponentPrimaryMission: oppMission }
+}
+
+/** The other player may have corrected what they play since this change was asked for. */
+function withMissions(session: BattleSession, patch: SessionPatch): SessionPatch {
+  const changed = applySessionPatch(session, patch)
+  const isOfMissions = 'myDisposition' in patch || 'opponentDisposition' in patch || 'twist' in patch
+  // Boxes have missions of their own.
+  if (!isOfMissions || isPatrolGame(changed)) return patch
+  const missions = missionsOf(changed)
+  return missions.primaryMission ? { ...patch, ...missions } : patch
+}
+
 type Note = Pick<NewEntry, 'side' | 'reason' | 'said'>
 
 export const SETUP_CHANGED: Phrase = phrase('Battle setup changed mid-game')
@@ -80,10 +105,11 @@ const OWN_NOTE: Note = { side: 'me', reason: sayEnglish(SETUP_CHANGED), said: SE
 /** `firstTurn`: who begins from now on. `note` tells the ledger who changed what. */
 export function withSetup(
   battle: Battle,
-  { patch, list, firstTurn }: SetupChange,
+  { patch: asked, list, firstTurn }: SetupChange,
   note = OWN_NOTE,
 ): SessionPatch {
   const { session } = battle
+  const patch = withMissions(session, asked)
   const cpLog = pushCp(session.cpLog, { ...note, delta: 0, kind: 'change', round: session.round })
   const changed = { ...battle, roster: list, session: applySessionPatch(session, { ...patch, cpLog }) }
   const whole: SessionPatch = {

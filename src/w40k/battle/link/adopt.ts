@@ -2,14 +2,13 @@ import { withFields } from '@/basics/fields'
 import type { Side } from '@/battle/sides'
 import { flip } from '@/battle/sides'
 import { isManualTracking } from '@/prefs/trackingMode'
-import { primaryMissionFor } from '@/w40k/data/primaryMissions'
-import { applyTwistToMissions } from '@/w40k/data/twists'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { markToken, type UnitMark } from '@/w40k/lists/unitMarks'
 import { type Battle, withTotals } from '../engine/battle'
 import { ledgerAtTurn } from '../engine/commandPhase'
 import { destroyedRows } from '../engine/losses'
 import { correctFirstTurn } from '../engine/opening'
+import { missionsOf } from '../engine/setupChange'
 import type {
   ArmyChoicePick,
   BattlePosition,
@@ -133,18 +132,6 @@ function takeOrder({ session }: Battle, { setup }: LiveState): SessionPatch {
     opponentPartnerName: opponentName,
     opponentPartnerArmy: opponentArmy,
   }
-}
-
-/** What both sides play, and under which twist, makes the missions. */
-function missionsOf(session: BattleSession, shared = session.primaryMission): SessionPatch {
-  const { myDisposition, opponentDisposition, twist } = session
-  const { myMission, oppMission } = applyTwistToMissions(
-    twist,
-    shared,
-    primaryMissionFor(myDisposition, opponentDisposition) ?? '',
-    primaryMissionFor(opponentDisposition, myDisposition) ?? '',
-  )
-  return { primaryMission: myMission, opponentPrimaryMission: oppMission }
 }
 
 /** Of two games both phones find the same one: that of the phone that can't follow, or else as for two phones of a pair. */

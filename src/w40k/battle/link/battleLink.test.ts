@@ -390,21 +390,30 @@ test('a Force Disposition stays as it was with both where the app of the player 
   ])
 })
 
-test('a disposition to which the other player agrees while this phone sleeps is played on both', async () => {
+test('dispositions that both players correct at once make the missions of both phones, though one sleeps meanwhile', async () => {
   const { ana, bo } = await table({ myDisposition: 'Take and Hold', opponentDisposition: 'Take and Hold' })
-  const missions = { primaryMission: 'A', opponentPrimaryMission: 'B' }
-  ana.now.changeSetup({ patch: { myDisposition: 'Reconnaissance', ...missions }, list: lists.ana })
+  ana.now.changeSetup({ patch: { myDisposition: 'Reconnaissance' }, list: lists.ana })
+  bo.now.changeSetup({ patch: { myDisposition: 'Purge the Foe' }, list: lists.bo })
   await wait()
   ana.online(false)
   bo.now.answerRequest(true)
   await wait(5000)
   ana.online(true)
   await wait(20_000)
-  expect(ana.session).toMatchObject({ myDisposition: 'Reconnaissance', ...missions })
+  ana.now.answerRequest(true)
+  await wait()
+  const [anas, bos] = ['Triangulation', 'Consecrate']
+  expect(ana.session).toMatchObject({
+    myDisposition: 'Reconnaissance',
+    opponentDisposition: 'Purge the Foe',
+    primaryMission: anas,
+    opponentPrimaryMission: bos,
+  })
   expect(bo.session).toMatchObject({
+    myDisposition: 'Purge the Foe',
     opponentDisposition: 'Reconnaissance',
-    primaryMission: 'B',
-    opponentPrimaryMission: 'A',
+    primaryMission: bos,
+    opponentPrimaryMission: anas,
   })
 })
 
