@@ -12,7 +12,7 @@ import { randomCard, recordDraw } from './cards'
 import { keepSecondary } from './discards'
 import { OPERATIONS, VIEWS } from './features'
 import { answeredThere, type BattleLink, closedLink, IDLE_LINK } from './link'
-import { type Outcome, PROPOSALS, type Proposal, withLater } from './proposals'
+import { type Outcome, PROPOSALS, type Proposal } from './proposals'
 
 /** What the engine is given from outside. */
 export interface Surroundings {
@@ -142,8 +142,7 @@ export function createBattleEngine(store: BattleStore) {
     if (!link.connected)
       carryOut((battle) => {
         const { patch, notice } = outcome(battle)
-        const unsentSetup = late && withLater(battle.session.unsentSetup as typeof late | undefined, late)
-        return { patch: { ...patch, ...(unsentSetup && { unsentSetup }) }, notice }
+        return { patch: { ...patch, ...(late && { unsentSetup: late }) }, notice }
       })
     else {
       if (ask) store.updateSession({ turnOrderAsk: ask })

@@ -83,12 +83,10 @@ function phaseProposal(battle: Battle, phase: PhaseId): Proposal | undefined {
   }
 }
 
-/** Two corrections that a phone has missed, asked as one. */
-export function withLater(
-  earlier: BattleChangeRequest | undefined,
-  later: BattleChangeRequest,
-): BattleChangeRequest {
-  if (!earlier) return later
+/** With what a phone has missed and its player hasn't answered yet, asked as one. */
+function withMissed({ unsentSetup }: BattleSession, later: BattleChangeRequest): BattleChangeRequest {
+  if (!unsentSetup) return later
+  const earlier = unsentSetup as BattleChangeRequest
   const [was, is] = [earlier.setup ?? {}, later.setup ?? {}]
   const mine = { ...was.mine, ...is.mine }
   // The other phone still has the first list.
@@ -99,6 +97,7 @@ export function withLater(
     said: earlier.said &&
       later.said && { title: later.said.title, lines: [...earlier.said.lines, ...later.said.lines] },
     setup: {
+      ...is,
       mine: replaces ? { ...mine, replaces } : mine,
       shared: { ...was.shared, ...is.shared },
     },
@@ -121,15 +120,23 @@ function whyKept({ session }: Battle, verdict: Verdict | undefined): string {
       )
 }
 
-/** Without a verdict, the other player couldn't be asked yet. */
-const withAgreement = ({ patch, ...change }: SetupChange, verdict: Verdict | undefined): SetupChange => ({
+/** Without a verdict, the other player couldn't be asked yet. With one, they agree to all that they had missed, too. */
+const withAgreement = (
+  { patch, ...change }: SetupChange,
+  { unsentSetup }: BattleSession,
+  verdict: Verdict | undefined,
+): SetupChange => ({
   ...change,
-  patch: patch.rosterId ? { ...patch, unagreedList: verdict ? undefined : patch.rosterId } : patch,
+  patch: {
+    ...patch,
+    ...(patch.rosterId && { unagreedList: verdict ? undefined : patch.rosterId }),
+    ...(verdict && unsentSetup !== undefined && { unsentSetup: undefined, unagreedList: undefined }),
+  },
 })
 
 /** The first turn goes to the other side only where both phones can follow that. */
 export function setupOutcome(battle: Battle, asked: SetupChange, verdict?: Verdict): Outcome {
-  const change = withAgreement(asked, verdict)
+  const change = withAgreement(asked, battle.session, verdict)
   const { firstTurn } = change
   const isAsked = firstTurn !== undefined && firstTurn !== battle.session.firstTurn
   const isGranted = verdict?.firstTurn === firstTurn && turnOrderFollowable(battle.session)
@@ -146,14 +153,15 @@ function setupRequest(battle: Battle, change: SetupChange): BattleChangeRequest 
 }
 
 function setupProposal(battle: Battle, change: SetupChange): Proposal {
+  const { session } = battle
   const request = setupRequest(battle, change)
   const { id, title } = request
   const { firstTurn, patch: local } = change
   // Who begins can't be changed alone.
   const late = firstTurn ? setupRequest(battle, { ...change, firstTurn: undefined }) : request
   return {
-    request,
-    ...(late.setup && { late }),
+    request: withMissed(session, request),
+    ...(late.setup && { late: withMissed(session, late) }),
     ...(firstTurn && { ask: { id, firstTurn, title, titleSaid: SETUP_CHANGED, local } }),
     outcome: (now, verdict) => setupOutcome(now, change, verdict),
   }

@@ -744,14 +744,18 @@ test('a correction that was made while they were away is asked once they are bac
   await ana.restart()
   bo.online(true)
   await wait(20_000)
+  // One that follows before the answer takes the first ones along.
+  ana.now.changeSetup({ patch: { pointsLimit: 1500 }, list: lists.ana })
+  await wait()
   expect(bo.now.incomingRequest?.lines).toEqual([
     'The game size becomes 1000 pts.',
     'Their Force Disposition is now unset.',
     'Primary missions become n/a for you, n/a for them.',
+    'The game size becomes 1500 pts.',
   ])
   bo.now.answerRequest(true)
   await wait()
-  expect([bo.session.pointsLimit, bo.session.opponentDisposition]).toEqual([1000, undefined])
+  expect([bo.session.pointsLimit, bo.session.opponentDisposition]).toEqual([1500, undefined])
   expect(ana.session.unsentSetup).toBeUndefined()
 })
 

@@ -88,7 +88,6 @@ export function createBattleLink(
   function welcome(): void {
     tell(true)
     questions.askAgain()
-    questions.askLate()
   }
 
   /** After the last points. */

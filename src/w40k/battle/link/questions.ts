@@ -41,6 +41,17 @@ export function createQuestions(
     link.setState({ outgoingRequest: undefined, outgoingDeclined: false })
   }
 
+  /** The phones are together again: the open question may have got lost, or its answer. */
+  function askAgain(): void {
+    const { session } = store.data.getState()
+    const { position } = link.getState().outgoingRequest ?? {}
+    // A step within a turn that was played to its end meanwhile is wanted no more.
+    if (session && position && !isSameTurn(position, session)) clearOutgoing()
+    // Without one, the other player is asked for what was changed while they were away.
+    const request = link.getState().outgoingRequest ?? normalizeChangeRequest(session?.unsentSetup)
+    if (request) say.request(request)
+  }
+
   return {
     /** The players have begun to correct the game: of what is agreed, one phone knows before the other. */
     haveBegun: () => link.getState().outgoingRequest !== undefined || answered.size > 0,
@@ -74,20 +85,7 @@ export function createQuestions(
         return approved ? requestOutcome(battle, request) : {}
       })
     },
-    /** The phones are together again: the open question may have got lost, or its answer. */
-    askAgain(): void {
-      const { outgoingRequest: request } = link.getState()
-      const { session } = store.data.getState()
-      if (!request || !session) return
-      // A step within a turn that was played to its end meanwhile is wanted no more.
-      if (request.position && !isSameTurn(request.position, session)) clearOutgoing()
-      else say.request(request)
-    },
-    /** The other phone is back: it is asked for what was changed while it was away. */
-    askLate(): void {
-      const request = normalizeChangeRequest(store.data.getState().session?.unsentSetup)
-      if (request) say.request(request)
-    },
+    askAgain,
     receiveVerdict(verdict: Verdict): void {
       const { turnOrderAsk: ask, unsentSetup } = store.data.getState().session ?? {}
       if (asRecord(unsentSetup)?.id === verdict.id) {
@@ -106,6 +104,8 @@ export function createQuestions(
         onApproval = undefined
         link.setState({ outgoingRequest: undefined, outgoingDeclined: !verdict.approved })
         if (verdict.approved) approved?.(verdict)
+        // It had taken the place of what they have missed.
+        askAgain()
         return
       }
       if (isAsk)
