@@ -176,13 +176,12 @@ interface EventTags {
   eventOpponentId?: string
 }
 
-/** A change of who takes the first turn that the other phone has still to approve. */
-export interface TurnOrderAsk {
+/** A correction of the setup that the other player has still to answer. */
+export interface SetupAsk {
   id: string
-  firstTurn: Side
-  title: string
-  titleSaid?: Phrase
-  local: SessionPatch
+  firstTurn?: Side
+  /** The fields that it changes here, and their values: null clears. */
+  fields: [string, unknown][]
 }
 
 /** A choice that this phone made for a card of the other phone's player. */
@@ -316,7 +315,7 @@ export interface BattleSession extends BattlePosition, EventTags {
   recordId?: string
   /** The id of its record: its end has been taken back. The next one changes that record. */
   endedAs?: string
-  turnOrderAsk?: TurnOrderAsk
+  setupAsk?: SetupAsk
   /** A correction of the setup that the other phone was too far away to hear of, as it will be asked. */
   unsentSetup?: unknown
   /** The id of a list that was picked while the other player couldn't be asked, until they agree to it. */

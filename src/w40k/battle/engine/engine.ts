@@ -145,7 +145,7 @@ export function createBattleEngine(store: BattleStore) {
         return { patch: { ...patch, ...(late && { unsentSetup: late }) }, notice }
       })
     else {
-      if (ask) store.updateSession({ turnOrderAsk: ask })
+      if (ask) store.updateSession({ setupAsk: ask }, false)
       link.propose(request, (verdict) => carryOut((battle) => outcome(battle, verdict)))
     }
   }

@@ -104,7 +104,7 @@ export const closedLink = (session: BattleSession): SessionPatch => ({
   roomCode: undefined,
   linkRoomCode: session.roomCode,
   linkedRounds: highWaterOf(session).round,
-  turnOrderAsk: undefined,
+  setupAsk: undefined,
   unsentSetup: undefined,
   ...takeOverCards(session),
 })

@@ -5,7 +5,7 @@ import { tr } from '@/i18n/tr'
 import type { PhaseId } from '@/w40k/data/phases'
 import { linesForOther } from '../link/setupLines'
 import { setupToWire } from '../link/setupWire'
-import type { BattlePosition, BattleSession, SessionPatch, TurnOrderAsk } from '../records'
+import type { BattlePosition, BattleSession, SessionPatch, SetupAsk } from '../records'
 import { positionOf } from '../rules/positions'
 import { positionPhrase } from '../rules/rows/phaseTexts'
 import type { Battle } from './battle'
@@ -29,7 +29,7 @@ export interface Outcome {
 export interface Proposal {
   request: BattleChangeRequest
   /** Kept with the battle until the answer comes, also over a restart. */
-  ask?: TurnOrderAsk
+  ask?: SetupAsk
   /** What a phone that was away is asked once it is back. */
   late?: BattleChangeRequest
   /** What it does here; without a verdict there was nobody to ask. */
@@ -155,14 +155,13 @@ function setupRequest(battle: Battle, change: SetupChange): BattleChangeRequest 
 function setupProposal(battle: Battle, change: SetupChange): Proposal {
   const { session } = battle
   const request = setupRequest(battle, change)
-  const { id, title } = request
-  const { firstTurn, patch: local } = change
+  const { firstTurn, patch } = change
   // Who begins can't be changed alone.
   const late = firstTurn ? setupRequest(battle, { ...change, firstTurn: undefined }) : request
   return {
     request: withMissed(session, request),
     ...(late.setup && { late: withMissed(session, late) }),
-    ...(firstTurn && { ask: { id, firstTurn, title, titleSaid: SETUP_CHANGED, local } }),
+    ask: { id: request.id, firstTurn, fields: Object.entries(patch) },
     outcome: (now, verdict) => setupOutcome(now, change, verdict),
   }
 }

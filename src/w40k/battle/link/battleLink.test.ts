@@ -375,9 +375,10 @@ test('what the other player has agreed to stays with both, though the answer tak
   expect([...ana.notices, ...bo.notices]).toEqual([])
 })
 
-test('a Force Disposition stays as it was with both where the app of the player who asks is closed before the answer', async () => {
-  const { ana, bo } = await table({ myDisposition: 'Take and Hold' })
-  ana.now.changeSetup({ patch: { myDisposition: 'Reconnaissance' }, list: lists.ana })
+test('what the other player agrees to is so on both phones, though the app of the player who asks was closed before', async () => {
+  const { ana, bo } = await table({ round: 2, myDisposition: 'Take and Hold', twist: 'Ruinscape' })
+  const patch = { myDisposition: 'Reconnaissance', pointsLimit: 1000, twist: undefined }
+  ana.now.changeSetup({ patch, list: lists.ana })
   await wait()
   ana.stop()
   bo.now.answerRequest(true)
@@ -385,9 +386,10 @@ test('a Force Disposition stays as it was with both where the app of the player 
   await ana.restart()
   await wait(2000)
   expect([ana.session.myDisposition, bo.session.opponentDisposition]).toEqual([
-    'Take and Hold',
-    'Take and Hold',
+    'Reconnaissance',
+    'Reconnaissance',
   ])
+  for (const { session } of [ana, bo]) expect([session.pointsLimit, session.twist]).toEqual([1000, undefined])
 })
 
 test('dispositions that both players correct at once make the missions of both phones, though one sleeps meanwhile', async () => {
@@ -828,7 +830,7 @@ const editNew = (phone: Phone) =>
 test.each<[string, string, (ana: Phone, bo: Phone) => unknown]>([
   [
     'a question about another one is taken back, and answered all the same',
-    lists.ana.name,
+    newList.name,
     async (ana, bo) => {
       asksForNew(ana)
       await wait()

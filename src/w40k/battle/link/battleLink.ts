@@ -76,7 +76,7 @@ export function createBattleLink(
     if (!linked) return
     const state = liveSnapshot(linked, engine.rosterOf(linked.rosterId))
     // The other player may have agreed to another one, and this phone not have heard of it yet.
-    if (link.getState().outgoingRequest?.setup) delete state.setup?.disposition
+    if (linked.setupAsk) delete state.setup?.disposition
     // The phases of their own turn they know best.
     const news = JSON.stringify(state.activeTurn === 'me' ? state : { ...state, phase: undefined })
     if (news === told && !always) return
@@ -88,6 +88,7 @@ export function createBattleLink(
   function welcome(): void {
     tell(true)
     questions.askAgain()
+    questions.answerAgain()
   }
 
   /** After the last points. */

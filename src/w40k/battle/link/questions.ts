@@ -35,6 +35,7 @@ export function createQuestions(
   let onApproval: ((verdict: Verdict) => void) | undefined
   /** By the question, for a phone that has missed the answer. */
   const answered = new Map<string, Verdict>()
+  let lastOnSetup: Verdict | undefined
 
   function clearOutgoing(): void {
     onApproval = undefined
@@ -79,6 +80,7 @@ export function createQuestions(
       engine.carryOut((battle) => {
         const verdict = verdictOn(battle, request, approved)
         answered.set(request.id, verdict)
+        if (request.kind === 'setup') lastOnSetup = verdict
         // Too late to let the other side begin: this phone's state tells theirs why.
         if (approved && request.setup?.firstTurn && !verdict.firstTurn) say.state()
         say.verdict(verdict)
@@ -86,8 +88,12 @@ export function createQuestions(
       })
     },
     askAgain,
+    /** Who was started anew keeps waiting for it, but asks no more. */
+    answerAgain(): void {
+      if (lastOnSetup) say.verdict(lastOnSetup)
+    },
     receiveVerdict(verdict: Verdict): void {
-      const { turnOrderAsk: ask, unsentSetup } = store.data.getState().session ?? {}
+      const { setupAsk: ask, unsentSetup } = store.data.getState().session ?? {}
       if (asRecord(unsentSetup)?.id === verdict.id) {
         engine.carryOut(({ session: { opponentName } }) => ({
           patch: { unsentSetup: undefined, ...(verdict.approved && { unagreedList: undefined }) },
@@ -98,7 +104,7 @@ export function createQuestions(
         return
       }
       const isAsk = ask?.id === verdict.id
-      if (isAsk) store.updateSession({ turnOrderAsk: undefined })
+      if (isAsk) store.updateSession({ setupAsk: undefined }, false)
       if (link.getState().outgoingRequest?.id === verdict.id) {
         const approved = onApproval
         onApproval = undefined
@@ -108,16 +114,14 @@ export function createQuestions(
         askAgain()
         return
       }
-      if (isAsk)
-        engine.carryOut((battle) =>
-          lateVerdict(battle, ask, verdict, engine.rosterOf(ask.local.rosterId ?? battle.session.rosterId)),
-        )
+      if (isAsk) engine.carryOut((battle) => lateVerdict(battle, ask, verdict, engine.rosterOf))
       // The question was taken back, and they have gone back alone: this brings them here again.
       if (verdict.approved) say.state()
     },
     forget(): void {
       onApproval = undefined
       answered.clear()
+      lastOnSetup = undefined
       link.setState({ incomingRequest: undefined, outgoingRequest: undefined, outgoingDeclined: false })
     },
   }

@@ -6,10 +6,11 @@ import type { Verdict } from '../engine/link'
 import { correctFirstTurn } from '../engine/opening'
 import { type Outcome, setupOutcome } from '../engine/proposals'
 import { turnOrderFollowable } from '../engine/setupChange'
-import type { TurnOrderAsk } from '../records'
+import type { SessionPatch, SetupAsk } from '../records'
 import type { LiveState } from './messages'
+import { gameNotice } from './setupLines'
 
-/** This player asked that the other side begins, and the answer comes late or not at all. */
+/** This player has asked for another setup, perhaps that the other side begins, and the answer comes late or not at all. */
 
 const nameOf = ({ session }: Battle) => session.opponentName || tr('Your opponent')
 
@@ -32,21 +33,28 @@ const tooLateNotice = (battle: Battle): Outcome['notice'] => ({
 /** The other phone's state shows that its player has agreed. `isWaiting`: the question is still on the screen. */
 export function followTurnOrder(battle: Battle, { firstTurn }: LiveState, isWaiting: boolean): Outcome {
   const { session } = battle
-  const asked = session.turnOrderAsk?.firstTurn
+  const asked = session.setupAsk?.firstTurn
   if (!asked || !firstTurn || flip(firstTurn) !== asked || session.firstTurn === asked) return {}
-  if (!turnOrderFollowable(session))
-    return { patch: { turnOrderAsk: undefined }, notice: tooLateNotice(battle) }
+  if (!turnOrderFollowable(session)) return { patch: { setupAsk: undefined }, notice: tooLateNotice(battle) }
   return { patch: correctFirstTurn(battle, asked), notice: isWaiting ? undefined : appliedNotice(battle) }
 }
 
-/** The answer to a question that was taken back, or that the app has forgotten over a restart. */
-export function lateVerdict(battle: Battle, ask: TurnOrderAsk, verdict: Verdict, list?: Roster): Outcome {
-  const { firstTurn, local: patch } = ask
-  if (!verdict.approved || verdict.firstTurn !== firstTurn) return {}
-  const isNews = battle.session.firstTurn !== firstTurn
-  if (turnOrderFollowable(battle.session)) {
-    const { patch: changed } = setupOutcome(battle, { patch, list, firstTurn }, verdict)
-    return { patch: changed, notice: isNews ? appliedNotice(battle) : undefined }
+/** The answer to a question that was taken back, or that the app has forgotten over a restart: it holds on both phones. */
+export function lateVerdict(
+  battle: Battle,
+  { firstTurn, fields }: SetupAsk,
+  verdict: Verdict,
+  rosterOf: (id: string | undefined) => Roster | undefined,
+): Outcome {
+  if (!verdict.approved) return {}
+  const { session } = battle
+  const patch: SessionPatch = Object.fromEntries(fields.map(([name, value]) => [name, value ?? undefined]))
+  const list = rosterOf(patch.rosterId ?? session.rosterId)
+  const { patch: changed, notice } = setupOutcome(battle, { patch, list, firstTurn }, verdict)
+  const isAgreed = firstTurn && verdict.firstTurn === firstTurn && session.firstTurn !== firstTurn
+  if (!isAgreed) return { patch: changed, notice: notice ?? gameNotice(battle, patch) }
+  return {
+    patch: changed,
+    notice: turnOrderFollowable(session) ? appliedNotice(battle) : tooLateNotice(battle),
   }
-  return isNews ? { notice: tooLateNotice(battle) } : {}
 }

@@ -91,12 +91,8 @@ test.each<[string, object, object]>([
     { cpLog: [] },
   ],
   ['no points limit', { pointsLimit: undefined }, { pointsLimit: 2000 }],
-  [
-    'a request that asks for nothing',
-    { turnOrderAsk: { id: 'a', firstTurn: 'both' } },
-    { turnOrderAsk: undefined },
-  ],
+  ['a request that asks for nothing', { setupAsk: { id: 'a', firstTurn: 'both' } }, { setupAsk: undefined }],
 ])('a stored battle is repaired: %s', (_, fields, repaired) => {
   const session = stored(fields)
-  expect({ ...session, turnOrderAsk: session?.turnOrderAsk }).toMatchObject(repaired)
+  expect({ ...session, setupAsk: session?.setupAsk }).toMatchObject(repaired)
 })
