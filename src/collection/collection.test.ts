@@ -219,6 +219,7 @@ const gretchin = {
 
 test('units that are sold as a mix of models', () => {
   expect(readBareCount(gretchin, 25)).toEqual({ Gretchin: 23, Runtherd: 2 })
+  expect(readBareCount(gretchin, 11)).toEqual({ Gretchin: 10, Runtherd: 1 })
   expect(makeupBox(gretchin, 'Gretchin')).toBe(10)
   const stored = { Gretchin: 3, Runtherd: 2 }
   expect(entryMakeup(gretchin, { models: 5, makeup: stored })).toEqual(stored)

@@ -43,41 +43,40 @@ export const tierNeeds = (unit: Countable, size: UnitSize | undefined): Makeup =
 
 const bigger = (a: UnitSize, b: UnitSize): number => (b.models ?? 0) - (a.models ?? 0) || b.points - a.points
 
-/** What a plain number of models most likely is: boxes of the largest size, one after the other. */
+/** What a plain number of models most likely is: the largest units that it makes, and a part of another one. */
 export function readBareCount(unit: Countable, models: number): Makeup {
-  const rows = makeupRowsOf(unit)
-  const counts = new Map(rows.map((model) => [model, 0]))
-  const [biggest] = sizesOf(unit)
-    .filter((size) => size.counts)
+  const counts = new Map(makeupRowsOf(unit).map((model) => [model, 0]))
+  const sizes = [...sizesOf(unit)]
     .sort(bigger)
-  const parts = tierMakeupParts(unit, biggest)
-  const box = parts.reduce((sum, { n }) => sum + n, 0)
-  let left = rows.length ? wholeCount(models) : 0
-  if (left && !box) counts.set(rows[0]!, left)
-  else if (left) {
-    const boxes = Math.floor(left / box)
-    left -= boxes * box
-    for (const { n, model } of parts) {
-      const more = Math.min(n, left)
-      left -= more
-      counts.set(model, boxes * n + more)
-    }
+    .map((size) => tierMakeupParts(unit, size))
+    .filter((parts) => parts.length)
+  let left = wholeCount(models)
+  const add = (model: string, count: number) => {
+    counts.set(model, (counts.get(model) ?? 0) + count)
+    left -= count
   }
+  for (const parts of sizes) {
+    const units = Math.floor(left / parts.reduce((sum, { n }) => sum + n, 0))
+    for (const { n, model } of parts) add(model, n * units)
+  }
+  for (const { n, model } of sizes.at(-1) ?? []) add(model, Math.min(n, left))
   return Object.fromEntries(counts)
 }
 
 type Counted = Pick<CollectionEntry, 'models' | 'makeup'>
 
-/** How many of each model an entry holds: as stored, while that still fits the datasheet and the number. */
-export function entryMakeup(unit: Countable, { models, makeup }: Counted): Makeup {
+/** How many of each model somebody has entered, while that still fits the datasheet and the number. */
+export function storedMakeup(unit: Countable, { models, makeup }: Counted): Makeup | undefined {
   const rows = makeupRowsOf(unit)
   const stored = Object.entries(makeup ?? {})
   const sum = stored.reduce((total, [, count]) => total + Math.max(0, count), 0)
-  if (!makeup || sum !== models || stored.some(([model]) => !rows.includes(model))) {
-    return readBareCount(unit, models)
-  }
+  if (!makeup || sum !== models || stored.some(([model]) => !rows.includes(model))) return undefined
   return Object.fromEntries(rows.map((model) => [model, wholeCount(ownValue(makeup, model))]))
 }
+
+/** How many of each model an entry holds: as entered, or else most likely. */
+export const entryMakeup = (unit: Countable, entry: Counted): Makeup =>
+  storedMakeup(unit, entry) ?? readBareCount(unit, entry.models)
 
 /** The painted ones among them; nobody keeps track which they are, so the first rows come first. */
 function paintedMakeup(unit: Countable, entry: CollectionEntry): Makeup {

@@ -76,11 +76,11 @@ export function shelfPool(collection: Collection, edition: CollectionEdition = W
       const own = drawFrom(ownEntries(collection, unitId, edition), needed, tally)
       return own + drawFrom(alsoAsSources(collection, unitId, edition), needed - own, tally)
     },
-    /** As `draw`, for so many of each model. Another model of the unit doesn't stand in for a missing one. */
+    /** As `draw`, for so many of each model. One stands in for another only where nobody has told them apart. */
     drawMakeup(
       unitId: UnitIds,
       needs: Makeup,
-      makeupOf: (entry: CollectionEntry) => Makeup,
+      makeupOf: (entry: CollectionEntry) => Makeup | undefined,
       tally?: HobbyTally,
     ): number {
       const open = new Map(Object.entries(needs))
@@ -88,14 +88,15 @@ export function shelfPool(collection: Collection, edition: CollectionEdition = W
       for (const entry of ownEntries(collection, unitId, edition)) {
         const stock = stockOf(entry)
         if (!stock.makeup) {
-          stock.makeup = new Map(Object.entries(makeupOf(entry)))
+          const told = makeupOf(entry)
+          stock.makeup = told && new Map(Object.entries(told))
           trim(stock)
         }
         for (const [model, need] of open) {
-          const held = stock.makeup.get(model) ?? 0
+          const held = stock.makeup ? (stock.makeup.get(model) ?? 0) : stock.models
           const count = Math.min(need, held, stock.models)
           if (count <= 0) continue
-          stock.makeup.set(model, held - count)
+          stock.makeup?.set(model, held - count)
           open.set(model, need - count)
           take(stock, count, tally)
           covered += count

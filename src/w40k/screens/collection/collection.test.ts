@@ -26,7 +26,10 @@ const orks = stageFaction('orks', {
     {
       ...sheet('Crusader Squad', ['Infantry'], {
         role: 'Infantry',
-        pricing: [{ models: 10, points: 160, counts: { 'Sword Brother': 1, Neophyte: 4, Initiate: 5 } }],
+        pricing: [
+          { models: 10, points: 160, counts: { 'Sword Brother': 1, Neophyte: 4, Initiate: 5 } },
+          { models: 20, points: 305, counts: { 'Sword Brother': 1, Neophyte: 8, Initiate: 11 } },
+        ],
       }),
       id: 'crusaders',
     },
@@ -90,6 +93,10 @@ test('a squad of named models lacks whom nobody can stand in for', () => {
     [0, 1],
   ])
   expect(shopping.map(({ name }) => name)).toEqual(['Crusader Squad', 'gone'])
+
+  const two = list([squad('a', 'crusaders'), squad('b', 'crusaders')])
+  const complete = applyCsvRows(collection, listShortfall(two, collection).rows, AT)
+  expect(listShortfall(two, complete).models).toBe(0)
 })
 
 test('what a shelf fields: the largest sizes, as often as an army may', () => {

@@ -1,6 +1,6 @@
 import { fixedCopySize } from '@/collection/counting'
 import { type ArmyCoverage, armyCoverage, type UnitToCover } from '@/collection/coverage'
-import { entryMakeup, tierNeeds } from '@/collection/makeup'
+import { storedMakeup, tierNeeds } from '@/collection/makeup'
 import { ownershipUnitId, ownershipUnitIds } from '@/collection/queries'
 import { type Collection, entryFor, shelfFaction } from '@/collection/records'
 import { type ShelfPool, shelfPool } from '@/collection/shelfPool'
@@ -44,7 +44,7 @@ function unitToCover(roster: Roster, unit: RosterUnit, pool: ShelfPool): UnitToC
     points: () => unitPointsInRoster(roster, unit),
     draw: (tally) => {
       if (!datasheet || !named) return pool.draw(unitIds, needed, tally)
-      const covered = pool.drawMakeup(unitIds, needs, (entry) => entryMakeup(datasheet, entry), tally)
+      const covered = pool.drawMakeup(unitIds, needs, (entry) => storedMakeup(datasheet, entry), tally)
       return covered + pool.draw(unitIds, Math.max(0, needed - named), tally)
     },
   }
