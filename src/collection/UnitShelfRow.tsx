@@ -11,6 +11,7 @@ import { Text } from '@/ui/Text'
 import { useCollection } from './CollectionProvider'
 import { unitCaption } from './EntryRow'
 import type { ShelfUnit } from './game'
+import { soldByMakeup } from './makeup'
 import { type CollectionEdition, type CollectionTarget, entryFor } from './records'
 import { ShelfCount } from './ShelfCount'
 import { WishChip } from './WishChip'
@@ -41,6 +42,8 @@ export const UnitShelfRow = memo(function UnitShelfRow(props: UnitShelfRowProps)
   const target: CollectionTarget = { factionId: shelf, unitId, name: unit.name, edition, formerIds }
   const entry = useCollection(({ collection }) => entryFor(collection, target))
   const isOwned = Boolean(entry?.models)
+  // Of named models, each comes by itself.
+  const comesInBoxes = box > 1 && counted === 'models' && !soldByMakeup(unit)
   const name = tg(unit.name)
   return (
     <View
@@ -55,7 +58,7 @@ export const UnitShelfRow = memo(function UnitShelfRow(props: UnitShelfRowProps)
       </View>
       <MatchHint hint={hint} lines={2} />
       <Text variant="caption" tone="muted" numberOfLines={2}>
-        {unitCaption(unit, tg) + (!isOwned && box > 1 && counted === 'models' ? ` · ${boxHint}` : '')}
+        {unitCaption(unit, tg) + (!isOwned && comesInBoxes ? ` · ${boxHint}` : '')}
       </Text>
       {elsewhere ? (
         <Text variant="caption" color={accent} numberOfLines={2}>
