@@ -78,15 +78,20 @@ export function storedMakeup(unit: Countable, { models, makeup }: Counted): Make
 export const entryMakeup = (unit: Countable, entry: Counted): Makeup =>
   storedMakeup(unit, entry) ?? readBareCount(unit, entry.models)
 
-/** The painted ones among them; nobody keeps track which they are, so the first rows come first. */
+/** The painted ones among them. Nobody keeps track which they are: whole units, as far as they make some. */
 function paintedMakeup(unit: Countable, entry: CollectionEntry): Makeup {
+  const all = entryMakeup(unit, entry)
   let left = hobbyOf(entry)?.painted ?? 0
-  const rows = Object.entries(entryMakeup(unit, entry)).map(([model, count]) => {
-    const painted = Math.min(count, left)
-    left -= painted
-    return [model, painted]
-  })
-  return Object.fromEntries(rows)
+  const painted = new Map<string, number>()
+  for (const likely of [readBareCount(unit, left), all]) {
+    for (const [model, count] of Object.entries(likely)) {
+      const known = painted.get(model) ?? 0
+      const more = Math.min(left, Math.min(count, all[model]!) - known)
+      painted.set(model, known + more)
+      left -= more
+    }
+  }
+  return Object.fromEntries(painted)
 }
 
 /** Over all 40k shelves. */

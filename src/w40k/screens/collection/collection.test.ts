@@ -103,13 +103,17 @@ test('what a shelf fields: the largest sizes, as often as an army may', () => {
   const collection = collectionOf(
     owned('meganobz', 7),
     owned('boyz', 90, { hobby: { painted: 12, built: 0 } }),
+    owned('crusaders', 20, {
+      makeup: { 'Sword Brother': 2, Neophyte: 8, Initiate: 10 },
+      hobby: { painted: 10, built: 0 },
+    }),
   )
   const fielded = (paintedOnly: boolean) =>
     fieldableFor(orks, collection, { most: () => 3, paintedOnly }).units.map(
       ({ unit, copies, models }) => `${unit.id} ${copies}×${models}`,
     )
-  expect(fielded(false)).toEqual(['boyz 3×20', 'meganobz 1×6'])
-  expect(fielded(true)).toEqual(['boyz 1×10'])
+  expect(fielded(false)).toEqual(['boyz 3×20', 'crusaders 2×10', 'meganobz 1×6'])
+  expect(fielded(true)).toEqual(['boyz 1×10', 'crusaders 1×10'])
   const dearer = fieldableFor(orks, collectionOf(owned('gunz', 3)), { most: () => 3, paintedOnly: false })
   expect(dearer.points).toBe(8 + 8 + 10)
 })
