@@ -3,7 +3,8 @@ import { contentKey, installContent } from '@/i18n/content'
 import { gearLine } from '@/i18n/gearNames'
 import { installCatalog } from '@/i18n/tr'
 import type { WeaponGroup, WeaponOption } from '@/w40k/data/records'
-import { group, model, option } from '@/w40k/data/testing'
+import { group, model, option, unit } from '@/w40k/data/testing'
+import { defaultComp } from '@/w40k/lists/loadout/defaults'
 import type { PickMap } from '@/w40k/lists/records'
 import { modelEditor } from './modelPicks'
 import {
@@ -14,6 +15,7 @@ import {
   slotSharedText,
 } from './optionLabels'
 import { lowerOne, raiseOne, swapPoolMove, swapPoolRange } from './swapPools'
+import { typeEditor } from './typePicks'
 
 afterEach(() => {
   installCatalog('en', new Map())
@@ -43,6 +45,15 @@ test.each<[string, unknown, unknown]>([
   ['its range', swapPoolRange(pool, { A: 1, B: 1 }, 'C', two), { min: 0, max: 2 }],
 ])('a swap pool: %s', (_, moved, expected) => {
   expect(moved).toEqual(expected)
+})
+
+test('models that choose together may have any item of a full pool', () => {
+  const walker = model('Walker', [pool], { fill: true })
+  const composition = unit([walker])
+  const editor = typeEditor({ composition, size: 2, comp: defaultComp(composition, 2) }, walker, pool, 2)
+  const last = pool.options[2] as WeaponOption
+  expect(editor.stateOf(last)).toMatchObject({ n: 0, min: 0, max: 4 })
+  expect(editor.set(last, 3).weapons.Walker).toEqual({ A: 1, C: 3 })
 })
 
 const gun = group('Gun', ['Rifle', option('Cannon', { clearsGroups: ['Sidearm'] }), 'Flamer'])
