@@ -254,23 +254,28 @@ test('a datasheet carries the rules of its army and detachments once', () => {
     { name: 'Oath', description: 'For all.' },
     { name: 'Shadow', description: 'For some.', selfScoped: true },
   ]
-  Object.assign(getFactionData('11e', 'space-marines')!, { armyRules })
+  const renegades = { name: 'Renegades', rules: [rule('Free', { endsArmyRules: ['Oath'] })] }
+  const detachments = [...(faction.detachments ?? []), renegades]
+  Object.assign(getFactionData('11e', 'space-marines')!, { armyRules, detachments })
   const abilities = [
     { name: 'Oath', description: '' },
     { name: 'Grit', description: 'Own.' },
     { name: 'Smoke', description: 'Kit.', wargearConditional: true },
   ]
-  const { innate, rows } = cardRules(army([], { detachmentNames: ['Spearhead'] }), {
-    ...unit('Tank'),
-    abilities,
-  })
-  expect(innate.map(({ name }) => name)).toEqual(['Grit'])
-  expect(rows.map(({ kind, name }) => `${kind}: ${name}`)).toEqual([
+  const rulesWith = (detachment: string) => {
+    const list = army([], { detachmentNames: [detachment] })
+    const { innate, rows } = cardRules(list, { ...unit('Tank'), abilities })
+    return [...innate.map(({ name }) => name), ...rows.map(({ kind, name }) => `${kind}: ${name}`)]
+  }
+  expect(rulesWith('Spearhead')).toEqual([
+    'Grit',
     'Army: Oath',
     'Detachment: For Vehicles',
     'Detachment: For Infantry and Vehicles',
     'Wargear: Smoke',
   ])
+  // The card still prints the rule that this detachment ends.
+  expect(rulesWith('Renegades')).toEqual(['Grit', 'Detachment: Free', 'Wargear: Smoke'])
 })
 
 const BOOK = ['Champion of the Chapter', 'Librarius Adept', 'Venerable Battle-Brother']

@@ -1,7 +1,8 @@
 import { norm } from '@/basics/names'
 import type { Datasheet, DatasheetAbility } from '@/w40k/data/records'
-import { armyRulesFor, getFactionData, rosterEdition } from '@/w40k/data/registry'
+import { armyRulesFor, endedArmyRules, getFactionData, rosterEdition } from '@/w40k/data/registry'
 import { armyRuleRows } from '@/w40k/datasheets/derived/armyRules'
+import { ownAbility } from '@/w40k/datasheets/derived/sheetRules'
 import { detachmentRuleApplies, detachmentRuleRows, type ExtraRow } from '@/w40k/datasheets/ruleScopes'
 import { offeredDetachments } from '@/w40k/lists/formats/patrols'
 import { asItComes } from '@/w40k/lists/loadout/asItComes'
@@ -21,18 +22,15 @@ export type ListContext = Pick<Roster, 'edition' | 'factionId' | 'detachmentName
 
 export function cardRules(list: ListContext, unit: Datasheet, alliedFactionId?: string): CardRules {
   const allied = alliedFactionId !== undefined
-  const faction = getFactionData(rosterEdition(list), alliedFactionId ?? list.factionId)
+  const edition = rosterEdition(list)
+  const faction = getFactionData(edition, alliedFactionId ?? list.factionId)
   const detachments = offeredDetachments(faction, {})
-  const armyRules = armyRulesFor(faction, list.detachmentNames)
-  const common = new Set(
-    [...armyRules, ...detachments.flatMap(({ rules = [] }) => rules)].map(({ name }) => norm(name)),
-  )
+  const ended = endedArmyRules(getFactionData(edition, list.factionId), list.detachmentNames)
+  const armyRules = armyRulesFor(faction, list.detachmentNames).filter(({ name }) => !ended.has(norm(name)))
+  const isOwn = ownAbility([...armyRules.map(({ name }) => norm(name)), ...ended], detachments)
   const options = wargearOptionAbilityNames(unit.composition)
   const isWargear = (ability: DatasheetAbility) => isWargearAbility(ability, options)
-  const innate = unit.abilities.filter(
-    (ability) =>
-      !isWargear(ability) && (ability.cardSection || ability.ownRule || !common.has(norm(ability.name))),
-  )
+  const innate = unit.abilities.filter((ability) => !isWargear(ability) && isOwn(ability))
 
   const rows: RuleRow[] = [
     ...armyRuleRows(armyRules, { datasheet: unit, faction, listed: true }),
@@ -42,12 +40,12 @@ export function cardRules(list: ListContext, unit: Datasheet, alliedFactionId?: 
       .filter((rule) => detachmentRuleApplies(rule, unit))
       .flatMap((rule) => detachmentRuleRows(rule)),
     ...unit.abilities
-      .filter((ability) => isWargear(ability) && !common.has(norm(ability.name)))
+      .filter((ability) => isWargear(ability) && isOwn(ability))
       .map(({ name, description }): RuleRow => ({ name, description, kind: 'Wargear' })),
   ]
 
   const { index, comp } = asItComes(unit, allied, {
-    edition: rosterEdition(list),
+    edition,
     factionId: alliedFactionId ?? list.factionId,
   })
   const { composition, size } = rosterShape(unit, index, allied)
