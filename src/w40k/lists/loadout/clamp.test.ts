@@ -103,6 +103,26 @@ test.each<[string, Composition, number, UnitComp, UnitComp]>([
     comp({ T: 4 }, { T: { a: 1, b: 1, c: 2 } }),
   ],
   [
+    'a model that joined carries as many weapons as the one before it',
+    unit([
+      model(
+        'Walker',
+        [
+          group('Arms', ['cannon', 'lance'], {
+            kind: 'multi',
+            min: 2,
+            max: 2,
+            defaults: ['cannon', 'cannon'],
+          }),
+        ],
+        { fill: true },
+      ),
+    ]),
+    2,
+    comp({ Walker: 1 }, { Walker: { cannon: 2 } }),
+    comp({ Walker: 2 }, { Walker: { cannon: 4 } }),
+  ],
+  [
     'an option without what it requires gives way',
     unit(
       [

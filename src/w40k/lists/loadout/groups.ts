@@ -87,7 +87,14 @@ interface Slot extends Required<Floor> {
   take?: (option: WeaponOption, n: number) => void
 }
 
-/** Adds to `picks` what the saved ones hold of a group, as far as its limits allow; where nothing is left, its floor. */
+/** Each model carries the same number of items: one more of an item means one less of another. */
+export const isSwapPool = ({ kind, min, max }: WeaponGroup): boolean =>
+  kind === 'multi' && min !== undefined && min === max && min >= 2
+
+/**
+ * Adds to `picks` what the saved ones hold of a group, as far as its limits allow. Where nothing is left, it gets its
+ * floor; so does a pool, which models that join a unit leave short.
+ */
 export function clampGroup(group: WeaponGroup, saved: Readonly<PickMap>, picks: PickMap, slot: Slot): void {
   const { models, capacity, roomOf, take } = slot
   let left = capacity
@@ -104,9 +111,13 @@ export function clampGroup(group: WeaponGroup, saved: Readonly<PickMap>, picks: 
     take?.(option, kept)
     left -= kept
   }
-  if (left < capacity) return
+  if (left < capacity && !isSwapPool(group)) return
+  const kept = { ...picks }
   raiseToFloor(group, picks, slot)
-  for (const option of group.options) take?.(option, picks[optKey(option)] ?? 0)
+  for (const option of group.options) {
+    const key = optKey(option)
+    take?.(option, (picks[key] ?? 0) - (kept[key] ?? 0))
+  }
 }
 
 /** The positive picks of a model type's options, in the order of its card, so that equal choices read equal. */

@@ -1,9 +1,9 @@
 import type { CompModel, WeaponGroup, WeaponOption } from '@/w40k/data/records'
-import { clampCap, groupPicks, isPickOne, rangedRoom } from '@/w40k/lists/loadout/groups'
+import { clampCap, groupPicks, isPickOne, isSwapPool, rangedRoom } from '@/w40k/lists/loadout/groups'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import { dropUnmetRequirements, optionRequirementMet } from '@/w40k/lists/loadout/requirements'
 import type { PickMap } from '@/w40k/lists/records'
-import { isSwapPool, swapPoolMove, swapPoolRange } from './swapPools'
+import { swapPoolMove, swapPoolRange } from './swapPools'
 
 /** What one model may carry, and what a tap makes of it. */
 

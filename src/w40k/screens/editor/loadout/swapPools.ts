@@ -14,9 +14,6 @@ type CapOf = (option: WeaponOption, picks: Picks) => number
 
 const MOST_STEPS = 64
 
-export const isSwapPool = ({ kind, min, max }: WeaponGroup): boolean =>
-  kind === 'multi' && min !== undefined && min === max && min >= 2
-
 const kitIndex = ({ defaults = [] }: WeaponGroup, option: WeaponOption): number =>
   defaults.findIndex((item) => item === optKey(option) || item === option.name)
 

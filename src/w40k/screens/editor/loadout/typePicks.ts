@@ -1,12 +1,12 @@
 import type { CompModel, WeaponGroup, WeaponOption } from '@/w40k/data/records'
 import { type EditedUnit, setWeaponCount } from '@/w40k/lists/loadout/edit'
-import { effOptMax, groupCap, groupPicks, isPickOne } from '@/w40k/lists/loadout/groups'
+import { effOptMax, groupCap, groupPicks, isPickOne, isSwapPool } from '@/w40k/lists/loadout/groups'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import { dropUnmetRequirements, optionRequirementMet } from '@/w40k/lists/loadout/requirements'
 import { optionSwapRoom } from '@/w40k/lists/loadout/sharedCaps'
 import type { PickMap, UnitComp } from '@/w40k/lists/records'
 import type { OptionState } from './modelPicks'
-import { isSwapPool, swapPoolMove, swapPoolRange } from './swapPools'
+import { swapPoolMove, swapPoolRange } from './swapPools'
 
 /** What `models` models of one type may carry in a slot that they choose together. */
 
