@@ -246,6 +246,9 @@ test('a row tells its sizes, its copies and its limit', () => {
     atMax: false,
   })
   expect(addHeadIn(squads(6), unit('Squad'))).toMatchObject({ atMax: true, maxLabel: 'max 6' })
+  const requisition = { from: 3, pricing: [{ models: 5, points: 100 }] }
+  const dearer = { ...unit('Veterans'), id: 'Squad', requisition }
+  expect([1, 2].map((held) => addHeadIn(squads(held), dearer)?.price)).toEqual(['60', '100'])
   expect(addHeadIn(army(), { ...unit('Tank'), id: 'New', pointsTbd: true })).toMatchObject({ price: 'TBD' })
 })
 

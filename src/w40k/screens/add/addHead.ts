@@ -1,8 +1,9 @@
 import { tg } from '@/i18n/content'
 import { paired, tr } from '@/i18n/tr'
-import type { Datasheet } from '@/w40k/data/records'
+import type { Datasheet, PricingTier } from '@/w40k/data/records'
 import { pricingFor } from '@/w40k/data/registry'
 import { addedAt, asItComes } from '@/w40k/lists/loadout/asItComes'
+import { raisedPrice } from '@/w40k/lists/loadout/points'
 import { defaultLoadouts } from '@/w40k/lists/loadout/savedLoadouts'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster } from '@/w40k/lists/records'
@@ -25,20 +26,21 @@ export interface AddHead {
 }
 
 /** "5: 90 · 10: 180", for a datasheet of several sizes. */
-function sizePrices(unit: Datasheet, allied: boolean): string {
-  const tiers = pricingFor(unit, allied)
-  return tiers.length < 2 ? '' : tiers.map(({ models, points }) => paired(models, points)).join(' · ')
-}
-
-function priceText(unit: Datasheet, total: number | undefined): string {
-  if (unit.pointsTbd) return tr('TBD')
-  return total === undefined ? tr('n/a') : String(total)
-}
+const sizePrices = (tiers: readonly PricingTier[]): string =>
+  tiers.length < 2 ? '' : tiers.map(({ models, points }) => paired(models, points)).join(' · ')
 
 function deriveHead(roster: Roster, unit: Datasheet, alliedFactionId?: string): AddHead {
   const allied = alliedFactionId !== undefined
   const comes = asItComes(unit, allied, addedAt(roster, alliedFactionId))
   const limit = addLimitFor(roster, unit, alliedFactionId)
+  const count = roster.units.filter(
+    (other) => other.unitId === unit.id && other.alliedFactionId === alliedFactionId,
+  ).length
+  // Many datasheets cost more from the second or third copy on.
+  const tiers = pricingFor(unit, allied).map((tier, size) => ({
+    ...tier,
+    points: raisedPrice(unit, size, allied, count + 1) ?? tier.points,
+  }))
   return {
     row: `${alliedFactionId ?? ''}|${unit.id}`,
     role: allied
@@ -46,13 +48,11 @@ function deriveHead(roster: Roster, unit: Datasheet, alliedFactionId?: string): 
         ? tg(unit.role)
         : tr('Unit')
       : tr(rosterRole(roster, { unitId: unit.id }, unit)),
-    count: roster.units.filter(
-      (other) => other.unitId === unit.id && other.alliedFactionId === alliedFactionId,
-    ).length,
+    count,
     atMax: limit.atMax,
     maxLabel: limit.label,
-    price: priceText(unit, comes.total),
-    sizes: sizePrices(unit, allied),
+    price: unit.pointsTbd ? tr('TBD') : String((tiers[comes.index]?.points ?? comes.points) + comes.wargear),
+    sizes: sizePrices(tiers),
     ownDefault: comes.saved === 'used',
   }
 }
