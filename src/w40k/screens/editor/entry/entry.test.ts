@@ -148,7 +148,13 @@ test('a row stays as it is when another unit changes', () => {
 
 stageFaction('orks', {
   units: [
-    sheet('Mob', ['Infantry', 'Mob'], {}, 'Models in this unit run.'),
+    sheet(
+      'Mob',
+      ['Infantry', 'Mob'],
+      {},
+      'Models in this unit run.',
+      'If a model from your army can be attached to a Gang unit, it can instead be attached to this unit.',
+    ),
     sheet('Boss', [...character, 'Boss'], {
       attachTo: ['Mob'],
       abilities: [

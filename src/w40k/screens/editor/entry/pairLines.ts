@@ -19,10 +19,9 @@ export const PAIR_LINE_MAX = 3
 const NOT_FOR_THE_PAIR = [
   /\b(?:with|carry|carrying|carries) this ability\b/i,
   /\bwarlord\b/i,
-  /\b(?:can|may) (?:be attached|attach) to this unit (?:instead|as well)\b/i,
-  /\b(?:can|may) lead this unit (?:instead|too|as well)\b/i,
+  /\b(?:can|may) (?:instead |also )?(?:be attached to|attach to|lead) this unit\b/i,
   /\btwo leader units?\b/i,
-  /\byou can include\b/i,
+  /\bcan(?:not)? include\b/i,
   /\barmy faction\b/i,
 ]
 
