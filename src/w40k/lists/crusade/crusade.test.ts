@@ -223,7 +223,7 @@ test('a destroyed unit wants its test, and a failed one what it costs', () => {
   expect(draft.units[0]).toMatchObject({ failed: false, roll: undefined, scar: undefined })
 })
 
-test('a settlement that was put away goes on, but for a scar that its unit has taken since', () => {
+test('a settlement that was put away goes on, but for a scar that its unit has taken since, or an honour that it has lost', () => {
   const before = force([{ uid: 'Squad', crusade: crusadeCard() }, 'Captain'])
   const fielded = before.units.map(({ uid, name }) => ({ uid, name, destroyed: uid === 'Squad' }))
   const fought = { id: 'b', result: 'win' } as const
@@ -250,6 +250,9 @@ test('a settlement that was put away goes on, but for a scar that its unit has t
 
   const scarred = force([{ uid: 'Squad', crusade: crusadeCard({ scars: ['Fatigued'] }) }, 'Captain'])
   expect(openUnits(draftFor(scarred))).toBe(1)
+  // An honour that has gone since can't be lost: the unit would leave the force in its place.
+  keepDraft(setDraftUnit(entered, before, 'Squad', { roll: 1, choice: 'blow', honourId: 'gone' }))
+  expect(openUnits(draftFor(before))).toBe(1)
   forgetDraft('b')
   expect(draftFor(before).units[1]).toMatchObject({ kills: 0, marked: false })
 })

@@ -142,7 +142,7 @@ function isOpen(unit: SettleDraftUnit): boolean {
   if (!destroyed || exempt) return false
   if (roll === undefined) return true
   if (!failed || wouldLeave(unit)) return false
-  if (choice === 'blow') return honours.length > 0 && !honours.some(({ id }) => id === honourId)
+  if (choice === 'blow') return !honours.some(({ id }) => id === honourId)
   return !scar || scarsHeld.includes(scar)
 }
 
