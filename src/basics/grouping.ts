@@ -21,3 +21,10 @@ export function distinctBy<T>(list: readonly T[], key: (item: T) => unknown): T[
   }
   return [...first.values()]
 }
+
+/** What leads from one to the next, itself first. A ring ends where it would begin again. */
+export function chainFrom<T>(first: T, next: (item: T) => T | undefined): T[] {
+  const chain = new Set([first])
+  for (let item = next(first); item !== undefined && !chain.has(item); item = next(item)) chain.add(item)
+  return [...chain]
+}

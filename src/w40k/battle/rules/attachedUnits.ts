@@ -1,4 +1,4 @@
-import { groupBy } from '@/basics/grouping'
+import { chainFrom, groupBy } from '@/basics/grouping'
 import { tg } from '@/i18n/content'
 import type { ForceUnit } from '../force'
 
@@ -6,26 +6,13 @@ type Attachable = Pick<ForceUnit, 'list' | 'uid' | 'name' | 'leads'>
 
 const keyOf = (list: string | undefined, id: string) => `${list ?? ''}::${id}`
 
-/**
- * The squad that a unit stands with: a bodyguard can go with a leader who leads another unit. Units that lead each other
- * end the walk too.
- */
-export function lastLed<U>(unit: U, ledBy: (unit: U) => U | undefined): U {
-  const met = new Set([unit])
-  let last = unit
-  for (let led = ledBy(last); led !== undefined && !met.has(led); led = ledBy(last)) {
-    met.add(led)
-    last = led
-  }
-  return last
-}
-
-/** Units with those that lead them; the led unit stands last. */
+/** Units with those that lead them, also through another leader; the led unit stands last. */
 export function attachedUnits<U extends Attachable>(units: readonly U[]): U[][] {
   const ownKey = ({ list, uid, name }: U) => keyOf(list, uid || name)
   const known = new Map(units.map((unit) => [ownKey(unit), unit]))
   const ledBy = ({ list, leads }: U) => (leads ? known.get(keyOf(list, leads)) : undefined)
-  return [...groupBy(units, (unit) => ownKey(lastLed(unit, ledBy)))].map(([host, group]) => [
+  const hostKey = (unit: U) => ownKey(chainFrom(unit, ledBy).at(-1)!)
+  return [...groupBy(units, hostKey)].map(([host, group]) => [
     ...group.filter((unit) => ownKey(unit) !== host),
     ...group.filter((unit) => ownKey(unit) === host),
   ])

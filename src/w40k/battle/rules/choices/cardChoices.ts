@@ -1,10 +1,9 @@
-import { groupBy } from '@/basics/grouping'
+import { chainFrom, groupBy } from '@/basics/grouping'
 import type { Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { CardChoice } from '@/w40k/data/secondaryCards'
 import type { SecondaryEvent } from '../../records'
-import { lastLed } from '../attachedUnits'
 import { unitChoiceLabels } from '../unitLabels'
 
 /**
@@ -61,7 +60,7 @@ export function unitChoiceOptions(units: readonly ChoiceUnit[]): UnitChoiceOptio
     const { attachedToUid } = units[at]!
     return attachedToUid ? places.find((place) => units[place]!.uid === attachedToUid) : undefined
   }
-  return [...groupBy(places, (at) => lastLed(at, ledBy))].map(([host, members]) => {
+  return [...groupBy(places, (at) => chainFrom(at, ledBy).at(-1)!)].map(([host, members]) => {
     const group = [...members.filter((at) => at !== host), host]
     return { label: group.map((at) => tg(labels[at]!)).join(' + '), index: group[0]!, group }
   })

@@ -1,3 +1,4 @@
+import { chainFrom } from '@/basics/grouping'
 import { norm } from '@/basics/names'
 import { tr, trc } from '@/i18n/tr'
 import { loadoutSummary } from '../../loadout/summary'
@@ -94,16 +95,8 @@ export function clusterByAttachment(_roster: Roster, units: readonly RosterUnit[
   const given = new Map(units.map((unit) => [unit.uid, unit]))
   const groups = new Map(units.map((unit): [string, { unit: RosterUnit; depth: number }[]] => [unit.uid, []]))
   for (const unit of units) {
-    // Units that are attached to each other in a ring end the walk too.
-    const met = new Set([unit.uid])
-    let base = unit
-    for (;;) {
-      const parent = given.get(base.attachedToUid ?? '')
-      if (!parent || met.has(parent.uid)) break
-      met.add(parent.uid)
-      base = parent
-    }
-    groups.get(base.uid)?.push({ unit, depth: met.size })
+    const chain = chainFrom(unit, ({ attachedToUid }) => given.get(attachedToUid ?? ''))
+    groups.get(chain.at(-1)!.uid)?.push({ unit, depth: chain.length })
   }
   return [...groups.values()]
     .filter((group) => group.length > 0)
