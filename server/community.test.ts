@@ -170,6 +170,24 @@ test('who may see a card reads how the game went, and nothing else of the log', 
   expect([await record(stranger), await record(nobody())]).toEqual([null, null])
 })
 
+test('strangers’ games push those of friends and clubs out of no feed', async () => {
+  await befriend(server, ids.member, ids.stranger)
+  await stranger.rpc('share_game', { p_game_key: 'old', p_visibility: 'friends', p_payload: {} })
+  await server.db.query(
+    `insert into public.feed_items (author_id, game_key, visibility, venue_id, payload, created_at)
+    select $1, 'flood' || n, 'public', $2, '{}', now() + interval '1 hour' from generate_series(1, 60) n`,
+    [ids.owner, ids.venue],
+  )
+  await server.db.query('update public.venues set lat = 48, lng = 11 where id = $1', [ids.venue])
+  for (const place of [{}, { p_lat: 48, p_lng: 11, p_radius_km: 20 }]) {
+    const { data } = await member.rpc('community_feed', place)
+    expect(data).toHaveLength(60)
+    const last = data.slice(-2).map((card: { author_id: string }) => card.author_id)
+    expect(last).toEqual([ids.stranger, ids.owner])
+  }
+  await server.db.exec(`delete from public.friendships; delete from public.feed_items where game_key <> 'b1'`)
+})
+
 test('signed out, clubs and public venues are read, and no private one', async () => {
   const guest = nobody()
   const count = async (table: string) => (await guest.from(table).select()).data?.length
