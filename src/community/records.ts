@@ -200,6 +200,8 @@ export interface FeedItem {
   clubName?: string
   venueId?: string
   venueName?: string
+  venueLat?: number
+  venueLng?: number
   eventId?: string
   eventName?: string
   payload: Record<string, unknown>

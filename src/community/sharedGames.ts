@@ -3,6 +3,7 @@ import { asGameResult, type GameResult, resultFromScores } from '@/basics/gameRe
 import { asRecord, isCount, within } from '@/basics/readers'
 import { remember } from '@/basics/remember'
 import { cutText } from '@/i18n/cutText'
+import { haversineKm, type Position } from './places'
 import type { FeedItem } from './records'
 
 /** A shared game: the short card that the feed carries, and where a tap on it leads. */
@@ -114,6 +115,12 @@ export function arrangeFeed(items: readonly FeedItem[]): FeedItem[] {
     const key = keyOf(item)
     return !seen.has(key) && seen.add(key)
   })
+}
+
+/** Whether it was played around a place. Friends’ games are in the feed wherever that was. */
+export function playedAround(item: FeedItem, center: Position, radiusKm: number): boolean {
+  const { venueLat: lat, venueLng: lng } = item
+  return lat !== undefined && lng !== undefined && haversineKm(center, { lat, lng }) <= radiusKm
 }
 
 // ---- Where a tap leads ----

@@ -6,7 +6,7 @@ import type { FeedItem } from '@/community/records'
 import { listMyClubs } from '@/community/service/clubs'
 import { cardsChanged, fetchFeed } from '@/community/service/feed'
 import { listFriends } from '@/community/service/friends'
-import { arrangeFeed } from '@/community/sharedGames'
+import { arrangeFeed, playedAround } from '@/community/sharedGames'
 import { useAnswer } from '@/community/useAnswer'
 import type { PlaceSearch } from '@/community/usePlaceSearch'
 import { tr, trc } from '@/i18n/tr'
@@ -69,12 +69,13 @@ export function FeedTab({ head, search, onProblem }: FeedTabProps) {
   const items = useMemo(() => arrangeFeed(feed.latest ?? NONE), [feed.latest])
   const shown = useMemo(() => {
     if (filter === 'all') return items
-    if (filter === 'near') return items.filter(({ venueId }) => venueId)
+    if (filter === 'near')
+      return items.filter((item) => (center ? playedAround(item, center, radiusKm) : item.venueId))
     const authors = new Set(friends.data?.friends.map((friend) => friend.userId))
     if (filter === 'friends') return items.filter(({ authorId }) => authors.has(authorId))
     const mine = new Set(clubs.data?.filter(({ status }) => status === 'active').map(({ club }) => club.id))
     return items.filter(({ clubId }) => clubId && mine.has(clubId))
-  }, [items, filter, friends.data, clubs.data])
+  }, [items, filter, center, radiusKm, friends.data, clubs.data])
 
   const renderRow = useCallback(
     (item: FeedItem) => (

@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startServer } from '../../../server/server'
 import { connect, signUp } from '../../../server/testing'
 import type { Club, Venue } from '../records'
+import { playedAround } from '../sharedGames'
 import type { CommunityResult } from './answers'
 import {
   changeClubHandle,
@@ -520,6 +521,15 @@ test('around a place strangers’ games show where they were played, and a priva
   expect(all).toHaveLength(3)
   expect(JSON.stringify([all, await got(getPublicProfile('near_ann'))])).not.toMatch(/Secret|Typed/)
   expect(all.find((item) => item.payload.gameKey === home.id)).not.toHaveProperty('venueId')
+
+  // Friends’ games come from everywhere.
+  await got(requestFriend('near_ann'))
+  as(ann)
+  await got(requestFriend('near_bob'))
+  as(bob)
+  const friends = await got(fetchFeed({ center, radiusKm: 20 }))
+  expect(friends).toHaveLength(3)
+  expect(friends.filter((item) => playedAround(item, center, 20))).toMatchObject([{ venueName: 'Near' }])
 })
 
 test('a lost connection is told in our words', async () => {
