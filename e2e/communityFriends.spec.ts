@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Roster } from '../src/w40k/lists/records'
 import { entry, list } from '../src/w40k/lists/testing'
-import { press } from './accounts'
+import { fill, press } from './accounts'
 import { readTexts } from './deviceTexts'
 import { button, startProduct, TABLET } from './harness'
 import { befriend, deviceOf, game, keep, type Player, player, share } from './players'
@@ -175,7 +175,12 @@ test('a player’s page shows friends more than strangers', async () => {
   await page.getByText('REQUEST SENT').waitFor()
   await shot('community/player-stranger')
   await open(`/u/${lee.handle}`)
-  await button(page, 'Edit Your Profile').waitFor()
+  await press(page, 'Edit Your Profile')
+  await fill(page, 'ABOUT YOU', 'Mondays')
+  await press(page, 'Save Community Settings')
+  await page.getByText('Saved.', { exact: true }).waitFor()
+  await page.goBack()
+  await page.getByTestId('player-hero').getByText('Mondays').waitFor()
 
   await open('/u/nobody_at_all')
   await page.getByText('No player goes by @nobody_at_all, or they keep their profile private.').waitFor()

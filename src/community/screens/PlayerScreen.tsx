@@ -46,11 +46,18 @@ interface PlayerProps {
 }
 
 function Player({ handle, userId, waits }: PlayerProps) {
+  const ownHandle = useAuth().profile?.username
+  const isOwn = useRef(false)
   const {
     data: profile,
     error,
     reload,
-  } = useAnswer(waits ? undefined : handle, () => getPublicProfile(handle))
+  } = useAnswer(waits ? undefined : handle, () => getPublicProfile((isOwn.current && ownHandle) || handle))
+  isOwn.current = profile != null && profile.id === userId
+  // Readers change their own on the account page, their handle, too.
+  useOnReturn(() => {
+    if (isOwn.current) reload()
+  })
   if (profile) return <Page profile={profile} userId={userId} />
   return (
     <NoPage
