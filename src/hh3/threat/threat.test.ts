@@ -146,6 +146,9 @@ test('the weapons and targets of a unit', () => {
   const targets = collectHH3DefenderModels(own)
   expect(hh3DefenderFrom(targets[0], 'Front', '-', 10)).toMatchObject({ w: 1, cover: undefined })
   expect(hh3DefenderFrom(targets[1], 'Side', '5+', 10)).toMatchObject({ av: 13, hp: 6, cover: '5+' })
+  const jump = (W: string) => ({ variants: [{ label: 'Jump Pack', statline: { W } }] })
+  const jumpers = collectHH3DefenderModels(unit(model('Sergeant', jump('2')), model('Trooper', jump('1'))))
+  expect(new Set(jumpers.map(({ name }) => name)).size).toBe(4)
   const vehicle = { Primary: '14', Exposed: '10', WS: '4', S: '8', A: '3' }
   const [walker] = collectHH3Weapons(unit(model('Walker', { ...tanks, ...twice, vehicle })))
   expect(hh3AttackerFrom(walker, 1)).toMatchObject({ ws: 4, s: 8, a: 3 })

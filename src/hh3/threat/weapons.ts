@@ -77,20 +77,26 @@ const partsOf = ({ blocks = [], ...model }: HH3Model): HH3Model[] =>
     vehicle: { ...cells, Type: blocks[0]!.cells.Type ?? '' },
   }))
 
-const bodyModels = ({ models, subUnits = [] }: HH3UnitBody): HH3Model[] => [
-  ...models
-    .flatMap((model) => (model.blocks ? partsOf(model) : fights(model) ? model : []))
-    .flatMap((model) => [
-      model,
-      ...(model.variants ?? []).map(({ label, statline }) => ({
-        ...model,
-        name: label,
-        statline,
-        variants: undefined,
-      })),
-    ]),
-  ...subUnits.flatMap(bodyModels),
-]
+function bodyModels({ models, subUnits = [] }: HH3UnitBody): HH3Model[] {
+  const worn = models.flatMap(({ variants = [] }) => variants.map(({ label }) => label))
+  // A sergeant and his men may wear the same.
+  const nameOf = ({ name }: HH3Model, label: string) =>
+    worn.filter((each) => each === label).length > 1 ? `${name} (${label})` : label
+  return [
+    ...models
+      .flatMap((model) => (model.blocks ? partsOf(model) : fights(model) ? model : []))
+      .flatMap((model) => [
+        model,
+        ...(model.variants ?? []).map(({ label, statline }) => ({
+          ...model,
+          name: nameOf(model, label),
+          statline,
+          variants: undefined,
+        })),
+      ]),
+    ...subUnits.flatMap(bodyModels),
+  ]
+}
 
 export const collectHH3DefenderModels = remember((unit: HH3Unit): readonly HH3Model[] => bodyModels(unit))
 
