@@ -30,11 +30,14 @@ function sheet(id: string, uid?: string, reference = false): Sheet {
   return { ...PLACE, unit, list, listUnit, own: true, reference, play, view }
 }
 
+const THEIRS = { side: 'opponent', list: undefined, reads: true, writes: true, own: false } as const
+
 test.each<[string, Sheet, string[], string[]]>([
   ['a squad in the book', sheet('intercessor-squad'), ['points', 'options', 'weaponsByModel'], ['lead']],
   ['a vehicle of one size', sheet('land-raider'), ['options'], ['points', 'lead', 'weaponsByModel']],
   ['a character on its own', sheet('captain', 'd'), ['lead', 'forceRules', 'notes'], ['points', 'options']],
   ["another player's unit", { ...sheet('captain', 'd'), own: false }, ['lead'], ['notes']],
+  ["the opponent's unit in battle", { ...sheet('captain', 'd'), own: false, play: THEIRS }, ['threat'], []],
   ['a character with its squad', sheet('captain', 'a'), ['weaponsByModel'], ['lead', 'leading', 'points']],
   ['what a battle adds', sheet('intercessor-squad', undefined, true), ['weapons'], ['points', 'options']],
 ])('the sections of %s', (_, shown, present, absent) => {

@@ -30,14 +30,14 @@ const leadsSomeone = (sheet: Sheet) => {
 const SECTIONS = {
   threat: {
     label: trk('Threat Range'),
-    present: ({ edition, play }) => editionRules(edition).simulator && !play.reads,
+    present: ({ edition, play }) => editionRules(edition).simulator && !play.own,
   },
   update: {
     label: trk('Latest Update'),
     present: ({ edition, factionId, unit, reference, play }) =>
       editionRules(edition).latestUpdate &&
       !reference &&
-      !play.reads &&
+      !play.own &&
       unitUpdateLines(factionId, unit.id).length > 0,
   },
   table: { label: trk('On the Table'), present: ({ onTable }) => onTable !== undefined },
