@@ -75,7 +75,7 @@ test('a leader is told whom it leads, in the names of their datasheets', () => {
   const named = ['Support', 'Leader'].map((name) => ({ name, description: '' }))
   const medic = sheet('Medic', { attachTo: ['Boyz'], support: true, abilities: named })
   const supported = mergeEdition(facts(medic, sheet('Boyz')), texts('ability', ''), {}).factions[0]
-  expect(supported?.units[0]?.abilities.map((ability) => ability.name)).toEqual(['Support'])
+  expect(supported?.units[1]?.abilities.map((ability) => ability.name)).toEqual(['Support'])
   const lonely = mergeEdition(facts(sheet('Boss', { attachTo: ['Gits'] })), texts('ability', ''), {})
   expect(lonely.problems).toEqual(['orks/boss: leads "Gits", which no faction has'])
 })
