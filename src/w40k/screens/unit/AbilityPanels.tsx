@@ -20,7 +20,7 @@ import { ClaimButton, claimOf, LimitedUse, SpawnButtons, useLimitedUse } from '.
 import { Faded, useDowned } from './downed'
 import { enhancementRowPoints, isEnhancementRow } from './enhancementRows'
 import type { SectionProps } from './sheet'
-import { forceRuleRows, ownAbilityRows, type Sheet } from './sheet'
+import { forceRuleRows, isUsedByArmy, ownAbilityRows, type Sheet } from './sheet'
 
 /** What the unit itself can do. */
 export function AbilityPanel({ sheet, hold }: SectionProps) {
@@ -93,7 +93,7 @@ function AbilityRowView({ row, sheet }: { row: UnitAbilityRow; sheet: Sheet }) {
   const relic = isEnhancementRow(row)
   const core = relic ? undefined : coreAbilityRule(name, sheet.edition)
   const downed = useDowned(sheet)
-  const use = useLimitedUse(sheet, row)
+  const use = useLimitedUse(sheet, isUsedByArmy(row) ? undefined : row)
   const faded = use?.used || (row.memberName !== undefined && downed(row.memberIdx))
   return (
     <View

@@ -2,7 +2,10 @@ import { expect, test } from 'vitest'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import { table } from '@/w40k/battle/engine/testing'
 import { myList } from '@/w40k/battle/testing'
+import { getUnit } from '@/w40k/data/registry'
+import { deriveUnitView } from '@/w40k/datasheets/derived/unitView'
 import { figureRoom, fittedFigureSize } from './figures'
+import { isUsedByArmy } from './sheet'
 import { choicesIn, sheetBattle } from './sheetBattle'
 import { datasheetLink } from './sheetLinks'
 
@@ -43,4 +46,10 @@ test('what was picked before the battle shows on sheets, also where the army its
   } as unknown as BattleEngine
   const { choices } = sheetBattle({ rosterId: list.id, uid: 'u1', battle: '1' } as never, engine, list)
   expect(choicesIn(choices)?.[0]?.text).toBe('Your Backroom Deals target is Voidsmen-at-Arms.')
+})
+
+test('a Waaagh! is called for the whole army, and no unit marks it as its own', () => {
+  const unit = getUnit('11e', 'orks', 'boyz')!
+  const { abilityRows } = deriveUnitView({ edition: '11e', factionId: 'orks', unit })
+  expect(abilityRows.filter(isUsedByArmy).map(({ name }) => name)).toEqual(['Waaagh!'])
 })
