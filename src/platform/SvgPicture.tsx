@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { View } from 'react-native'
-import { type JsxAST, parse, SvgAst } from 'react-native-svg'
+import { type JsxAST, parse, SvgAst, type XmlAST } from 'react-native-svg'
 
 export interface SvgPictureProps {
   svg: string
@@ -10,11 +10,21 @@ export interface SvgPictureProps {
   label: string
 }
 
+const SIGNS: Record<string, string> = { '&amp;': '&', '&lt;': '<', '&gt;': '>' }
+
+/** The library draws "&amp;" as it is written. */
+function readTexts(element: XmlAST): XmlAST {
+  element.children = element.children.map((child) =>
+    typeof child === 'string' ? child.replace(/&\w+;/g, (sign) => SIGNS[sign] ?? sign) : readTexts(child),
+  )
+  return element
+}
+
 const KEPT = 8
 const drawings = new Map<string, JsxAST | null>()
 
 function drawingOf(svg: string): JsxAST | null {
-  const drawing = drawings.get(svg) ?? parse(svg)
+  const drawing = drawings.get(svg) ?? parse(svg, readTexts)
   drawings.delete(svg)
   drawings.set(svg, drawing)
   if (drawings.size > KEPT) drawings.delete(drawings.keys().next().value!)
