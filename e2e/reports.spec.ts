@@ -86,8 +86,16 @@ test('two devices hear what became of two reports, and a question leads back to 
     await device.page.getByText('2 REPORTS UPDATED').waitFor()
     await device.shot(`reports/notice-${device === first ? 'phone' : 'tablet'}`)
   }
+  let noted = 0
+  await first.context.route('**/bug_reports?*', async (route) => {
+    if (route.request().method() === 'PATCH' && noted++) await first.page.waitForTimeout(1500)
+    await route.continue()
+  })
   await button(first.page, 'Got it').click()
   await first.page.getByText('2 REPORTS UPDATED').waitFor({ state: 'hidden' })
+  // The service has noted one of them, and tells of it.
+  await first.page.waitForTimeout(700)
+  expect(await button(first.page, /^(Got it|Saving…)$/).count()).toBe(0)
   await second.page.getByText('2 REPORTS UPDATED').waitFor({ state: 'hidden' })
 
   await answer('Something is off', { status: 'open', resolution: 'Which unit?' })

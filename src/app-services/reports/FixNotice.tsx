@@ -52,9 +52,11 @@ export function FixNotice() {
   const dismiss = (left = reports) => setPutAway(new Set(left.map(({ id }) => id)))
 
   async function acknowledge() {
+    const known = new Set(reports.map(({ id }) => id))
     setSaving(true)
-    setReports([])
     await Promise.all(reports.map(({ id }) => acknowledgeFixedReport(backend, id)))
+    // The service tells of each that it has noted, and the news are then read with those that it hasn't yet.
+    setReports((now) => now.filter(({ id }) => !known.has(id)))
     setSaving(false)
   }
 
@@ -67,7 +69,7 @@ export function FixNotice() {
   }
 
   return (
-    <Dialog visible={isDue && isSettled} onClose={() => dismiss()} onPressBeside={() => saving || dismiss()}>
+    <Dialog visible={isDue && isSettled && !saving} onClose={() => dismiss()}>
       <News reports={reports} onAnswer={answer} />
       <AccentButton
         fullWidth
