@@ -63,6 +63,13 @@ test('names that English has for two things are told apart', () => {
   expect([tg('Flamer'), tgModel('Flamer')]).toEqual(['Lance-flammes', 'Flamer'])
 })
 
+test('who reads unit names in English has them in the stat lines, too', () => {
+  installCatalog('de', new Map())
+  installContent(JSON.parse(served('i18n/de.json')), { englishNames: true })
+  const models = ['Rubric Marine', 'Serberys Sulphurhound (Twin phosphor pistols)']
+  expect(models.map(tgModel)).toEqual(models)
+})
+
 /** Every sentence in the fields of that name, however deep. */
 function said(fields: readonly string[], value: unknown): string[] {
   if (!value || typeof value !== 'object') return []

@@ -78,12 +78,15 @@ export function gameNames(): Set<string> {
 
 /** The names of units and models, which a player may keep in English. */
 function fieldedNames(): string[] {
-  return playedFactions().flatMap(({ units }) =>
-    units.flatMap(({ name, composition }) => [
+  const names = playedFactions().flatMap(({ units }) =>
+    units.flatMap(({ name, statlines, composition }) => [
       name,
+      ...statlines.map(({ label }) => label),
       ...(composition?.models ?? []).map((model) => model.name),
     ]),
   )
+  // "Serberys Sulphurhound (Twin phosphor pistols)" is translated by its first part.
+  return names.flatMap((name) => [name, name.replace(/ \([^()]*\)$/, '')])
 }
 
 /** What a sentence can name in capitals: keywords, armies, units. */
