@@ -37,6 +37,7 @@ test('the 10th edition that is served is whole, and is the one that its manifest
   // Its catalogue calls it an upgrade.
   expect(sheet('X-101')?.pricing).toEqual([{ models: 1, points: 40 }])
   expect(sheet('Valkyrie')?.statlines[0]?.M).toBe('20+"')
+  expect(sheet('Ghazghkull Thraka')?.statlines.map(({ InvSv }) => InvSv)).toEqual([undefined, '2+'])
   // The simulator offers an army's rule only to those who have it printed.
   expect(sheet('Death Company Captain')?.ruleRefs).toContain('Oath of Moment')
 })
