@@ -124,6 +124,17 @@ test('a save for the whole unit protects the squad, not only the bearer', () => 
   expect(figuresOf('black-templars', 'Vow-Sworn Crusaders', squad, marshal).inv).toBe('5+')
 })
 
+test('an ability that an Enhancement gives by name alone says what it does', () => {
+  const list = army([], { factionId: 'chaos-knights', detachmentNames: ['Houndpack Lance'] })
+  const unit = getUnit('11e', 'chaos-knights', 'war-dog-stalker')!
+  const added = { ...unitAsAdded(unit, undefined, addedAt(list)), uid: 'unit' }
+  const rosterUnit = { ...added, enhancementName: "Preyslayer's Mantle" }
+  const roster = { ...list, units: [rosterUnit] }
+  const view = deriveUnitView({ edition: '11e', factionId: 'chaos-knights', unit, roster, rosterUnit })
+  const granted = view.abilityRows.find(({ name }) => name === 'Super-Heavy Walker')
+  expect(granted?.description).toContain('move through other models')
+})
+
 test('a banner counts under the name that its datasheet gives it', () => {
   const squad = { unitId: 'cadian-command-squad' }
   expect(figuresOf('astra-militarum', 'Combined Arms', squad).OC).toBe('2')

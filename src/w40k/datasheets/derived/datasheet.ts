@@ -1,13 +1,14 @@
 import { norm } from '@/basics/names'
 import { titleCaseWeapon } from '@/i18n/naming'
 import { type EnhancementKind, findEnhancementFor } from '@/w40k/data/enhancements'
-import type { Enhancement, StatMod } from '@/w40k/data/records'
+import type { Enhancement, Faction, StatMod } from '@/w40k/data/records'
 import { rosterFaction } from '@/w40k/data/registry'
 import type { Twist } from '@/w40k/data/twists'
 import { modelAlloc } from '@/w40k/lists/loadout/composition'
 import { modelLoadouts } from '@/w40k/lists/loadout/instances'
 import { abilityBearers, wargearItemRule } from '@/w40k/lists/loadout/kitRules'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
+import { memoByRecord } from '@/w40k/lists/memo'
 import { canAttach } from '@/w40k/lists/rules/attachment/attachClauses'
 import { bodyguardOf, unitLoadout } from '@/w40k/lists/rules/attachment/attachment'
 import { withoutKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
@@ -88,6 +89,8 @@ export function deriveDatasheet(input: SheetInput): DerivedSheet {
 }
 
 interface Held {
+  /** Whose cards these are. */
+  faction?: Faction
   enhancement?: { item: Enhancement; kind: EnhancementKind }
   upgrade?: { item: Enhancement; kind: EnhancementKind }
 }
@@ -100,6 +103,7 @@ function heldItems({ input, faction: own }: SheetPlace): Held {
   const { enhancementName, enhancementDetachment, upgradeName } = rosterUnit
   const names = roster?.detachmentNames
   return {
+    faction,
     enhancement: findEnhancementFor(faction, names, enhancementName, 'Enhancement', enhancementDetachment),
     upgrade: findEnhancementFor(faction, names, upgradeName, 'Upgrade'),
   }
@@ -178,11 +182,24 @@ function extraRows(
   if (!rosterUnit) return rows
   rows.push(...detachmentRows(place))
   for (const found of [held.enhancement, held.upgrade]) {
-    if (found) rows.push(...enhancementRows(found.item, found.kind))
+    if (found) rows.push(...enhancementRows(found.item, found.kind).map((row) => withText(row, held.faction)))
   }
   rows.push(...crusadeAbilityExtras(rosterUnit.crusade))
   return rows
 }
+
+const textsOf = memoByRecord(
+  ({ units, armyRules = [] }: Faction) =>
+    new Map(
+      [...units.flatMap(({ abilities }) => abilities), ...armyRules]
+        .filter(({ description }) => description)
+        .map(({ name, description }) => [norm(name), description]),
+    ),
+)
+
+/** An Enhancement can give an ability by name alone: what it does stands on the datasheets that have it, too. */
+const withText = (row: ExtraRow, faction: Faction | undefined): ExtraRow =>
+  row.description || !faction ? row : { ...row, description: textsOf(faction).get(norm(row.name)) ?? '' }
 
 const detachmentRows = ({ input, detachments, fielded }: SheetPlace): ExtraRow[] =>
   detachments
