@@ -13,9 +13,10 @@ import {
   saveText,
 } from './saves'
 
+/** What else the wargear does stands behind its save. */
 export function kitInvuln(abilities: readonly KitRule[]): string | undefined {
   for (const { text } of abilities) {
-    const [, digit, limit] = BEARER_SAVE.exec(text.trim()) ?? []
+    const [, digit, limit] = BEARER_SAVE.exec(text.trim().replace(/\.\s[\s\S]*$/, '.')) ?? []
     if (digit) return saveText(digit, limit !== undefined)
   }
   return undefined

@@ -125,6 +125,19 @@ test('the summary counts profiles only when there are several', () => {
   )
 })
 
+test.each([
+  ['astra-militarum', 'gaunts-ghosts', ['5+', undefined]],
+  ['aeldari', 'wraithknight', ['4+']],
+])(
+  'the summary has the invulnerable saves of single models and of wargear: %s, %s',
+  (factionId, id, saves) => {
+    const data = getUnit('11e', factionId, id)!
+    const roster = army([{ uid: 'unit', unitId: id }], { factionId })
+    const rows = unitStatSummary({ data, roster, rosterUnit: roster.units[0] }).split('\n')
+    expect(rows.map((row) => /INV (\S+)/.exec(row)?.[1])).toEqual(saves)
+  },
+)
+
 test('the summary has the saves of a Crusade’s honours where they are better', () => {
   const saves = (printed: string) => {
     const data = guard({ abilities: [{ name: 'Invulnerable Save', description: printed }] })

@@ -2,7 +2,7 @@ import { tgModel } from '@/i18n/content'
 import { profileLabel } from '@/i18n/weaponStrip'
 import type { Boost, Boosts } from './characteristics'
 import { crusadeSave } from './crusadeEffects'
-import { rollOf } from './modelSaves'
+import { profileInvuln, rollOf } from './modelSaves'
 import { defensiveSave, FNP_NAME, INVULN_NAME, saveText } from './saves'
 import { unitStatBlocks } from './statBlocks'
 import type { SheetUnit } from './unitMods'
@@ -33,8 +33,11 @@ export function unitStatRows(args: SheetUnit): StatRow[] {
         .filter((line) => !line.ref)
         .map((stats) => ({ label: stats.label, count: 0, stats, boosts: {} as Boosts }))
   const rows = new Map<string, StatRow>()
-  for (const { label: model, count, stats, boosts } of blocks) {
+  for (const block of blocks) {
+    const { label: model, count, stats, boosts } = block
     const label = model && tgModel(model)
+    // A shield is carried by some, and a hero's save is not that of the squad.
+    const inv = profileInvuln(block, data, invuln)
     const part = (key: 'M' | 'T' | 'Sv' | 'W' | 'Ld' | 'OC', head: string) =>
       stats[key] ? [`${head}${stats[key]}${boosts[key] ? buffGlyph(boosts[key]) : ''}`] : []
     const parts = [
@@ -42,7 +45,7 @@ export function unitStatRows(args: SheetUnit): StatRow[] {
       ...part('T', profileLabel('T')),
       ...part('Sv', `${profileLabel('SV')} `),
       ...part('W', profileLabel('W')),
-      ...(invuln ? [`${profileLabel('INV')} ${invuln}`] : []),
+      ...(inv ? [`${profileLabel('INV')} ${inv}`] : []),
       ...(fnp ? [`${profileLabel('FNP')} ${fnp}`] : []),
       ...part('Ld', `${profileLabel('LD')} `),
       ...part('OC', `${profileLabel('OC')} `),
