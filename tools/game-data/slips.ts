@@ -58,7 +58,7 @@ const SETS: Record<string, (n: number) => string> = {
 const STEPS: Record<string, (n: number) => string> = {
   M: (n) => `\\+${n}" Move|Add ${n}" to the Move`,
   OC: (n) => `\\+${n} Objective Control|Add ${n} to the Objective Control`,
-  Ld: (n) => `\\+${-n} Leadership`,
+  Ld: (n) => `\\+${-n} Leadership|Improve the Leadership .*by ${-n}\\b`,
   range: (n) => `\\+${n}" range`,
   a: (n) => `\\+${n} A\\b`,
   s: (n) => `\\+${n} S\\b`,

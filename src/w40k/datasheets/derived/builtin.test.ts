@@ -138,6 +138,9 @@ test('an ability that an Enhancement gives by name alone says what it does', () 
 test('a banner counts under the name that its datasheet gives it', () => {
   const squad = { unitId: 'cadian-command-squad' }
   expect(figuresOf('astra-militarum', 'Combined Arms', squad).OC).toBe('2')
+  const comp = { counts: { 'Sanctifier w/ simulacrum imperialis': 1 }, weapons: {} }
+  const sanctifiers = { unitId: 'sanctifiers', comp }
+  expect(figuresOf('imperial-agents', 'Imperialis Fleet', sanctifiers).Ld).toBe('6+')
 })
 
 test.each([

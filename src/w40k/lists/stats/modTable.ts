@@ -196,6 +196,7 @@ export const ROWS: readonly Row[] = [
     'regimental standard and lasgun',
   ),
   wargear('astra-militarum', 'Regimental Banner', { unitWide: true, statDelta: { OC: 1 } }),
+  wargear('imperial-agents', 'Simulacrum Imperialis', { unitWide: true, statDelta: { Ld: -1 } }),
   wargear('imperial-agents', 'Soulguilt Scanner', IGNORES_COVER),
   wargear(['deathwatch', 'imperial-agents'], 'Auspex Array', IGNORES_COVER),
   enhancement('space-wolves', 'Wolf-touched', { unitWide: true, statDelta: { M: 2 } }),
