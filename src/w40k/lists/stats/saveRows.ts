@@ -10,7 +10,8 @@ import {
 
 const INVULN_TEXT = /\d\+\s+invulnerable save/i
 const WHILE_LEADING = /\bwhile (?:this model|the equipped model|the bearer) (?:leads|is leading)\b/i
-const TO_UNIT = /\b(?:models|every model) in (?:the |this |that )?(?:bearer|equipped model)['’]?s unit\b/i
+const TO_UNIT =
+  /\b(?:models|every model) in (?:the |this |that )?(?:bearer|equipped model)['’]?s unit\b|^this unit has\b/i
 const TO_BEARER = /\b(?:the bearer|the equipped model|this model) has\b/i
 
 export type BearerCount = (name: string) => number

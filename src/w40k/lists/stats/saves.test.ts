@@ -109,6 +109,12 @@ test('wargear gives the unit a save when it protects all of it', () => {
   expect(given([shield], 3, 2)).toBeUndefined()
   expect(given([shield], 3, 3)).toBe(shield.text)
   expect(given([banner], 3, 1)).toBe(banner.text)
+  const field = {
+    name: 'Field',
+    count: 1,
+    text: 'This unit has a 4+ invulnerable save against ranged attacks.',
+  }
+  expect(given([field], 3, 1)).toBe(field.text)
   expect(given([banner], 3, 1, [named('5+')])).toBeUndefined()
   expect(given([banner], 3, 1, [named('6+')])).toBe(banner.text)
   expect(bearerInvulnRow([row(shield.text)], () => 3, 3)?.description).toBe(shield.text)
