@@ -45,8 +45,11 @@ test.each<[string, Partial<EffectSpec>[], Partial<WeaponInput>]>([
   ['the unit shoots twice', [{ countTimes: 2 }], { count: 6 }],
   [
     'one rule gives one single re-roll',
-    [{ rerollOne: [['hit', 'wound']] }, { rerollOne: [['hit', 'wound']] }],
-    { rerollOne: [{ id: 'hit+wound#0', rolls: ['hit', 'wound'] }] },
+    [
+      { rerollOne: [['hit', 'wound']], rerollOneKey: 'Rule' },
+      { rerollOne: [['hit', 'wound']], rerollOneKey: 'Rule' },
+    ],
+    { rerollOne: [{ id: 'Rule#0', rolls: ['hit', 'wound'] }] },
   ],
   ['a granted keyword counts', [{ addKeywords: ['LETHAL HITS'] }], { lethal: true }],
 ])('a weapon under effects: %s', (_, specs, change) => {

@@ -34,10 +34,8 @@ export function damageRerollOnes(damage: Distribution): Distribution {
   return possible.length < 2 ? damage : rerolled(damage, (value) => value === possible[0])
 }
 
-function singleRerolls({ rerollOne = [], rerollOneKey }: EffectSpec): ReRollToken[] {
-  const key = rerollOneKey ?? rerollOne.map((rolls) => rolls.join('+')).join(',')
-  return rerollOne.map((rolls, n) => ({ id: `${key}#${n}`, rolls }))
-}
+const singleRerolls = ({ rerollOne = [], rerollOneKey }: EffectSpec): ReRollToken[] =>
+  rerollOne.map((rolls, n) => ({ id: `${rerollOneKey}#${n}`, rolls }))
 
 /** The tokens without a kind of roll, for weapons that can't use them there. */
 export function withoutRoll(
