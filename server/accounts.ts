@@ -13,6 +13,11 @@ import {
 } from './tokens.ts'
 import { Tries } from './tries.ts'
 
+/**
+ * Answers what the client library (`@supabase/supabase-js`) asks with `auth`. Paths, records and error codes are those
+ * of a hosted project, which can take this server's place (docs/hosting.md).
+ */
+
 /** A message that a hosted service would send by e-mail. */
 export interface Mail {
   to: string

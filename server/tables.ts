@@ -1,5 +1,10 @@
 import { actAs, type Claims, type Database, Refusal } from './database.ts'
 
+/**
+ * Answers what the client library (`@supabase/supabase-js`) asks with `from` and `rpc`. Filters, answers and error codes
+ * are those of a hosted project, which can take this server's place (docs/hosting.md).
+ */
+
 interface Table {
   columns: Record<string, string>
   key: string[] | null
