@@ -2,6 +2,8 @@ import { expect, test } from 'vitest'
 import { tallyOf, tallyText, winRate } from './tally'
 
 test('half a percent counts up, and no games are no wins', () => {
-  const eight = tallyOf(Array.from({ length: 8 }, (_, at) => ({ result: at ? 'loss' : 'win' })))
-  expect([winRate(eight), tallyText(eight), winRate(tallyOf())]).toEqual([13, '1-0-7', 0])
+  const tally = (wins: number, losses: number) =>
+    tallyOf([...Array(wins).fill({ result: 'win' }), ...Array(losses).fill({ result: 'loss' })])
+  expect([tally(1, 7), tally(23, 17), tally(0, 0)].map(winRate)).toEqual([13, 58, 0])
+  expect(tallyText(tally(1, 7))).toBe('1-0-7')
 })

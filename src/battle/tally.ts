@@ -18,5 +18,4 @@ export function tallyOf(games: readonly { result?: GameResult }[] = []): GameTal
 export const tallyText = ({ wins, draws, losses }: GameTally): string => `${wins}-${draws}-${losses}`
 
 /** Of all games, in percent; a half counts up. */
-export const winRate = ({ wins, played }: GameTally): number =>
-  Math.floor((wins / Math.max(1, played)) * 100 + 0.5)
+export const winRate = ({ wins, played }: GameTally): number => Math.round((100 * wins) / Math.max(1, played))

@@ -235,7 +235,7 @@ function tallyOf(records: readonly HH3BattleRecord[]): HH3Tally {
   const count = (outcome: GameResult) => records.filter((record) => outcomeOf(record) === outcome).length
   const games = records.length
   const [wins, draws, losses] = [count('win'), count('draw'), count('loss')]
-  return { games, wins, draws, losses, winRate: games ? ((wins + draws / 2) / games) * 100 : 0 }
+  return { games, wins, draws, losses, winRate: games ? (100 * (wins + draws / 2)) / games : 0 }
 }
 
 function rowsBy(
