@@ -481,6 +481,14 @@ test.each<[string, () => Promise<unknown>, unknown]>([
     400,
   ],
   [
+    'a body nested thousands deep',
+    async () => {
+      const body = '['.repeat(60_000) + ']'.repeat(60_000)
+      return (await fetch(`${server.url}/rest/v1/events?columns=name`, { method: 'POST', body })).status
+    },
+    400,
+  ],
+  [
     'answers that nobody reads',
     async () =>
       (await shout('GET /rest/v1/events HTTP/1.1\r\nHost: localhost\r\n\r\n'.repeat(5000))).destroyed,
