@@ -26,7 +26,7 @@ export function unitLineOf(text: string): UnitLine | undefined {
     const [times = '', size] = /×(\d+)$/.exec(named) ?? []
     const name = named.slice(0, named.length - times.length).trim()
     const inParentheses = match[2] !== undefined
-    if (!name || !TAGS.test(tags) || (inParentheses && name.includes(':'))) continue
+    if (!name || !TAGS.test(tags) || (inParentheses && SIZE_LABEL.test(name))) continue
     // One model has no number.
     const unit: ParsedUnit = { name, points: numberIn(match[1] ?? match[2]!), size: Number(size ?? 1) }
     if (/\bwarlord\b/i.test(tags)) unit.warlord = true

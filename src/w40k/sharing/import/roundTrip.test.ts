@@ -141,7 +141,7 @@ test.each<Lang>(['en', 'de'])('a character that the sender built comes back from
   const faction = getFactionData('11e', 'space-marines')!
   const options = ['Terminator Armour', 'Litany of Hate', 'Storm bolter', 'Power fist']
   const lines = ['Crucible of Champions: Champion of the Chapter', ...options].map((name) => ({ name }))
-  const id = crucibleFromList(crucibleArchetypes(faction.id), 'Bob of the Wall', lines)!
+  const id = crucibleFromList(crucibleArchetypes(faction.id), 'Bob: Fist of the Wall', lines)!
   const bob = { uid: 'bob', ...asCharacter(findUnit(faction, id)!) }
   const roster = list([bob], { factionId: faction.id, factionName: faction.name })
   speak(lang, lang === 'en' ? [] : [...options, 'Champion of the Chapter'])
