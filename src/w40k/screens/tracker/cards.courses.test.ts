@@ -6,12 +6,12 @@ import type { BattleSession, TickCounts } from '@/w40k/battle/records'
 import { cardTicks, turnKey } from '@/w40k/battle/rules/cards/scoringWindows'
 import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { FREE_SECONDARY } from '@/w40k/battle/rules/cards/secondaryEvents'
-import { roundSecondaries } from '@/w40k/battle/rules/cards/secondaryRounds'
+import { roundSecondaries, secondaryRoundMost } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { SECONDARY_MISSIONS } from '@/w40k/data/missions'
 import type { SheetOf } from './automatic/flow/sheets'
 import { cardSheetForm, scoreCardSheet, scoredWith } from './automatic/scores/cardForm'
 import { scorePrimarySheet } from './automatic/scores/primaryForm'
-import { countTicks, impliedCounts, pointsOf, type ScoringForm, secondaryForm } from './scoring/scoringForm'
+import { countTicks, pointsOf, type ScoringForm, secondaryForm, shownTicks } from './scoring/scoringForm'
 import { scoringOf } from './scoring/scoringOf'
 import {
   anyPlace,
@@ -174,9 +174,9 @@ async function enter(table: ScoreTable, card: Card, chance: Chance): Promise<str
   const row = roundSecondaries(session, round, side).find((other) => other.name === name && !other.discarded)
   const form = row && secondaryForm(name, secondaryModeFor(session, side))
   if (form) {
-    const implied = impliedCounts(form, entry.vp)
-    const shown = implied ?? cardTicks(session, { ...row, ...card })
-    if (!implied) expect(linesOf(form, shown)).toEqual(entry.vp ? countable(form, entry.lines) : {})
+    const ticked = cardTicks(session, { ...row, ...card })
+    const shown = shownTicks(form, ticked, entry.vp, secondaryRoundMost(session, side, round, name))
+    if (shown === ticked) expect(linesOf(form, shown)).toEqual(entry.vp ? countable(form, entry.lines) : {})
     if (chance.oneIn(2)) {
       // A line that has shut remembers its ticks, and the points of the next turn can open it again.
       const ticks = countTicks(form, tapLine(form, shown, chance))

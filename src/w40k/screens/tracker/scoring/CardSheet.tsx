@@ -23,7 +23,7 @@ import type { TrackerView } from '../view'
 import { askDiscard } from './discardPrompt'
 import { FormLines } from './FormLines'
 import { PointsSheet } from './PointsSheet'
-import { impliedCounts, secondaryForm } from './scoringForm'
+import { secondaryForm, shownTicks } from './scoringForm'
 import { useScoring } from './useScoring'
 import { useSideCards } from './useSideCards'
 
@@ -50,6 +50,7 @@ export function CardSheet({ side, view, row, onClose, onNewOrders }: CardSheetPr
   const canGo = fixedCanGo(battle, side, name, engine.linked)
   const kept = useSession((session) => cardTicks(session, { ...row, side, round }))
   const scoring = useScoring(side, round)
+  const most = secondaryRoundMost(battle, side, round, name)
   const form = secondaryForm(name, mode)
   const { whenDrawn, note, action } = secondaryInfo(name) ?? {}
   const max = activeVariant(secondaryInfo(name), mode)?.max
@@ -58,7 +59,7 @@ export function CardSheet({ side, view, row, onClose, onNewOrders }: CardSheetPr
       eyebrow={tr('{v} · SECONDARY MISSION · ROUND {n}', { v: sides[side].name.toUpperCase(), n: round })}
       title={tg(name)}
       value={scored}
-      cap={secondaryRoundMost(battle, side, round, name)}
+      cap={most}
       onSet={(vp) => scoring.secondary(name, vp)}
       onClose={onClose}
       action={
@@ -85,7 +86,7 @@ export function CardSheet({ side, view, row, onClose, onNewOrders }: CardSheetPr
           {action && <ActionBlock action={action} />}
           <FormLines
             form={form}
-            ticked={impliedCounts(form, scored) ?? kept}
+            ticked={shownTicks(form, kept, scored, most)}
             onChange={(counts) => scoring.tickSecondary(form, counts, name)}
           />
           {max !== undefined && <Muted text={tr('Maximum {max} VP', { max })} />}

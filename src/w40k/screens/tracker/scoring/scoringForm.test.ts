@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import {
   countTicks,
-  impliedCounts,
   pickLine,
   pointsOf,
   primaryForm,
   secondaryForm,
+  shownTicks,
   tickLine,
 } from './scoringForm'
 
@@ -40,12 +40,14 @@ test('of a card that scores in both turns only what the turn gives is offered', 
   expect([points('own'), points('opponent')]).toEqual([[2], [5]])
 })
 
-test('a score that the cap has cut reads back as the lower count', () => {
+test('a card shows what was counted while that gives its score, else what the score tells', () => {
   const card = form('No Prisoners')
-  expect(pointsOf(card, { '0-0': 3 })).toBe(5)
-  expect([5, 4, 1, 0].map((score) => impliedCounts(card, score)?.['0-0'])).toEqual([2, 2, 0, 0])
-  expect(impliedCounts(form('Centre Ground'), 3)).toEqual({ '0-0': 1, '0-1': 0 })
-  expect(impliedCounts(form('Assassination', 'fixed'), 3)).toBeUndefined()
+  const counted = { '0-0': 3 }
+  expect(pointsOf(card, counted)).toBe(5)
+  expect([5, 4, 1, 0].map((score) => shownTicks(card, counted, score)['0-0'])).toEqual([3, 2, 0, 0])
+  expect([3, 5].map((most) => shownTicks(card, counted, 3, most)['0-0'])).toEqual([3, 1])
+  expect(shownTicks(form('Centre Ground'), {}, 3)).toEqual({ '0-0': 1, '0-1': 0 })
+  expect(shownTicks(form('Assassination', 'fixed'), counted, 3)).toBe(counted)
 })
 
 test('of alternatives one counts, and a second tap clears it', () => {

@@ -76,13 +76,21 @@ export function tickLine({ blocks }: ScoringForm, counts: TickCounts, b: number,
   return { ...counts, ...Object.fromEntries(changed) }
 }
 
-/** What is ticked on a card whose score alone tells it: one with a single line, or with one line that counts. */
-export function impliedCounts({ blocks, cap }: ScoringForm, score: number): TickCounts | undefined {
-  const [block, ...more] = blocks
-  if (!block || more.length) return undefined
+/**
+ * What a card shows as ticked. Of alternatives, and of a single line that counts, the score alone tells it, unless it is
+ * `most`, which may have cut what was counted.
+ */
+export function shownTicks(
+  form: ScoringForm,
+  ticked: TickCounts,
+  score: number,
+  most = form.cap,
+): TickCounts {
+  const [block, ...more] = form.blocks
+  if (!block || more.length) return ticked
   const { alt, lines } = block
   if (alt) return Object.fromEntries(lines.map(({ vp }, l) => [lineKey(0, l), vp === score ? 1 : 0]))
   const [line, ...others] = lines
-  if (!line || others.length) return undefined
-  return { [lineKey(0, 0)]: Math.min(primaryLineMax(block, 0, 0, {}, cap), Math.floor(score / line.vp)) }
+  if (!line || others.length || Math.min(most, pointsOf(form, ticked)) === score) return ticked
+  return { [lineKey(0, 0)]: Math.min(primaryLineMax(block, 0, 0, {}, form.cap), Math.floor(score / line.vp)) }
 }
