@@ -1,6 +1,7 @@
 import { setAlsoAs, setHobby, setLabel, setModels, setWant } from '../edits'
 import { type Collection, entryFor, entryKey, SHELF_NAME_ID, shelfFaction, shelfNames } from '../records'
-import { byShelf, canRemoveShelf, newShelf, renameShelf } from '../shelves'
+import { canRemoveShelf, newShelf, renameShelf } from '../shelves'
+import { sheetShelves } from './names'
 import type { CsvRow } from './reading'
 
 const sum = (one: number | undefined, other: number | undefined): number | undefined =>
@@ -67,9 +68,7 @@ function shelfFinder(
 ) {
   const key = (faction: string, name: string) => `${faction}/${name.toLowerCase()}`
   const known = new Map<string, string>()
-  // The first one counts.
-  for (const [shelf, name] of [...shelfNames(current())].sort(([a], [b]) => byShelf(b, a)))
-    known.set(key(shelfFaction(shelf), name), shelf)
+  for (const [shelf, name] of sheetShelves(current())) known.set(key(shelfFaction(shelf), name), shelf)
 
   return ({ factionId, shelf: name }: CsvRow): string => {
     if (!name) return factionId

@@ -1,7 +1,9 @@
 import { remember } from '@/basics/remember'
 import { normalizeSearch } from '@/basics/searching'
+import { type Collection, isExtraShelf, shelfFaction, shelfNames } from '../records'
+import { cleanShelfName, shelvesOf } from '../shelves'
 
-/** How the cells of a sheet name factions and units. */
+/** How the cells of a sheet name factions, units and shelves. */
 
 /** The form in which typed and known names meet. */
 export const foldCell = (text: string): string => normalizeSearch(text.replace(/[-\u2010-\u2015]/g, ''))
@@ -72,4 +74,24 @@ export function findCsvFaction<F extends Named>(factions: readonly F[], text: st
   const loose = words(name, singularHorde)
   if (alike.has(loose)) return alike.get(loose) as F | undefined
   return factions.find(({ id }) => id === byAlias.get(loose))
+}
+
+/**
+ * What a sheet calls the shelves of 40k. Those of a faction that go by one name are numbered, as are further ones
+ * without a name: else the first would take in what stands on the others.
+ */
+export function sheetShelves(collection: Collection): ReadonlyMap<string, string> {
+  const factions = new Set(collection.entries.map(({ factionId }) => shelfFaction(factionId)))
+  const called = [...factions].flatMap((faction) => {
+    const taken = new Set([''])
+    return shelvesOf(collection, faction).map((shelf) => {
+      const name = shelfNames(collection).get(shelf) ?? ''
+      let unlike = name
+      for (let n = 2; isExtraShelf(shelf) && taken.has(unlike.toLowerCase()); n++)
+        unlike = cleanShelfName(`(${n}) ${name}`)
+      taken.add(unlike.toLowerCase())
+      return [shelf, unlike] as const
+    })
+  })
+  return new Map(called)
 }

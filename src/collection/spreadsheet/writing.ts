@@ -7,10 +7,10 @@ import {
   isExtraShelf,
   isShelfName,
   shelfFaction,
-  shelfNames,
   W40K,
 } from '../records'
 import { csvText } from './cells'
+import { sheetShelves } from './names'
 
 const HEADER = [
   'faction',
@@ -34,12 +34,13 @@ interface SheetNames {
 
 /** The collection as a spreadsheet, which the import reads again. */
 export function collectionToCsv(collection: Collection, names: SheetNames): string {
+  const shelves = sheetShelves(collection)
   const rows = collection.entries
     .filter((entry) => !isShelfName(entry) && (entry.models > 0 || entry.want))
     .map((entry) => {
       const edition = editionOf(entry)
       const faction = names.faction(shelfFaction(entry.factionId), edition)
-      const shelf = (edition === W40K && shelfNames(collection).get(entry.factionId)) || ''
+      const shelf = (edition === W40K && shelves.get(entry.factionId)) || ''
       return { entry, edition, faction, shelf }
     })
     .sort(

@@ -224,6 +224,18 @@ test('the collection goes out and in again, with its shelves', () => {
   expect(shelves(after).map((row) => JSON.parse(row))).toEqual(shelves(before).map((row) => JSON.parse(row)))
 })
 
+test('shelves of one name, or of none, keep their models where the sheet comes in again', () => {
+  const name = (shelf: string, text: string) => ({ ...owned('~name', 0, { factionId: shelf }), name: text })
+  const before = collectionOf(
+    ...['orks', 'orks~a', 'orks~b', 'orks~c'].map((factionId, at) => owned('boyz', at + 1, { factionId })),
+    name('orks~b', 'Case'),
+    name('orks~c', 'case'),
+  )
+  const sheetText = collectionToCsv(before, { faction: () => 'Orks', unit: () => 'Boyz' })
+  const counts = ({ entries }: typeof before) => entries.map(({ factionId, models }) => [factionId, models])
+  expect(counts(applyCsvRows(before, read(sheetText).rows, AT))).toEqual(counts(before))
+})
+
 test('the player’s own characters and the units of a box come in as what went out', () => {
   const units = [
     crucibleIdFor('hordeboss', { picks: { choppa: 1 } }, 'Rex, "the" [Boy/z]'),
