@@ -1,7 +1,11 @@
+import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
 
 /** How much of a list's name a player can type. */
 export const LIST_NAME_MAX = 60
+
+/** A list's name as an event keeps it: that of an imported one may be a whole title. */
+export const enteredName = (name: string): string => cutText(name, 200)
 
 /** The name for a copy of `name` that none of the `taken` names equals. */
 export function copyName(name: string, taken: readonly string[]): string {

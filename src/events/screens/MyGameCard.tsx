@@ -270,7 +270,7 @@ function ListSheet({ of: sheet, me, visible, onChoose }: ListSheetProps) {
     >
       {lists.map((list) => {
         const { id, name, factionId, pointsLimit } = list
-        const chosen = name === me.armyName && factionId === me.factionId
+        const chosen = armyOfList(list).armyName === me.armyName && factionId === me.factionId
         return (
           <ChoiceRow key={id} radio selected={chosen} onPress={() => onChoose(list)}>
             <ColourBar accent={listAccentOf(list)} />

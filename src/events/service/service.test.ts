@@ -1,5 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { enteredName } from '@/lists/listNames'
 import { startServer } from '../../../server/server'
 import { befriend, connect, signUp } from '../../../server/testing'
 import type { Event } from '../records'
@@ -122,7 +123,8 @@ test('an event that is sent again, since no answer came, is one event; anotherâ€
 test('joining twice leaves one entry, and the last place is taken once', async () => {
   const event = await newEvent({ maxPlayers: 2 })
   const first = await got(ann, join(ann, event))
-  expect(await got(ann, join(ann, event, 'Horde'))).toMatchObject({ id: first.id, armyName: 'Horde' })
+  const armyName = enteredName('Horde '.repeat(50))
+  expect(await got(ann, join(ann, event, armyName))).toMatchObject({ id: first.id, armyName })
   const taken = await Promise.all([refused(bob, join(bob, event)), refused(eve, join(eve, event))])
   expect(taken.filter((error) => error === FULL)).toHaveLength(1)
   expect(await got(ann, () => getEventBundle(event.id))).toMatchObject({ players: { length: 2 } })

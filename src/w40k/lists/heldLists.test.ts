@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { enteredName } from '@/lists/listNames'
 import { accountWith, CALM, sync } from '@/sync/testing/devices'
 import { list } from './testing'
 
@@ -14,14 +15,17 @@ const at = (clock: string) => vi.setSystemTime(new Date(`2026-03-01T${clock}:00.
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-const registration = { eventId: 'e', event: 'Open', locked: true, armyName: 'Host', factionId: null }
+/** As the title of an imported list may be. */
+const HOST = `Host ${'of many names '.repeat(20)}`
+const armyName = enteredName(HOST)
+const registration = { eventId: 'e', event: 'Open', locked: true, armyName, factionId: null }
 
 /** Both have the list. */
 async function begin() {
   at('10:00')
   const { apps } = await account.begin(CALM)
   const [phone, tablet] = apps as [(typeof apps)[number], (typeof apps)[number]]
-  phone.store.change({ items: [list([], { id: 'i', name: 'Host' })] })
+  phone.store.change({ items: [list([], { id: 'i', name: HOST })] })
   for (const app of [phone, tablet]) await sync(app)
   return { apps, phone, tablet }
 }
@@ -39,7 +43,7 @@ test('a list that an event holds stays as it was handed in; what a device withou
     expect(store.getRoster('i')).toMatchObject({ locked: true, submittedTo: [{ eventId: 'e' }] })
     expect(store.getRoster('i')?.notes).toBeUndefined()
     const apart = store.data.getState().items.find(({ id }) => id !== 'i')
-    expect(apart).toMatchObject({ name: 'Host (from another device)', notes: 'changed' })
+    expect(apart).toMatchObject({ name: `${HOST} (from another device)`, notes: 'changed' })
     expect(apart?.locked).toBeUndefined()
   }
   account.clear({ apps })

@@ -1,6 +1,7 @@
 import { withFields } from '@/basics/fields'
 import { groupBy } from '@/basics/grouping'
 import type { Registration, Submission } from '@/events/registrations'
+import { enteredName } from '@/lists/listNames'
 import { isLocked, withLock, withoutLock } from '@/lists/locks'
 import { stampAside } from '@/lists/stamps'
 import { instant, stampAfter } from '@/sync/times'
@@ -20,7 +21,7 @@ function registeredList(rosters: readonly Roster[], registration: Registration):
   if (!name) return undefined
   const { factionId, eventId } = registration
   const candidates = rosters.filter(
-    (roster) => roster.name.trim() === name && (!factionId || roster.factionId === factionId),
+    (roster) => enteredName(roster.name).trim() === name && (!factionId || roster.factionId === factionId),
   )
   const editedAt = (roster: Roster) => roster.editedAt ?? roster.updatedAt ?? ''
   return (
