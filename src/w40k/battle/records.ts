@@ -318,8 +318,8 @@ export interface BattleSession extends BattlePosition, EventTags {
   setupAsk?: SetupAsk
   /** A correction of the setup that the other phone was too far away to hear of, as it will be asked. */
   unsentSetup?: unknown
-  /** The id of a list that was picked while the other player couldn't be asked, until they agree to it. */
-  unagreedList?: string
+  /** The list that the other player knows of, or none, once another one was picked while they couldn't be asked. */
+  agreedList?: string
 }
 
 /** Laid over a session: a field that is present without a value is cleared. */

@@ -123,14 +123,14 @@ function whyKept({ session }: Battle, verdict: Verdict | undefined): string {
 /** Without a verdict, the other player couldn't be asked yet. With one, they agree to all that they had missed, too. */
 const withAgreement = (
   { patch, ...change }: SetupChange,
-  { unsentSetup }: BattleSession,
+  { unsentSetup, agreedList, rosterId }: BattleSession,
   verdict: Verdict | undefined,
 ): SetupChange => ({
   ...change,
   patch: {
     ...patch,
-    ...(patch.rosterId && { unagreedList: verdict ? undefined : patch.rosterId }),
-    ...(verdict && unsentSetup !== undefined && { unsentSetup: undefined, unagreedList: undefined }),
+    ...(patch.rosterId && { agreedList: verdict ? undefined : (agreedList ?? rosterId ?? '') }),
+    ...(verdict && unsentSetup !== undefined && { unsentSetup: undefined, agreedList: undefined }),
   },
 })
 

@@ -335,7 +335,7 @@ async function expectOneBattle({ channels, players }: Table) {
     [bo, players[0]!],
     [ana, players[1]!],
   ] as const)
-    if (!player.phone.session.unagreedList)
+    if ([undefined, player.phone.session.rosterId].includes(player.phone.session.agreedList))
       expect(played(session.opponentArmy!)).toEqual(played(playedList(player)))
   for (const session of [ana, bo])
     if (!session.tracking) expect(turnPoints(session)).toBe(turnsReached(session))

@@ -862,6 +862,20 @@ test.each<[string, string, (ana: Phone, bo: Phone) => unknown]>([
       bo.now.answerRequest(true)
     },
   ],
+  [
+    'another one is picked and given up while the other phone is away, whose player declines that',
+    'Edited',
+    async (ana, bo) => {
+      bo.online(false)
+      await wait(50_000)
+      asksForNew(ana)
+      ana.now.changeSetup({ patch: { rosterId: 'ana', rosterName: 'Ana' }, list: lists.ana })
+      bo.online(true)
+      await wait(20_000)
+      bo.now.answerRequest(false)
+      ana.setLists([{ ...lists.ana, name: 'Edited', updatedAt: new Date().toISOString() }])
+    },
+  ],
 ])('both phones have the list that is played where %s', async (_, name, play) => {
   const { ana, bo } = await table()
   await play(ana, bo)

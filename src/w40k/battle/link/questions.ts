@@ -96,7 +96,7 @@ export function createQuestions(
       const { setupAsk: ask, unsentSetup } = store.data.getState().session ?? {}
       if (asRecord(unsentSetup)?.id === verdict.id) {
         engine.carryOut(({ session: { opponentName } }) => ({
-          patch: { unsentSetup: undefined, ...(verdict.approved && { unagreedList: undefined }) },
+          patch: { unsentSetup: undefined, ...(verdict.approved && { agreedList: undefined }) },
           notice: verdict.approved ? undefined : lateDeclined(opponentName),
         }))
         // The list that they were asked about may have been edited since.

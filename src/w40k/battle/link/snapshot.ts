@@ -67,7 +67,7 @@ export const liveSnapshot = (session: BattleSession, list?: Roster): LiveState =
     setup: wireSetup(session),
     mayFollow: mayFollow(session) || undefined,
     // The other phone would ask for it, and show it before its player has agreed.
-    listAt: list && list.id !== session.unagreedList ? listTime(list) : undefined,
+    listAt: list && list.id === (session.agreedList ?? list.id) ? listTime(list) : undefined,
     destroyed: session.deadCpUnits?.me ?? [],
     destroyedLog: (session.destroyedLog ?? []).filter(isMine),
     lost: session.modelsLost?.me ?? {},
