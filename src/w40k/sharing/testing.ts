@@ -4,8 +4,8 @@ import { rosterPoints } from '@/w40k/lists/loadout/points'
 import { loadoutSummary } from '@/w40k/lists/loadout/summary'
 import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { rosterToText } from '@/w40k/lists/rules/listText'
 import { unitData } from '@/w40k/lists/unitData'
-import { type ExportFormat, exportRoster } from './export/exportRoster'
 import { buildImportedRoster } from './import/importedRoster'
 import { parseArmyInLanguage } from './import/language/parseInLanguage'
 import { detectListLanguage } from './import/language/readingRules'
@@ -41,9 +41,9 @@ export const seen = (roster: Roster) => ({
 })
 
 /** The list as another phone reads it from its text. */
-export function readAgain(roster: Roster, format: ExportFormat = 'quorvel'): Roster {
+export function readAgain(roster: Roster): Roster {
   const edition = rosterEdition(roster)
-  const text = exportRoster(roster, format, { localized: true })
+  const text = rosterToText(roster, { localized: true })
   const language = detectListLanguage(text)
   const { army } = parseArmyInLanguage(text, language, language === 'en' ? undefined : shownName, edition)
   return buildImportedRoster(matchArmy(army, edition))!

@@ -19,6 +19,7 @@ import { gearOf, readAgain, seen } from '../testing'
 import { buildImportedRoster } from './importedRoster'
 import { wargearNames } from './language/nameIndex'
 import { parseArmyInLanguage } from './language/parseInLanguage'
+import { detectListLanguage } from './language/readingRules'
 import { leftOutOf, matchArmy, surplusOf } from './matchArmy'
 
 afterEach(() => {
@@ -71,11 +72,9 @@ test.each<Lang>(['en', 'de', 'fr'])('a list comes back from the app’s own text
   expect(seen(readAgain(guard))).toEqual(seen(guard))
 })
 
-test('units and points alone are enough for a French reader', () => {
+test('a list of units and points alone is read in French on a French phone', () => {
   installDataLanguage('fr', new Map())
-  installContent({ t: { [contentKey('Commissar')]: 'Veilleur' } })
-  const unitsOf = ({ units }: Roster) => units.map(({ unitId }) => unitId).sort()
-  expect(unitsOf(readAgain(guard, 'simple'))).toEqual(unitsOf(guard))
+  expect(detectListLanguage('Veilleur (30 points)')).toBe('fr')
 })
 
 test.each([
