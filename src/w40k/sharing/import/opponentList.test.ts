@@ -18,10 +18,11 @@ test.each([
   ['qvh1 code', 'no-units'],
   [text('Nobody', 'Boyz'), 'no-faction'],
   [text('Orks', 'Nobody'), 'no-units'],
+  [`${text('Orks', 'Boyz')}\n${listLinkUrl(list(units)).slice(0, -9)}`, 'army'],
 ])('an opponent’s list %j: %s', async (pasted, kind) => {
   const result = await readOpponentList(pasted)
   expect(result.kind).toBe(kind)
-  expect(opponentListProblem(result) === null).toBe(kind === 'empty')
+  expect(opponentListProblem(result) === null).toBe(['empty', 'army'].includes(kind))
 })
 
 test('a battle of the 10th edition takes no army of the 11th', async () => {

@@ -31,20 +31,21 @@ export async function readOpponentList(
 ): Promise<OpponentListResult> {
   const text = pasted.trim()
   const pointer = readListPointer(text)
-  if (pointer?.kind !== 'short') return readArmy(pointer?.code ?? text, options)
-  const answer = await resolveShortLink(pointer.id)
-  if ('code' in answer) return readArmy(answer.code, options)
-  // The list itself may stand beside its link.
-  const read = await readArmy(text, options)
-  return read.kind === 'army' ? read : { kind: 'no-data', message: linkProblem(answer.error) }
+  const link = pointer?.kind === 'short' ? await resolveShortLink(pointer.id) : pointer
+  const read = await readArmy(text, link && 'code' in link ? link.code : text, options)
+  return read.kind !== 'army' && link && 'error' in link
+    ? { kind: 'no-data', message: linkProblem(link.error) }
+    : read
 }
 
+/** The list itself may stand beside a link whose code can't be read. */
 async function readArmy(
   text: string,
+  code: string,
   { displayName, edition = UNNAMED_EDITION, loadNames }: OpponentListOptions,
 ): Promise<OpponentListResult> {
   if (!text) return { kind: 'empty' }
-  const coded = armyOfCode(text, displayName, edition)
+  const coded = armyOfCode(code, displayName, edition)
   if (coded) return coded
   if (text.startsWith('QVH1')) return { kind: 'heresy' }
 
