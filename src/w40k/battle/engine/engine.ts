@@ -12,7 +12,7 @@ import { randomCard, recordDraw } from './cards'
 import { keepSecondary } from './discards'
 import { OPERATIONS, VIEWS } from './features'
 import { answeredThere, type BattleLink, closedLink, IDLE_LINK } from './link'
-import { type Outcome, PROPOSALS, type Proposal } from './proposals'
+import { askAfter, type Outcome, PROPOSALS, type Proposal } from './proposals'
 
 /** What the engine is given from outside. */
 export interface Surroundings {
@@ -142,7 +142,8 @@ export function createBattleEngine(store: BattleStore) {
     if (!link.connected)
       carryOut((battle) => {
         const { patch, notice } = outcome(battle)
-        return { patch: { ...patch, ...(late && { unsentSetup: late }) }, notice }
+        const changed = { ...patch, ...(late && { unsentSetup: late }) }
+        return { patch: { ...changed, setupAsk: askAfter(battle.session, changed) }, notice }
       })
     else {
       if (ask) store.updateSession({ setupAsk: ask }, false)

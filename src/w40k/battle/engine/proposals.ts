@@ -120,18 +120,16 @@ function whyKept({ session }: Battle, verdict: Verdict | undefined): string {
       )
 }
 
-/** Without a verdict, the other player couldn't be asked yet. With one, they agree to all that they had missed, too. */
+/** Without a verdict, the other player couldn't be asked yet. */
 const withAgreement = (
   { patch, ...change }: SetupChange,
-  { unsentSetup, agreedList, rosterId }: BattleSession,
+  { agreedList, rosterId }: BattleSession,
   verdict: Verdict | undefined,
 ): SetupChange => ({
   ...change,
-  patch: {
-    ...patch,
-    ...(patch.rosterId && { agreedList: verdict ? undefined : (agreedList ?? rosterId ?? '') }),
-    ...(verdict && unsentSetup !== undefined && { unsentSetup: undefined, agreedList: undefined }),
-  },
+  patch: patch.rosterId
+    ? { ...patch, agreedList: verdict ? undefined : (agreedList ?? rosterId ?? '') }
+    : patch,
 })
 
 /** The first turn goes to the other side only where both phones can follow that. */
@@ -155,16 +153,23 @@ function setupRequest(battle: Battle, change: SetupChange): BattleChangeRequest 
 function setupProposal(battle: Battle, change: SetupChange): Proposal {
   const { session } = battle
   const request = setupRequest(battle, change)
-  const { firstTurn, patch } = change
+  const { firstTurn } = change
   // Who begins can't be changed alone.
   const late = firstTurn ? setupRequest(battle, { ...change, firstTurn: undefined }) : request
+  // They agree to all that they have missed, too.
+  const missed = session.unsentSetup !== undefined && { unsentSetup: undefined, agreedList: undefined }
+  const patch = { ...change.patch, ...missed }
   return {
     request: withMissed(session, request),
     ...(late.setup && { late: withMissed(session, late) }),
     ask: { id: request.id, firstTurn, fields: Object.entries(patch) },
-    outcome: (now, verdict) => setupOutcome(now, change, verdict),
+    outcome: (now, verdict) => setupOutcome(now, verdict ? { ...change, patch } : change, verdict),
   }
 }
+
+/** What they have still to answer, but for what this phone has changed alone since: their yes won't undo that. */
+export const askAfter = ({ setupAsk }: BattleSession, patch: SessionPatch): SetupAsk | undefined =>
+  setupAsk && { ...setupAsk, fields: setupAsk.fields.filter(([name]) => !(name in patch)) }
 
 /** By the operation that they stand for in a linked battle. */
 export const PROPOSALS = { goToPhase: phaseProposal, changeSetup: setupProposal }

@@ -739,8 +739,13 @@ test('an opponent who draws real cards is dealt none once the link has ended', a
 
 test('a correction that was made while they were away is asked once they are back', async () => {
   const { ana, bo } = await table({ opponentDisposition: 'Take and Hold' })
+  ana.now.changeSetup({ patch: { pointsLimit: 3000 }, list: lists.ana })
+  await wait()
   bo.online(false)
   await wait(50_000)
+  // Nobody waits for this answer any more.
+  ana.now.clearOutgoing()
+  bo.now.answerRequest(true)
   ana.now.changeSetup({ patch: { pointsLimit: 1000 }, list: lists.ana })
   ana.now.changeSetup({ patch: { myDisposition: undefined, primaryMission: undefined }, list: lists.ana })
   await ana.restart()
