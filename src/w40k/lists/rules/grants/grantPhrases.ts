@@ -74,7 +74,7 @@ const LED_HAVE = [
   String.raw`<opener><modelsOrUnit> <get>\s+<list>\s*\.`,
 ].map((pattern) => form(pattern, LIST))
 const UNIT_HAS = [
-  String.raw`<bullet>(?:this unit (?:has|gains)|(?:the )?models in this unit (?:have|gain)) (?:the )?<plainList>(?:<ability>)?\s*\.`,
+  String.raw`<bullet>(?:this unit (?:has|gains)|(?:the )?models in (?:this|the equipped model['’]s) unit (?:have|gain)) (?:the )?<plainList>(?:<ability>)?\s*\.`,
   String.raw`this unit has:\s*•\s*<list>\s*\.`,
 ].map((pattern) => form(pattern, LIST))
 const LISTED = form(String.raw`•\s*<list>\s*\.`, LIST)

@@ -243,14 +243,12 @@ test('a condition earlier in the ability silences what follows about "this unit"
 
 test('an Enhancement gives abilities, saves and keywords, while its figures come from its card', () => {
   const text =
-    "Models in the equipped model's unit have the Thunder keyword. Models in the equipped model's unit have a 5+ invulnerable save. While the equipped model leads a unit, models in that unit have the Stealth ability. While the equipped model leads a unit, add 1 to the Toughness characteristic of models in that unit."
+    "Models in the equipped model's unit have the Thunder keyword. Models in the equipped model's unit have a 5+ invulnerable save. Models in the equipped model's unit have the Infiltrators ability. While the equipped model leads a unit, models in that unit have the Stealth ability. While the equipped model leads a unit, add 1 to the Toughness characteristic of models in that unit."
   const donor = donorWithEnhancement(leader(), { name: 'Relic', text, grantsKeywords: ['Thunder'] })
   const save = { save: 'invuln', value: 5, ...ofUnit }
-  expect(given(donor)).toEqual([{ ability: 'Stealth' }, { keyword: 'Thunder', ...ofUnit }, save])
-  expect(given(donorWithEnhancement(leader(), { name: 'Relic', text }))).toEqual([
-    { ability: 'Stealth' },
-    save,
-  ])
+  const abilities = [{ ability: 'Infiltrators', ...ofUnit }, { ability: 'Stealth' }]
+  expect(given(donor)).toEqual([...abilities, { keyword: 'Thunder', ...ofUnit }, save])
+  expect(given(donorWithEnhancement(leader(), { name: 'Relic', text }))).toEqual([...abilities, save])
 })
 
 test('abilities of wargear count only when it is carried', () => {
