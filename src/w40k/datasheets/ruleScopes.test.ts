@@ -39,10 +39,12 @@ test('a rule shows what it gives, to single models only where asked for', () => 
 
 test('a rule reaches a unit through those attached to it', () => {
   const squad = { name: 'Squad', keywords: ['Infantry'] }
-  const family = [{ name: 'Captain', keywords: ['Character', 'Psyker'] }]
+  const family = [
+    { name: 'Captain', keywords: ['Character', 'Psyker'], cardFactionKeywords: ['Blood Angels'] },
+  ]
   const reaches = (appliesTo: UnitScope) => detachmentRuleReaches({ appliesTo }, squad, family)
   expect(reaches({ keywords: ['Psyker'] })).toBe(true)
-  expect(reaches({ allKeywords: ['Infantry', 'Psyker'] })).toBe(true)
+  expect(reaches({ allKeywords: ['Infantry', 'Psyker', 'Blood Angels'] })).toBe(true)
   expect(reaches({ allKeywords: ['Infantry', 'Mounted'] })).toBe(false)
   expect(detachmentRuleReaches({ appliesTo: { keywords: ['Psyker'] } }, squad)).toBe(false)
 })

@@ -46,7 +46,7 @@ export function detachmentRuleReaches(
 ): boolean {
   if (detachmentRuleApplies(rule, unit)) return true
   if (!family.length) return false
-  const keywords = [...new Set([unit, ...family].flatMap((member) => member.keywords))]
+  const keywords = [...new Set([unit, ...family].flatMap(cardKeywords))]
   return (
     detachmentRuleApplies(rule, { ...unit, keywords }) ||
     family.some((member) => detachmentRuleApplies(rule, member))
