@@ -21,6 +21,9 @@ export interface ScopedUnit {
 
 const unitKey = (name: string) => norm(codexBaseName(name.trim()))
 
+export const barsByName = (scope: UnitScope | undefined, { name }: Pick<ScopedUnit, 'name'>): boolean =>
+  Boolean(scope?.excludeUnits?.some((barred) => unitKey(barred) === unitKey(name)))
+
 export function scopeApplies(scope: UnitScope | null | undefined, unit: ScopedUnit): boolean {
   if (!scope) return true
   const ofModels = (unit.modelKeywords ?? []).map((row) => row.keyword)
@@ -28,8 +31,8 @@ export function scopeApplies(scope: UnitScope | null | undefined, unit: ScopedUn
   const words = new Set([codexBaseName(unit.name), ...cardKeywords(unit), ...ofModels].map(norm))
   const has = (keyword: string) => words.has(norm(keyword))
   const isUnit = (name: string) => unitKey(name) === unitKey(unit.name)
-  const { units = [], keywords = [], allKeywords = [], anyOf, excludeKeywords, excludeUnits } = scope
-  if (excludeKeywords?.some(has) || excludeUnits?.some(isUnit)) return false
+  const { units = [], keywords = [], allKeywords = [], anyOf, excludeKeywords } = scope
+  if (excludeKeywords?.some(has) || barsByName(scope, unit)) return false
   if (anyOf?.length) return anyOf.some((other) => scopeApplies(other, unit))
   if (!units.length && !keywords.length && !allKeywords.length) return true
   return units.some(isUnit) || keywords.some(has) || (allKeywords.length > 0 && allKeywords.every(has))

@@ -89,7 +89,14 @@ stageFaction('space-marines', {
       ],
       stratagems: [strike('Strike', 'Hit  hard.')],
     },
-    { name: 'E', stratagems: [strike('STRIKE', 'hit hard.'), strike('Alarm', 'Run.')] },
+    {
+      name: 'E',
+      stratagems: [
+        strike('STRIKE', 'hit hard.'),
+        strike('Alarm', 'Run.'),
+        { ...strike('Not for squads', 'Hide.'), appliesTo: { excludeUnits: ['Squad'] } },
+      ],
+    },
   ],
 })
 

@@ -8,6 +8,7 @@ import { attachmentFamily, familyOf, heldEnhancement, type LivingMember } from '
 import type { FamilyMember } from '@/w40k/lists/stats/familyRecords'
 import { repeatsInvulnCell } from '@/w40k/lists/stats/modelSaves'
 import { isMarkedDead } from '@/w40k/lists/unitMarks'
+import { barsByName } from '../ruleScopes'
 import { byAbilityBand } from './abilityRows'
 import { deriveDatasheet } from './datasheet'
 import type { BattlegearItem, UnitAbilityRow, UnitView, UnitViewInput, UnitViewMember } from './records'
@@ -67,7 +68,12 @@ export function deriveUnitView(input: UnitViewInput): UnitView {
     battlegear: mergedGear(members.flatMap(({ state }) => state.battlegear)),
     modelLoadouts: members.flatMap(({ state }) => state.modelLoadouts),
     coreStratagems: byName(members.flatMap(({ state }) => state.coreStratagems)),
-    detStratagems: byName(members.flatMap(({ state }) => state.detStratagems)),
+    // What cannot be used on the squad cannot be used on those who lead it either.
+    detStratagems: byName(
+      members
+        .flatMap(({ state }) => state.detStratagems)
+        .filter(({ appliesTo }) => !bodyguard || !barsByName(appliesTo, bodyguard.unit)),
+    ),
   }
 }
 
