@@ -233,7 +233,8 @@ function unitRows(
   const ofArmy = new Set(armyRules.map(({ name }) => triggerKey(name)))
   const wargear = wargearOptionAbilityNames(composition)
   return abilities
-    .filter((ability) => !ofArmy.has(triggerKey(ability.name)) && !isPaid(faction, unit, ability))
+    .filter(({ name }) => !ofArmy.has(triggerKey(name)) && !/^damaged\b/i.test(name))
+    .filter((ability) => !isPaid(faction, unit, ability))
     .flatMap((ability) =>
       rowsOf(
         {
