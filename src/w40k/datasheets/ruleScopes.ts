@@ -41,6 +41,10 @@ export function scopeApplies(scope: UnitScope | null | undefined, unit: ScopedUn
 export const detachmentRuleApplies = (rule: Pick<DetachmentRule, 'appliesTo'>, unit: ScopedUnit): boolean =>
   scopeApplies(rule.appliesTo, unit)
 
+/** Whether it holds for the unit's models at large, and not for those alone that have a keyword of their own. */
+export const reachesEachModel = (rule: Pick<DetachmentRule, 'appliesTo'>, unit: ScopedUnit): boolean =>
+  detachmentRuleApplies(rule, { ...unit, modelKeywords: [] })
+
 /** Whether the rule reaches the unit itself or through the units that it is attached to. */
 export function detachmentRuleReaches(
   rule: Pick<DetachmentRule, 'appliesTo'>,

@@ -18,12 +18,12 @@ import { bearerInvulnRow, leaderSaveRows, wargearInvulnRow } from '@/w40k/lists/
 import { unitStatBlocks } from '@/w40k/lists/stats/statBlocks'
 import { activeWeaponKeywordGrants } from '@/w40k/lists/stats/weaponBuffs'
 import {
-  detachmentRuleApplies,
   detachmentRuleReaches,
   detachmentRuleRows,
   type ExtraRow,
   enhancementRows,
   isCharacterUpgradeRule,
+  reachesEachModel,
 } from '../ruleScopes'
 import { orderedAbilityRows } from './abilityRows'
 import { armyRuleRows } from './armyRules'
@@ -207,4 +207,4 @@ const detachmentRows = ({ input, detachments, fielded }: SheetPlace): ExtraRow[]
     .filter(
       (rule) => !isCharacterUpgradeRule(rule) && detachmentRuleReaches(rule, fielded, input.familyUnits),
     )
-    .flatMap((rule) => detachmentRuleRows(rule, detachmentRuleApplies(rule, fielded)))
+    .flatMap((rule) => detachmentRuleRows(rule, reachesEachModel(rule, fielded)))

@@ -3,7 +3,12 @@ import type { Datasheet, DatasheetAbility } from '@/w40k/data/records'
 import { armyRulesFor, endedArmyRules, getFactionData, rosterEdition } from '@/w40k/data/registry'
 import { armyRuleRows } from '@/w40k/datasheets/derived/armyRules'
 import { ownAbility } from '@/w40k/datasheets/derived/sheetRules'
-import { detachmentRuleApplies, detachmentRuleRows, type ExtraRow } from '@/w40k/datasheets/ruleScopes'
+import {
+  detachmentRuleApplies,
+  detachmentRuleRows,
+  type ExtraRow,
+  reachesEachModel,
+} from '@/w40k/datasheets/ruleScopes'
 import { offeredDetachments } from '@/w40k/lists/formats/patrols'
 import { asItComes } from '@/w40k/lists/loadout/asItComes'
 import { fieldedKitRules, isWargearAbility, wargearOptionAbilityNames } from '@/w40k/lists/loadout/kitRules'
@@ -38,7 +43,7 @@ export function cardRules(list: ListContext, unit: Datasheet, alliedFactionId?: 
       .filter(({ name }) => list.detachmentNames.includes(name))
       .flatMap(({ rules = [] }) => rules)
       .filter((rule) => detachmentRuleApplies(rule, unit))
-      .flatMap((rule) => detachmentRuleRows(rule)),
+      .flatMap((rule) => detachmentRuleRows(rule, reachesEachModel(rule, unit))),
     ...unit.abilities
       .filter((ability) => isWargear(ability) && isOwn(ability))
       .map(({ name, description }): RuleRow => ({ name, description, kind: 'Wargear' })),
