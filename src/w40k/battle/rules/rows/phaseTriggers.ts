@@ -118,6 +118,7 @@ export const CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<str
   ['no foe shall stand', ATTACKS],
   ['nova burst', MOVES],
   ['one with the warp psychic', [{ phase: 'charge', turn: 'your' }]],
+  ['numberless horde', [{ phase: 'command', turn: 'your', rounds: [2, 3, 4, 5] }]],
   ['overwhelming obliteration', ATTACKS],
   ['pain engine aura', [...ATTACKS, ...FIGHTS]],
   ['parasitic infection', FIGHTS],

@@ -58,8 +58,8 @@ const inScope = (units: readonly ForceUnit[], scope: UnitScope | undefined): rea
 const armyRuleRows = ({ edition, factionId, detachments }: BattleArmy): readonly PhaseTrigger[] =>
   armyRulesInForce(getFactionData(edition, factionId), detachments).flatMap(armyRuleTriggers)
 
-/** Rules that reckon with units after their death. */
-const COUNTS_THE_DEAD = new Set(['murderous agenda'])
+/** Rules that reckon with units after their death, or bring new ones. */
+const COUNTS_THE_DEAD = new Set(['murderous agenda', 'numberless horde'])
 
 const detachmentRules = (
   force: BattleForce,
