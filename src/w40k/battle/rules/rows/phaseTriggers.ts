@@ -112,6 +112,8 @@ export const CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<str
   ['marks of chaos', [...ATTACKS, ...FIGHTS]],
   ['martial honour', FIGHTS],
   ['master of ka tahs', [...COMMAND, ...MOVES, ...ATTACKS, ...FIGHTS]],
+  // The phases of the stratagems that it makes cheaper.
+  ['master of the pageant', [...MOVES, { phase: 'charge', turn: 'your' }, ...FIGHTS]],
   ['monofilament snare', [...ATTACKS, ...ENEMY_MOVES]],
   ['nanoscarab projector', COMMAND],
   ['nanoscarab reanimation beam aura', COMMAND],
