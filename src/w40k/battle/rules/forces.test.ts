@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { army, battle, myList } from '../testing'
 import { armyFromRoster, armyFromShared, buildForce, mergeForces, opponentSlotFor } from './forces'
+import { activePhaseTriggers } from './rows/gathering'
 import { phaseTriggers } from './rows/phaseTriggers'
 import { abilitiesOf } from './rows/usableRules'
 
@@ -31,6 +32,12 @@ test('an ally brings the rules of its own faction', () => {
   )!
   expect(force.units[0]?.keywords).toContain('Imperial Agents')
   expect(abilitiesOf(force).map(({ row }) => row.unit)).toContain('Culexus Assassin')
+})
+
+test('Angron can come back only after his death', () => {
+  const force = buildForce(armyFromRoster(myList('world-eaters', [{ name: 'Angron', unitId: 'angron' }])))!
+  const rows = activePhaseTriggers(force, 'command', { roundStart: true, destroyed: ['angron'] })
+  expect(rows.map(({ name }) => name)).toEqual(['Blessings of Khorne', 'Reborn in Blood'])
 })
 
 const armyCalled = (name: string, listId?: string) => ({ ...army('orks', []), name, listId })

@@ -86,7 +86,7 @@ export const carries = (unit: ForceUnit, row: PhaseTrigger): boolean =>
 
 /** A model that can come back does so after its death. */
 const REVIVES =
-  /\bno longer destroyed\b|\bfirst time (?:in a battle round )?that [^.]* is destroyed\b|\bphase in which (?:this|the equipped) model was destroyed\b/i
+  /\bno longer destroyed\b|\bfirst time (?:in a battle round )?that [^.]* is destroyed\b|\bphase in which (?:this|the equipped) model was destroyed\b|\bif this model has been destroyed\b/i
 
 /** Only what a character does for the unit that it leads. */
 const FOR_LED_UNIT = /^While this (?:model|unit) leads an? [^\n]*$/
