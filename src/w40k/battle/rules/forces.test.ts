@@ -34,10 +34,13 @@ test('an ally brings the rules of its own faction', () => {
   expect(abilitiesOf(force).map(({ row }) => row.unit)).toContain('Culexus Assassin')
 })
 
-test('Angron can come back only after his death', () => {
-  const force = buildForce(armyFromRoster(myList('world-eaters', [{ name: 'Angron', unitId: 'angron' }])))!
-  const rows = activePhaseTriggers(force, 'command', { roundStart: true, destroyed: ['angron'] })
-  expect(rows.map(({ name }) => name)).toEqual(['Blessings of Khorne', 'Reborn in Blood'])
+test.each([
+  ['world-eaters', 'angron', 'Reborn in Blood'],
+  ['emperors-children', 'fulgrim', 'Daemonic Poisons'],
+])('%s: what the dead %s still does', (faction, primarch, rule) => {
+  const force = buildForce(armyFromRoster(myList(faction, [{ name: primarch, unitId: primarch }])))!
+  const rows = activePhaseTriggers(force, 'command', { roundStart: true, destroyed: [primarch] })
+  expect(rows.flatMap(({ source, name }) => (source === 'unit' ? name : []))).toEqual([rule])
 })
 
 const armyCalled = (name: string, listId?: string) => ({ ...army('orks', []), name, listId })

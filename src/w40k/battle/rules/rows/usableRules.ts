@@ -88,6 +88,12 @@ export const carries = (unit: ForceUnit, row: PhaseTrigger): boolean =>
 const REVIVES =
   /\bno longer destroyed\b|\bfirst time (?:in a battle round )?that [^.]* is destroyed\b|\bphase in which (?:this|the equipped) model was destroyed\b|\bif this model has been destroyed\b/i
 
+/** What a model has once done to enemy units acts on in each Command phase, whatever becomes of it. */
+const OUTLIVES = /\bfor the rest of the battle\. At the start of each player's Command phase\b/i
+
+const actsWhenDead = ({ text, phase }: PhaseTrigger) =>
+  REVIVES.test(text) || (phase === 'command' && OUTLIVES.test(text))
+
 /** Only what a character does for the unit that it leads. */
 const FOR_LED_UNIT = /^While this (?:model|unit) leads an? [^\n]*$/
 
@@ -119,7 +125,7 @@ function unitRules(army: BattleArmy): UsableRule[] {
           [unit],
           ...(FOR_LED_UNIT.test(row.text) ? [army.units.filter(({ uid }) => uid === unit.leads)] : []),
         ],
-        evenDead: REVIVES.test(row.text),
+        evenDead: actsWhenDead(row),
         times: timesFor(unit, row),
       }))
   })
