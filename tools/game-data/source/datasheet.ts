@@ -194,7 +194,7 @@ function nameHalves({ ownSplit, composition }: SheetFacts): void {
 
 /** What the catalogues sort by, and what units have by a detachment alone. */
 const NOT_PRINTED =
-  /^(unit|configuration|uncategorised|illegal units|reference|harlequin allies|shadow legion|crusade.*|.*\bdetachment\b.*)$/i
+  /^(unit|configuration|uncategorised|illegal units|reference|harlequin allies|shadow legion|rubric|crusade.*|.*\bdetachment\b.*)$/i
 
 const keywordsOf = (tree: Tree, node: Node): string[] =>
   (node.categoryLinks ?? [])
