@@ -49,6 +49,10 @@ test.each([
     'Once per phase, you can re-roll one Hit roll, one Wound roll and one Damage roll.',
     'shooting your, fight either',
   ],
+  [
+    'Once per turn, you can turn one Hit roll or saving throw of this model into a 6.',
+    'shooting either, fight either',
+  ],
   ['When this unit or an enemy unit ends a move, it explodes.', 'movement either, charge either'],
   [
     'Once per battle, when an enemy unit ends a move within 8", roll a D6.',

@@ -128,6 +128,7 @@ const EVENTS: readonly [RegExp, readonly RuleTime[]][] = [
   ],
   [/\benemy unit ends a move\b/i, [MOVED_AT, CHARGED_AT]],
   [/\bre-roll a Battle-shock test\b/i, [{ phase: 'command', turn: 'your' }]],
+  [/\bone Hit roll\b[^.]* or (?:one )?saving throw\b/i, [{ ...SHOOTING, turn: 'either' }, FIGHT]],
   [
     /\bone Hit roll(?:, (?:one )?Wound roll)? or\b|\bre-roll one Hit roll, one Wound\b|\ba Hit roll or a Wound roll\b/i,
     [SHOOTING, FIGHT],
