@@ -27,6 +27,11 @@ const cards: Enhancement[] = [
     statMods: [{ weaponDelta: { d: 1 }, oneWeapon: true, weaponScope: { kind: 'ranged' } }],
   },
   { name: 'Old Pistol', text: 'A pistol.', grantsWeapon: [weapon('Old pistol')] },
+  {
+    name: 'Beacon',
+    text: "Models in the equipped model's unit have the Deep Strike ability.",
+    grants: [{ name: 'Deep Strike', description: '' }],
+  },
 ]
 const strike = (name: string, effect: string) => ({
   name,
@@ -183,6 +188,13 @@ test('an attached unit is one view, whichever of its members is asked for', () =
   ])
   expect(listed(led, 'Squad').abilityRows).toEqual(view.abilityRows)
   expect(view.detStratagems.map(({ name }) => name)).toEqual(['Alarm', 'Strike'])
+})
+
+test("an ability that an Enhancement gives to the whole unit is not shown as its bearer's", () => {
+  const roster = army([{ uid: 'Captain', attachedToUid: 'Squad', enhancementName: 'Beacon' }, 'Squad'])
+  const view = listed(roster, 'Squad')
+  expect(view.grantedAbilities).toMatchObject([{ ability: 'Deep Strike', source: 'Beacon' }])
+  expect(rowsOf(view).filter((row) => row.includes('Deep Strike'))).toEqual([])
 })
 
 test('the grants of a character end with its death', () => {

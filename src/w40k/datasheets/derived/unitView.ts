@@ -5,7 +5,7 @@ import type { Stratagem } from '@/w40k/data/records'
 import { unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import { canLeadNoteText, isAttachRow, settledAttachText } from '@/w40k/lists/rules/attachment/leaderText'
 import { attachmentFamily, familyOf, heldEnhancement, type LivingMember } from '@/w40k/lists/stats/family'
-import type { FamilyMember } from '@/w40k/lists/stats/familyRecords'
+import type { FamilyMember, GrantedAbility } from '@/w40k/lists/stats/familyRecords'
 import { repeatsInvulnCell } from '@/w40k/lists/stats/modelSaves'
 import { isMarkedDead } from '@/w40k/lists/unitMarks'
 import { barsByName } from '../ruleScopes'
@@ -53,7 +53,7 @@ export function deriveUnitView(input: UnitViewInput): UnitView {
     unitName,
     totalPoints: priced.length ? priced.reduce((sum, points) => sum + points, 0) : undefined,
     settled,
-    ...abilityPart(members, settled, unitName),
+    ...abilityPart(members, settled, unitName, grantedAbilities),
     ...keywordPart(members, roster?.factionId ?? factionId, edition),
     grantedKeywords: distinctBy(
       [
@@ -100,6 +100,7 @@ function abilityPart(
   members: readonly UnitViewMember[],
   settled: boolean,
   unitName: string,
+  granted: readonly GrantedAbility[],
 ): Pick<UnitView, 'abilityRows' | 'canLeadNote'> {
   const family = members.length > 1
   const targets = members[0]?.state.canLead
@@ -107,8 +108,11 @@ function abilityPart(
   const notes = new Set<string>()
   const merged = new Map<string, { row: UnitAbilityRow; carriers: number[] }>()
 
-  members.forEach(({ state }, memberIdx) => {
+  members.forEach(({ ru, state }, memberIdx) => {
+    // What an Enhancement gives to the whole unit is no ability of its bearer alone.
+    const given = granted.flatMap(({ ability, source }) => (source === ru?.enhancementName ? ability : []))
     for (const printed of state.abilityRows) {
+      if (printed.tag === 'Enhancement' && given.includes(printed.name)) continue
       const row: UnitAbilityRow = { ...printed, key: `${memberIdx}-${printed.key}`, memberIdx }
       if (isAttachRow(row.name) && couldLead) {
         const note = canLeadNoteText(row.description)
