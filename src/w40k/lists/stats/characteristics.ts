@@ -127,7 +127,10 @@ export function applyStatDelta<P extends Profile<StatKey>>(
     for (const [key, step] of entriesOf(mod.statDelta)) put(key, bump(stats[key], step), step)
     for (const [key, value] of entriesOf(mod.statSet)) {
       const [, now, suffix] = /^\s*(-?\d+)([\s\S]*)$/.exec(stats[key] ?? '') ?? []
-      if (now !== undefined) put(key, `${value}${suffix}`, value - Number(now))
+      const step = value - Number(now)
+      // A Save or Leadership given to a whole unit spares the models that have a better one.
+      const spared = mod.unitWide && LOWER_IS_BETTER.has(key) && step > 0
+      if (now !== undefined && !spared) put(key, `${value}${suffix}`, step)
     }
     if (keys.size) changes.push({ source: mod.source ?? '', keys })
   }

@@ -30,6 +30,7 @@ test.each<[string, StatMod, object, object, boolean]>([
   ['Wounds stop at 1', { statDelta: { W: -3 } }, { W: '1' }, {}, false],
   ['a set Save', { statSet: { Sv: 2 } }, { Sv: '2+' }, { Sv: 'improve' }, true],
   ['a worse set Save', { statSet: { Sv: 4 } }, { Sv: '4+' }, { Sv: 'down' }, true],
+  ["a whole unit's worse Save", { statSet: { Sv: 4 }, unitWide: true }, {}, {}, false],
 ])('bounds: %s', (_, mod, stats, boosts, noted) => {
   const changed = applyStatDelta(line, [{ source: 'Rule', ...mod }], '11e')
   expect(changed).toEqual({ stats: { ...line, ...stats }, boosts, notes: noted ? ['Rule'] : [] })
