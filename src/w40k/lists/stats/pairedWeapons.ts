@@ -5,14 +5,14 @@ import { bracketed } from './detachmentGrants'
 import type { SheetLoadout } from './statMods'
 
 const PAIRED =
-  /equipped with\s+(?:2|two)\s+(.+?)\s+weapons(?:\s+(?:alongside|in addition to)\s+its\s+(.+?))?,\s*(?:add\s+(\d+)\s+to the Attacks characteristic of\s+(?:those|these)\b|those weapons have (\[[^\]]+\]))/i
+  /equipped with\s+(?:2|two)\s+(.+?)\s+weapons(?:\s+(?:alongside|in addition to)\s+its\s+(.+?))?,\s*(?:add\s+(\d+)\s+to the Attacks characteristic of\s+(?:those|these|(its melee weapons))\b|those weapons have (\[[^\]]+\]))/i
 
 export function pairedWeaponMods(datasheet: Datasheet, loadout: SheetLoadout | undefined): StatMod[] {
   const composition = loadout?.composition ?? datasheet.composition
   if (!loadout || !composition) return []
   let carried: Map<string, number> | undefined
   return datasheet.abilities.flatMap(({ name, description }) => {
-    const [, kind = '', beside, step, keyword = ''] = PAIRED.exec(description ?? '') ?? []
+    const [, kind = '', beside, step, all, keyword = ''] = PAIRED.exec(description ?? '') ?? []
     if (!kind) return []
     carried ??= carriedWeaponCounts(composition, loadout.comp, loadout.size)
     const melee = datasheet.weapons.filter((weapon) => weapon.kind === 'melee')
@@ -33,6 +33,6 @@ export function pairedWeaponMods(datasheet: Datasheet, loadout: SheetLoadout | u
       .map((weapon) => weapon.name)
     if (pair.reduce((sum, [, n]) => sum + n, 0) !== 2 || !names.length) return []
     const change = step ? { weaponDelta: { a: Number(step) } } : { weaponKeywords: bracketed(keyword) }
-    return [{ source: name, ...change, weaponScope: { kind: 'melee', names } }]
+    return [{ source: name, ...change, weaponScope: { kind: 'melee', ...(!all && { names }) } }]
   })
 }

@@ -204,6 +204,11 @@ test.each([
   [1, MORE_ATTACKS, []],
   [2, MORE_ATTACKS, [{ ...CLAWS, weaponDelta: { a: 1 } }]],
   [2, TWINNED, [{ ...CLAWS, weaponKeywords: ['Twin-Linked'] }]],
+  [
+    2,
+    MORE_ATTACKS.replace('those weapons', 'its melee weapons'),
+    [{ ...CLAWS, weaponScope: { kind: 'melee' }, weaponDelta: { a: 1 } }],
+  ],
   [3, MORE_ATTACKS, []],
 ])('%s weapons of a kind: %s', (n, text, mods) => {
   const fists = weapon('Close combat weapon', 'melee')
