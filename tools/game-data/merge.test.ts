@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
-import type { Faction } from '@/w40k/data/records'
+import type { Faction, WeaponProfile } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
+import { group, model, option, unit, weapon } from '@/w40k/data/testing'
 import { carriedPatrols } from './books'
 import { checkEdition, checkPatrols } from './breaches'
 import { mergeEdition } from './merge'
@@ -116,6 +117,24 @@ test('a limit that a correction puts out of reach is gone', () => {
     },
   })
   expect(factions[0]?.units[0]?.composition?.sharedCaps).toEqual([caps(2)[1]])
+})
+
+test('a rule that only a weapon to be picked has comes with that weapon', () => {
+  const beam = { ...weapon('Beam'), keywords: ['Conversion'] }
+  const knight = (fixed: WeaponProfile[]) =>
+    sheet('Knight', {
+      abilities: [{ name: 'Conversion', description: '' }],
+      composition: unit([
+        model('Knight', [group('Arm', [option('Beam', { weapons: [beam] })])], { fixedWeapons: fixed }),
+      ]),
+    })
+  const merged = (fixed: WeaponProfile[]) =>
+    mergeEdition(facts(knight(fixed)), texts('ability', ''), {}).factions[0]?.units[0]
+  expect(merged([])).toMatchObject({
+    abilities: [{ wargearConditional: true }],
+    composition: { models: [{ weaponGroups: [{ options: [{ grantsAbility: ['Conversion'] }] }] }] },
+  })
+  expect(merged([beam])?.abilities).toEqual([{ name: 'Conversion', description: '' }])
 })
 
 test('a missing text is an empty description, and is reported; a scope takes the spelling of the keywords', () => {
