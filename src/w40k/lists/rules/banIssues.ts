@@ -1,7 +1,9 @@
 import { groupBy } from '@/basics/grouping'
+import { norm } from '@/basics/names'
 import { tg, tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { Datasheet } from '@/w40k/data/records'
+import { endedArmyRules, rosterFaction } from '@/w40k/data/registry'
 import type { Roster, ValidationIssue } from '../records'
 import { unitData } from '../unitData'
 import { armyRuleBanning, detachmentBanning } from './bans'
@@ -11,30 +13,43 @@ import { error, once, shown } from './findings'
 function bannedBy(
   roster: Roster,
   banning: (datasheet: Datasheet) => string | undefined,
-): [string, string[]][] {
+): [string, Datasheet[]][] {
   const own = roster.units.flatMap((unit) => (unit.alliedFactionId ? [] : (unitData(roster, unit) ?? [])))
-  return [...groupBy(once(own), banning)].map(([source, banned]) => [
-    source,
-    once(banned.map(({ name }) => name)),
-  ])
+  return [...groupBy(once(own), banning)]
 }
 
+const namesOf = (datasheets: Datasheet[]) => shown(once(datasheets.map(({ name }) => name)))
+const kindsOf = (datasheets: Datasheet[]) =>
+  shown(once(datasheets.flatMap(({ name, cardFactionKeywords = [name] }) => cardFactionKeywords)))
+
+/** The detachment that brings the units which an army rule keeps out otherwise. */
+const detachmentLifting = (roster: Roster, rule: string): string | undefined =>
+  rosterFaction(roster)?.detachments?.find(({ name }) =>
+    endedArmyRules(rosterFaction(roster), [name]).has(norm(rule)),
+  )?.name
+
 export const armyRuleBanIssues = (roster: Roster): ValidationIssue[] =>
-  bannedBy(roster, (datasheet) => armyRuleBanning(roster, datasheet)).map(([rule, units]) =>
-    error(
+  bannedBy(roster, (datasheet) => armyRuleBanning(roster, datasheet)).map(([rule, banned]) => {
+    const detachment = detachmentLifting(roster, rule)
+    return error(
       'army-rule-banned',
-      tr("This army can't include {units}", { units: shown(units) }),
-      tr("{rule}: your army can't include these units under any detachment.", { rule: tgRule(rule) }),
-    ),
-  )
+      tr("This army can't include {units}", { units: namesOf(banned) }),
+      detachment
+        ? tr('{label} need the {detachment} Detachment', {
+            label: kindsOf(banned),
+            detachment: tg(detachment),
+          })
+        : tr("{rule}: your army can't include these units under any detachment.", { rule: tgRule(rule) }),
+    )
+  })
 
 export const detachmentBanIssues = (roster: Roster): ValidationIssue[] =>
   bannedBy(roster, (datasheet) => detachmentBanning(roster, datasheet, { allyRules: false })).map(
-    ([name, units]) => {
+    ([name, banned]) => {
       const detachment = tg(name)
       return error(
         'det-banned',
-        tr("{detachment} can't include {units}", { detachment, units: shown(units) }),
+        tr("{detachment} can't include {units}", { detachment, units: namesOf(banned) }),
         tr(
           "{detachment}'s restrictions: an army that takes it cannot include these datasheets. Field them under another detachment, or drop it.",
           { detachment },

@@ -94,6 +94,8 @@ test.each<[string, string, string, (string | Partial<RosterUnit>)[], string | un
     [{ unitId: 'knight-centura', warlord: true }],
     undefined,
   ],
+  ['Ynnari without their detachment', 'aeldari', 'Warhost', ['yvraine'], 'army-rule-banned'],
+  ['Ynnari with it', 'aeldari', 'Devoted of Ynnead', ['yvraine'], undefined],
   [
     'a Warlord among followers, in a unit of his name',
     'chaos-space-marines',
@@ -110,7 +112,9 @@ test.each<[string, string, string, (string | Partial<RosterUnit>)[], string | un
   ],
 ])('%s', (_, factionId, detachment, units, finding) => {
   const found = validateRoster(listOf(factionId, detachment, units)).map(({ id }) => id)
-  const judged = found.filter((id) => /^(?:join-target-lost|illegal-warlord|enh-carrier)/.test(id))
+  const judged = found.filter((id) =>
+    /^(?:join-target-lost|illegal-warlord|enh-carrier|army-rule-banned)/.test(id),
+  )
   expect(judged).toEqual(finding ? [finding] : [])
 })
 
