@@ -50,12 +50,24 @@ const ENHANCED: FrozenRow = {
   ],
 }
 
+const MELTA_REACH: FrozenRow = {
+  forText: 'Melta weapons of that unit reach 6" further',
+  stat: [{ weaponDelta: { range: 6 }, weaponScope: { kind: 'ranged', keywords: ['Melta'] } }],
+}
+/** Its bearers are no Characters, yet part of the unit that they support. */
+const RUNES_OF_BATTLE: FrozenRow = {
+  forText: 'Attacks made by this unit have [IGNORES COVER]',
+  weapon: [{ keyword: 'Ignores Cover', kind: 'ranged', unitScoped: true }],
+}
+
 /** By datasheet and ability. The first row whose words stand in the ability's text counts. */
 const FROZEN_GRANTS: ReadonlyMap<string, FrozenRow[]> = new Map([
   ['big mek in mega armour|kustom force field', [WORN_FIELD]],
   ['big mek on warbike|kustom force field', [WORN_FIELD, LED_FIELD]],
   ['big mek with kustom force field|kustom force field', [LED_FIELD]],
   ['fabius bile|enhanced warriors', [ENHANCED]],
+  ['fuegan|burning lance', [MELTA_REACH]],
+  ['warlock skyrunners|runes of battle (psychic)', [RUNES_OF_BATTLE]],
 ])
 
 function frozenGrantsOf(datasheet: Sheet, ability: DonorAbility): FrozenRow | undefined {
