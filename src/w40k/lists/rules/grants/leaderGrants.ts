@@ -161,7 +161,22 @@ export const familyWeaponGrants = forFamily(leaderWeaponGrants, ({ keyword, kind
   kind,
   source,
 ])
-export const familyAbilityGrants = forFamily(leaderAbilityGrants, ({ ability, source }) => [ability, source])
+const everyAbilityGrant = forFamily(leaderAbilityGrants, ({ ability, source }) => [ability, source])
+
+const feelNoPain = ({ ability }: LeaderAbilityGrant) =>
+  Number(/^feel no pain (\d)\+$/i.exec(ability)?.[1] ?? 0)
+
+/** Of the Feel No Pain that one rule gives, the unit has the best. */
+export const familyAbilityGrants: typeof everyAbilityGrant = (donors, bodyguard) => {
+  const grants = everyAbilityGrant(donors, bodyguard)
+  return grants.filter(
+    (grant) =>
+      !grants.some(
+        (other) =>
+          other.source === grant.source && feelNoPain(other) && feelNoPain(other) < feelNoPain(grant),
+      ),
+  )
+}
 export const familyStatGrants = forFamily(leaderStatGrants, (grant) => grant)
 export const familySaveGrants = forFamily(leaderSaveGrants, ({ save, value, source, from }) => [
   save,
