@@ -62,7 +62,7 @@ const STEPS: Record<string, (n: number) => string> = {
   range: (n) => `\\+${n}" range`,
   a: (n) => `\\+${n} A\\b`,
   s: (n) => `\\+${n} S\\b`,
-  skill: (n) => `Skill .*by ${-n}\\b`,
+  skill: (n) => `Skill .*by ${-n}\\b|Skill of \\d\\+`,
 }
 
 const wordsFor = ({ statSet, statDelta, weaponDelta, weaponKeywords = [] }: StatMod): string[] => [

@@ -180,6 +180,11 @@ export const ROWS: readonly Row[] = [
     unitScope: { anyKeywords: ['Mounted', 'Vehicle'] },
     statDelta: { OC: 1 },
   }),
+  wargear('genestealer-cults', 'Spotter', {
+    everyModel: true,
+    weaponScope: RANGED,
+    weaponDelta: { skill: -1 },
+  }),
   wargear('drukhari', 'Soul Trap', { weaponScope: MELEE, weaponDelta: { a: 1, s: 1 } }),
 
   wargear('astra-militarum', 'Regimental Standard', { unitWide: true, statDelta: { OC: 1 } }),
