@@ -201,16 +201,19 @@ const TWINNED =
 const CLAWS = { source: 'Ability 1', weaponScope: { kind: 'melee', names: ['Claw'] } }
 
 test.each([
-  [1, MORE_ATTACKS, []],
-  [2, MORE_ATTACKS, [{ ...CLAWS, weaponDelta: { a: 1 } }]],
-  [2, TWINNED, [{ ...CLAWS, weaponKeywords: ['Twin-Linked'] }]],
+  [1, 1, MORE_ATTACKS, []],
+  [2, 1, MORE_ATTACKS, [{ ...CLAWS, weaponDelta: { a: 1 } }]],
+  [2, 1, TWINNED, [{ ...CLAWS, weaponKeywords: ['Twin-Linked'] }]],
   [
     2,
+    1,
     MORE_ATTACKS.replace('those weapons', 'its melee weapons'),
     [{ ...CLAWS, weaponScope: { kind: 'melee' }, weaponDelta: { a: 1 } }],
   ],
-  [3, MORE_ATTACKS, []],
-])('%s weapons of a kind: %s', (n, text, mods) => {
+  [3, 1, MORE_ATTACKS, []],
+  [4, 2, TWINNED, [{ ...CLAWS, weaponKeywords: ['Twin-Linked'] }]],
+  [2, 2, TWINNED, []],
+])('%s weapons of a kind on %s models: %s', (n, size, text, mods) => {
   const fists = weapon('Close combat weapon', 'melee')
   const claws = group('Claws', [option('Claw', { weapons: [weapon('Claw', 'melee')] })], {
     kind: 'multi',
@@ -218,6 +221,6 @@ test.each([
   })
   const composition = unit([model('Beast', [claws], { fill: true, fixedWeapons: [fists] })])
   const beast = sheet('Beast', [], { weapons: [weapon('Claw', 'melee'), fists], composition }, text)
-  const comp = { counts: { Beast: 1 }, weapons: { Beast: { Claw: n } } }
-  expect(pairedWeaponMods(beast, { comp, size: 1, composition })).toEqual(mods)
+  const comp = { counts: { Beast: size }, weapons: { Beast: { Claw: n } } }
+  expect(pairedWeaponMods(beast, { comp, size, composition })).toEqual(mods)
 })
