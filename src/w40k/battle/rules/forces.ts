@@ -24,7 +24,7 @@ import type { BattleArmy, BattleForce, ForceReach, ForceStratagem, ForceUnit } f
 import type { BattleSession, CpClaim } from '../records'
 import { forceKindOf } from './formats/doubles'
 import { rosterTriggeredCp, sharedArmyTriggeredCp, sheetsByName, type TeamScan } from './rows/cpSources'
-import { enhancementOf, fightsFirstMarks, fightsFirstRules } from './rows/fightsFirst'
+import { enhancementOf, fightsFirstMarks, fightsFirstRules, upgradeOf } from './rows/fightsFirst'
 
 /** The sides of a battle as its rules read them, made of the lists that they play. */
 
@@ -123,6 +123,7 @@ function armyOf(
     ...unit,
     sheet,
     enhancement: enhancementOf(edition, factionId, detachments, roster.units[at]!),
+    upgrade: upgradeOf(edition, factionId, detachments, roster.units[at]!),
   }))
   const marks = fightsFirstMarks(probes, fightsFirstRules(edition, factionId, detachments))
   const chosen = (rosterFaction(roster)?.detachments ?? []).filter(({ name }) => detachments.includes(name))

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ForceUnit } from '../../force'
 import { battleShockDue, battleShockTrigger } from '../battleShock'
 import { lossKey } from '../modelLosses'
-import { fightsFirstUnits } from './fightsFirst'
+import { fightsFirstMarks, fightsFirstUnits } from './fightsFirst'
 
 const unit = (uid: string, fields: Partial<ForceUnit> = {}): ForceUnit => ({
   name: uid,
@@ -52,4 +52,22 @@ test.each<[string, ForceUnit[], string[], string[]]>([
   ['the same leader without its squad', [boyz, { ...boss, ...first }], ['Boyz'], ['Warboss']],
 ])('who fights first: %s', (_, units, dead, labels) => {
   expect(fightsFirstUnits(units, dead)).toEqual(labels)
+})
+
+test('an Upgrade of the squad lets its leader fight first, too', () => {
+  const grants = [{ name: 'Fights First', description: '' }]
+  const probes = [boyz, boss].map(({ name, keywords, uid, leads }) => ({ name, keywords, uid, leads }))
+  const [host, leader] = fightsFirstMarks(
+    [{ ...probes[0]!, upgrade: { name: 'Brawlers', points: 10, grants } }, probes[1]!],
+    [],
+  )
+  const marked = [
+    { ...boyz, ...host },
+    { ...boss, ...leader },
+  ]
+  expect([[], ['Warboss'], ['Boyz']].map((dead) => fightsFirstUnits(marked, dead))).toEqual([
+    ['Warboss + Boyz'],
+    ['Boyz'],
+    [],
+  ])
 })

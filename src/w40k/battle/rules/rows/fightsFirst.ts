@@ -33,8 +33,8 @@ const isFightsFirst = (name: string | undefined) => norm(name ?? '') === 'fights
 const GRANTS_IT =
   /^\s*(?:•\s+)?this (?:unit|model) (?:has|gains) (?:the )?fights first(?: ability)?\s*\.?\s*$/i
 
-const grantOf = ({ grants }: { grants?: RuleGrant[] }): RuleGrant | undefined =>
-  grants?.find(({ name }) => isFightsFirst(name))
+const grantOf = (rule: { grants?: RuleGrant[] } | undefined): RuleGrant | undefined =>
+  rule?.grants?.find(({ name }) => isFightsFirst(name))
 
 export function fightsFirstRules(
   edition: EditionId,
@@ -64,20 +64,30 @@ export const enhancementOf = (
     enhancementDetachment,
   )?.item
 
+export const upgradeOf = (
+  edition: EditionId,
+  factionId: string,
+  detachments: readonly string[],
+  { upgradeName }: RosterUnit,
+): Enhancement | undefined =>
+  findEnhancementFor(getFactionData(edition, factionId), detachments, upgradeName, 'Upgrade')?.item
+
 export interface FightsFirstProbe extends Pick<ForceUnit, 'name' | 'keywords' | 'uid' | 'leads'> {
   /** As equipped. */
   sheet?: Datasheet
   enhancement?: Enhancement
+  /** Unlike an Enhancement, it is for everyone in the attached unit. */
+  upgrade?: Enhancement
 }
 
 type FightsFirstMarks = Pick<ForceUnit, 'fightsFirst' | 'givesFightsFirst'>
 
-const hasItself = ({ sheet, enhancement }: FightsFirstProbe): boolean =>
+const hasItself = ({ sheet, enhancement, upgrade }: FightsFirstProbe): boolean =>
   Boolean(
     sheet?.abilities.some(({ name, description }) => isFightsFirst(name) || GRANTS_IT.test(description)),
   ) ||
   soloUnitGrants(sheet).abilities.some(({ ability }) => isFightsFirst(ability)) ||
-  grantOf(enhancement ?? {}) !== undefined
+  Boolean(grantOf(enhancement) ?? grantOf(upgrade))
 
 /** A rule for single models reaches only those that it names, any other one the whole attached unit. */
 function reachedBy(rule: GrantingRule, group: readonly FightsFirstProbe[]): readonly FightsFirstProbe[] {
@@ -98,10 +108,11 @@ export function fightsFirstMarks(
   return units.map((unit) => {
     const led = unit.leads ? units.find(({ uid }) => uid === unit.leads) : undefined
     const gives =
-      led &&
-      leaderAbilityGrants(donorWithEnhancement(unit.sheet, unit.enhancement)).some(
-        (grant) => isFightsFirst(grant.ability) && grantHoldsFor(grant, led.sheet),
-      )
+      grantOf(unit.upgrade) ??
+      (led &&
+        leaderAbilityGrants(donorWithEnhancement(unit.sheet, unit.enhancement)).some(
+          (grant) => isFightsFirst(grant.ability) && grantHoldsFor(grant, led.sheet),
+        ))
     return { ...(first.has(unit) && { fightsFirst: true }), ...(gives && { givesFightsFirst: true }) }
   })
 }
@@ -109,9 +120,9 @@ export function fightsFirstMarks(
 // ---- The row of the Fight phase ----
 
 /** A unit fights first only while each of its models does. */
-function groupFightsFirst(living: readonly ForceUnit[], host: ForceUnit | undefined): boolean {
+function groupFightsFirst(living: readonly ForceUnit[]): boolean {
   if (!living.length) return false
-  const given = living.length > 1 && living.some((unit) => unit !== host && unit.givesFightsFirst)
+  const given = living.length > 1 && living.some((unit) => unit.givesFightsFirst)
   return given || living.every((unit) => unit.fightsFirst)
 }
 
@@ -122,7 +133,7 @@ export function fightsFirstUnits(
   const counts = new Map<string, number>()
   for (const group of attachedUnits(units)) {
     const living = group.filter((unit) => !isMarkedDead(marks, unit))
-    if (!groupFightsFirst(living, group.at(-1))) continue
+    if (!groupFightsFirst(living)) continue
     const label = attachedLabel(living)
     counts.set(label, (counts.get(label) ?? 0) + 1)
   }
