@@ -61,6 +61,9 @@ const SLIPS: Record<string, string> = {
   // Five of them are sold without him.
   '1 Deathwatch Veteran with Xenophase Blade and Special-issue Bolt Pistol model':
     '0-1 Deathwatch Veteran with Xenophase Blade and Special-issue Bolt Pistol model',
+  // He is the pack's one psyker, and has all three.
+  '1 Wolf Scout model can have their Plasma Pistol and Combat Knife replaced with one of the following: 1 Bolt Pistol, 1 Runic Stave, 1 Thunderclap.':
+    '1 Wolf Scout model can have their Plasma Pistol and Combat Knife replaced with 1 Bolt Pistol, 1 Runic Stave and 1 Thunderclap.',
 }
 
 const NUMBERS = ['', 'one', 'two', 'three', 'four', 'five', 'six']
@@ -157,7 +160,7 @@ function changeOf(
   problems: string[],
 ): Change | undefined {
   const keeps: string[] = []
-  let text = sentence
+  let text = (SLIPS[sentence] ?? sentence)
     .replace(/\.$/, '')
     .replace(/ \(\+\d+ points\)/g, '')
     .replace(/ \((?:this|that) model's (.+?) cannot be (?:replaced|exchanged)\)/g, (_, kept: string) => {
