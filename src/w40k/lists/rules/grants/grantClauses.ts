@@ -41,7 +41,7 @@ function houseLead(sentence: string): string {
 
 const UNIT_WORD = "[A-Z][A-Za-zÀ-ɏ'’-]*"
 const NAMED_UNIT = new RegExp(
-  `^([Ww]hile this (?:model|unit) (?:is leading|leads)) an? (${UNIT_WORD}(?: ${UNIT_WORD})*) unit,`,
+  `^[Ww]hile (?:this (?:model|unit)|the equipped model) (?:is leading|leads) an? (${UNIT_WORD}(?: ${UNIT_WORD})*) unit,\\s*`,
 )
 
 /** Brings the opener of a lead sentence to one form and takes out the unit that it names. */
@@ -50,8 +50,8 @@ export function foldLead(sentence: string): FoldedSentence {
   const text = houseLead(sentence.replace(FOR_THE_BATTLE, LEADS_A_UNIT))
   const named = NAMED_UNIT.exec(text)
   return {
-    text: named ? `${named[1]} a unit,${text.slice(named[0].length)}` : text,
-    ...(named ? { leads: straightQuotes(named[2] ?? '') } : {}),
+    text: named ? LEADS_A_UNIT + text.slice(named[0].length) : text,
+    ...(named ? { leads: straightQuotes(named[1] ?? '') } : {}),
     ...(lasting ? { wholeBattle: true } : {}),
   }
 }

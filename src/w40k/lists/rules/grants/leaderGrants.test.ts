@@ -39,7 +39,7 @@ test.each<[string, string, string, string | undefined]>([
   [
     'a named unit is taken out',
     'While this unit is leading an Ember-Guard Veteran’s Squad unit, it has X.',
-    'While this unit is leading a unit, it has X.',
+    `${lead}it has X.`,
     "Ember-Guard Veteran's Squad",
   ],
   [
@@ -295,6 +295,9 @@ test('a grant for a named unit holds for no other', () => {
   expect(grantHoldsFor(named, { name: "Emperor's Guard Veterans", keywords: [] })).toBe(false)
   expect(grantHoldsFor(named, undefined)).toBe(false)
   expect(grantHoldsFor({}, undefined)).toBe(true)
+  const text = 'While the equipped model leads a KILL TEAM unit, that unit has the Deep Strike ability.'
+  const beacon = donorWithEnhancement(leader(), { name: 'Beacon', text })
+  expect(leaderAbilityGrants(beacon)).toMatchObject([{ ability: 'Deep Strike', leads: 'KILL TEAM' }])
 })
 
 test('two copies of a character give its changes once, two characters twice', () => {
