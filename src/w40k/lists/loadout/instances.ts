@@ -126,9 +126,11 @@ function oneModel(
         wounds += option.addWounds * n
         boost ??= option.statLabel ?? baseLabel(option.name)
       }
+      // A weapon's own rule, such as [CONVERSION], is no piece of gear.
+      const onWeapons = new Set(option.weapons.flatMap(({ keywords }) => keywords.map(norm)))
       for (const name of [...(option.weapons.length ? [] : [option.name]), ...(option.grantsAbility ?? [])]) {
         const key = wargearRuleKey(name)
-        if (gear.has(key)) continue
+        if (gear.has(key) || onWeapons.has(norm(name))) continue
         const rule = abilities.get(key)
         const asPrinted = rule && norm(rule.name) === norm(name)
         gear.set(key, asPrinted ? rule : { name: baseLabel(name), text: rule?.text ?? option.text ?? '' })

@@ -138,12 +138,14 @@ test('single models fold into those who carry the same', () => {
 
 test('a piece of wargear and the rule it gives are one thing a model carries', () => {
   const bare = (name: string, rule: string) => option(name, { weapons: [], grantsAbility: [rule] })
+  const beamer = { ...weapon('Beamer'), keywords: ['Conversion'] }
   const rider = model('Rider', [
     group('Stone', [bare('2 Stone', 'Stone')]),
     group('Icon', [bare('Icon', 'Icon (Aura)')]),
+    group('Gun', [option('Beamer', { weapons: [beamer], grantsAbility: ['Conversion'] })]),
   ])
   const sheet = datasheet('s', { composition: unit([rider]), pricing: [{ models: 1, points: 10 }] })
-  const comp = { counts: { Rider: 1 }, weapons: { Rider: { '2 Stone': 1, Icon: 1 } } }
+  const comp = { counts: { Rider: 1 }, weapons: { Rider: { '2 Stone': 1, Icon: 1, Beamer: 1 } } }
   expect(modelLoadouts(sheet, { tierIndex: 0, comp }, 1)[0]?.gear).toEqual(['2 Stone', 'Icon'])
 })
 
