@@ -149,6 +149,7 @@ test.each([
   ['Deadly Demise 2D6', 'Gefährliches Ende 2W6'],
   ['➤ D-flail - blast', '➤ D-Flail - Blast'],
   ['Battle Sister w/ Simulacrum', 'Sororita mit Simulacrum'],
+  ['Blast: non-Titanic', 'Explosiv: non-Titanic'],
 ])('a name that cards print in another way: %s', (name, shown) => {
   const rules = { 'Deadly Demise': 'Gefährliches Ende', Blast: 'Explosiv' }
   const printed = { 'Battle Sister with Simulacrum': 'Sororita mit Simulacrum' }

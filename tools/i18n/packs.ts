@@ -112,6 +112,7 @@ export function buildPack(
   interfaceTexts: Iterable<string>,
   printed: Readonly<Record<string, string>> = {},
   fielded: readonly string[] = [],
+  negated = 'non-{keywords}',
 ): ContentPack {
   const t: Record<string, string> = {}
   const f: Record<string, string> = {}
@@ -139,6 +140,8 @@ export function buildPack(
     const [, target = '', roll = ''] = /^Anti[- ](.+?)(\s+\d\+?)$/i.exec(name) ?? []
     const localRule = localRules.get(rule.toLowerCase())
     const localTarget = localKeywords.get(target.toLowerCase())
+    const [, limited = '', others = ''] = /^(.+): non-(.+)$/i.exec(name) ?? []
+    const localLimited = localRules.get(limited.toLowerCase())
     if (printedAs) add(name, printedAs)
     // "D-flail - blast" names no keyword, so all of it stays English.
     else if (localRules.has(mode.toLowerCase()) && !known(body)) {
@@ -147,6 +150,11 @@ export function buildPack(
     } else if (localTarget) {
       add(name, `Anti-${localTarget}${roll}`)
       kw.push([name, `Anti-${localTarget}${roll}`])
+    } else if (localLimited) {
+      const targets = others.split('/').map((other) => known(other) ?? other)
+      const local = `${localLimited}${colonOf(language)} ${negated.replace('{keywords}', targets.join('/'))}`
+      add(name, local)
+      kw.push([name, local])
     } else if (localRule) add(name, localRule + diceOf(language, value))
     else if (said.has(name.toLowerCase())) f[contentKey(name.toLowerCase())] = contentKey(name)
   }
@@ -210,9 +218,10 @@ export function writePacks(
   for (const language of TRANSLATED) {
     const source = JSON.parse(readFileSync(join(content, `${language}.json`), 'utf8'))
     const printed = tableTexts(root, language)
-    const pack = buildPack(language, source, names, interfaceTexts, printed, fielded)
     const catalog = readFileSync(join(root, 'src', 'i18n', 'catalogs', `${language}.json`), 'utf8')
     const interfaceWords = new Map<string, string>(Object.entries(JSON.parse(catalog)))
+    const negated = interfaceWords.get('non-{keywords}')
+    const pack = buildPack(language, source, names, interfaceTexts, printed, fielded, negated)
     const nameOf = (name: string) => nameInPack(pack, name, interfaceWords)
     const localOf = localSlots(language, nameOf, fielded, keywords)
     const said = sentences.flatMap((sentence): [string, string][] => {
