@@ -43,6 +43,13 @@ test.each([
   expect(rows.flatMap(({ source, name }) => (source === 'unit' ? name : []))).toEqual([rule])
 })
 
+test('what damages a model is no row, unlike a rule of a similar name', () => {
+  const units = ['tesseract-vault', 'canoptek-acanthrites'].map((unitId) => ({ name: unitId, unitId }))
+  const force = buildForce(armyFromRoster(myList('necrons', units)))!
+  const names = activePhaseTriggers(force, 'shooting').map(({ name }) => name)
+  expect(names.filter((name) => name.startsWith('Damaged'))).toEqual(['Damaged Armour'])
+})
+
 const armyCalled = (name: string, listId?: string) => ({ ...army('orks', []), name, listId })
 
 test.each([

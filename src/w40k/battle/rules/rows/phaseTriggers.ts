@@ -236,7 +236,7 @@ function unitRows(
   const ofArmy = new Set(armyRules.map(({ name }) => triggerKey(name)))
   const wargear = wargearOptionAbilityNames(composition)
   return abilities
-    .filter(({ name }) => !ofArmy.has(triggerKey(name)) && !/^damaged\b/i.test(name))
+    .filter(({ name }) => !ofArmy.has(triggerKey(name)) && !/^damaged:/i.test(name))
     .filter((ability) => !isPaid(faction, unit, ability))
     .flatMap((ability) =>
       rowsOf(
