@@ -21,18 +21,23 @@ export interface ScopedUnit {
 
 const unitKey = (name: string) => norm(codexBaseName(name.trim()))
 
-export const barsByName = (scope: UnitScope | undefined, { name }: Pick<ScopedUnit, 'name'>): boolean =>
-  Boolean(scope?.excludeUnits?.some((barred) => unitKey(barred) === unitKey(name)))
-
-export function scopeApplies(scope: UnitScope | null | undefined, unit: ScopedUnit): boolean {
-  if (!scope) return true
+function keywordTest(unit: ScopedUnit): (keyword: string) => boolean {
   const ofModels = (unit.modelKeywords ?? []).map((row) => row.keyword)
   // A card's own name is a keyword of it, whether or not the data repeats it among them.
   const words = new Set([codexBaseName(unit.name), ...cardKeywords(unit), ...ofModels].map(norm))
-  const has = (keyword: string) => words.has(norm(keyword))
+  return (keyword) => words.has(norm(keyword))
+}
+
+/** Whether a keyword of the unit rules it out, and with it everyone who is attached to it. */
+export const barsByKeyword = (scope: UnitScope | undefined, unit: ScopedUnit): boolean =>
+  Boolean(scope?.excludeKeywords?.some(keywordTest(unit)))
+
+export function scopeApplies(scope: UnitScope | null | undefined, unit: ScopedUnit): boolean {
+  if (!scope) return true
+  const has = keywordTest(unit)
   const isUnit = (name: string) => unitKey(name) === unitKey(unit.name)
-  const { units = [], keywords = [], allKeywords = [], anyOf, excludeKeywords } = scope
-  if (excludeKeywords?.some(has) || barsByName(scope, unit)) return false
+  const { units = [], keywords = [], allKeywords = [], anyOf, excludeKeywords, excludeUnits } = scope
+  if (excludeKeywords?.some(has) || excludeUnits?.some(isUnit)) return false
   if (anyOf?.length) return anyOf.some((other) => scopeApplies(other, unit))
   if (!units.length && !keywords.length && !allKeywords.length) return true
   return units.some(isUnit) || keywords.some(has) || (allKeywords.length > 0 && allKeywords.every(has))

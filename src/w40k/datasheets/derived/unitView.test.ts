@@ -99,7 +99,8 @@ stageFaction('space-marines', {
       stratagems: [
         strike('STRIKE', 'hit hard.'),
         strike('Alarm', 'Run.'),
-        { ...strike('Not for squads', 'Hide.'), appliesTo: { excludeUnits: ['Squad'] } },
+        { ...strike('Not for squads', 'Hide.'), appliesTo: { excludeKeywords: ['Squad'] } },
+        { ...strike('For the faction', 'Hide.'), appliesTo: { excludeUnits: ['Squad'] } },
       ],
     },
   ],
@@ -187,7 +188,7 @@ test('an attached unit is one view, whichever of its members is asked for', () =
     'Support Ancient',
   ])
   expect(listed(led, 'Squad').abilityRows).toEqual(view.abilityRows)
-  expect(view.detStratagems.map(({ name }) => name)).toEqual(['Alarm', 'Strike'])
+  expect(view.detStratagems.map(({ name }) => name)).toEqual(['Alarm', 'For the faction', 'Strike'])
 })
 
 test("an ability that an Enhancement gives to the whole unit is not shown as its bearer's", () => {

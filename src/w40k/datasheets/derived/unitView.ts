@@ -8,7 +8,7 @@ import { attachmentFamily, familyOf, heldEnhancement, type LivingMember } from '
 import type { FamilyMember, GrantedAbility } from '@/w40k/lists/stats/familyRecords'
 import { repeatsInvulnCell } from '@/w40k/lists/stats/modelSaves'
 import { isMarkedDead } from '@/w40k/lists/unitMarks'
-import { barsByName } from '../ruleScopes'
+import { barsByKeyword } from '../ruleScopes'
 import { byAbilityBand } from './abilityRows'
 import { deriveDatasheet } from './datasheet'
 import type { BattlegearItem, UnitAbilityRow, UnitView, UnitViewInput, UnitViewMember } from './records'
@@ -72,7 +72,7 @@ export function deriveUnitView(input: UnitViewInput): UnitView {
     detStratagems: byName(
       members
         .flatMap(({ state }) => state.detStratagems)
-        .filter(({ appliesTo }) => !bodyguard || !barsByName(appliesTo, bodyguard.unit)),
+        .filter(({ appliesTo }) => !bodyguard || !barsByKeyword(appliesTo, bodyguard.unit)),
     ),
   }
 }
