@@ -121,20 +121,23 @@ test('a limit that a correction puts out of reach is gone', () => {
 
 test('a rule that only a weapon to be picked has comes with that weapon', () => {
   const beam = { ...weapon('Beam'), keywords: ['Conversion'] }
+  const arms = [option('Beam', { weapons: [beam] }), option('Drone', { weapons: [weapon('Gun')] })]
   const knight = (fixed: WeaponProfile[]) =>
     sheet('Knight', {
-      abilities: [{ name: 'Conversion', description: '' }],
-      composition: unit([
-        model('Knight', [group('Arm', [option('Beam', { weapons: [beam] })])], { fixedWeapons: fixed }),
-      ]),
+      abilities: ['Conversion', 'Drone'].map((name) => ({ name, description: '' })),
+      composition: unit([model('Knight', [group('Arm', arms)], { fixedWeapons: fixed })]),
     })
   const merged = (fixed: WeaponProfile[]) =>
     mergeEdition(facts(knight(fixed)), texts('ability', ''), {}).factions[0]?.units[0]
   expect(merged([])).toMatchObject({
-    abilities: [{ wargearConditional: true }],
-    composition: { models: [{ weaponGroups: [{ options: [{ grantsAbility: ['Conversion'] }] }] }] },
+    abilities: [{ wargearConditional: true }, { wargearConditional: true }],
+    composition: {
+      models: [
+        { weaponGroups: [{ options: ['Conversion', 'Drone'].map((name) => ({ grantsAbility: [name] })) }] },
+      ],
+    },
   })
-  expect(merged([beam])?.abilities).toEqual([{ name: 'Conversion', description: '' }])
+  expect(merged([beam])?.abilities[0]).toEqual({ name: 'Conversion', description: '' })
 })
 
 test('a missing text is an empty description, and is reported; a scope takes the spelling of the keywords', () => {
