@@ -116,7 +116,8 @@ ${ids.map((id) => `  ['${id}', () => import('./${id}.json')],`).join('\n')}
 /** Writes an edition as one file, the form in which it is served, and the manifest that announces it. */
 export function writePack<T extends { id: string }>(dir: string, edition: T, schemaVersion = 1): void {
   mkdirSync(dir, { recursive: true })
-  const text = ascii({ schemaVersion, ...edition })
+  // A record a line, so that a build shows only what it changed.
+  const text = ascii({ schemaVersion, ...edition }).replaceAll('},{"id":', '},\n{"id":')
   writeFileSync(join(dir, `${edition.id}.json`), text)
   const manifest = {
     schemaVersion,

@@ -245,7 +245,8 @@ export function writePacks(
       [language]: { ...pack, t },
       [`${language}-rules`]: { t: spoken },
     })) {
-      const text = JSON.stringify(texts)
+      // A text a line, so that a build shows only what it changed.
+      const text = JSON.stringify(texts, null, 1)
       writeFileSync(join(folder, `${name}.json`), text)
       packs[name] = { url: `/i18n/${name}.json`, sha256: createHash('sha256').update(text).digest('hex') }
     }
