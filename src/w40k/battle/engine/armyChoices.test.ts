@@ -253,6 +253,21 @@ test.each([
   expect(optionState(offered, choiceState(game.session, offered), offered.options[2]!).mark).toBe(third)
 })
 
+test.each([
+  [[], 'used'],
+  [['Questoris Companions'], 'free'],
+])('an Oath of one Deed and one Quality: %s', (myDetachments, later) => {
+  const game = table({ myFactionId: 'imperial-knights', myDetachments })
+  const [offered] = game.view('offeredChoices')
+  const { choice, options } = offered!
+  const marks = () =>
+    options.map((option) => optionState(offered!, choiceState(game.session, offered!), option).mark)
+  game.play('pickArmyChoice', choice.rule, options[0]!.name)
+  expect(marks()).toEqual(['picked', 'full', 'full', 'free', 'free', 'free'])
+  for (let turn = 0; turn < 2; turn++) game.play('endTurn')
+  expect(choiceState(game.session, offered!).open ? marks()[1] : 'used').toBe(later)
+})
+
 test('a Waaagh! called by mistake can be taken back in its turn', () => {
   const game = table({ myFactionId: 'orks' })
   const isOpen = () =>

@@ -29,6 +29,8 @@ export interface ArmyChoice {
   /** The army rule whose text lists them. */
   optionsFrom?: string
   numberedOnly?: boolean
+  /** The options are of several kinds, which their names begin with ("Deed: …"), and one of each is picked. */
+  oneOfEachKind?: true
 
   /** One keyword for every copy of the unit. */
   keywordPick?: { unit: string; text: string }
@@ -115,6 +117,21 @@ const VOWS: ArmyChoice = {
   factionId: 'black-templars',
   rule: 'Templar Vows',
   prompt: trk('Pick one Vow. Your ADEPTUS ASTARTES units have it for the whole battle.'),
+}
+
+const OATH: ArmyChoice = {
+  ...FIRST_ROUND,
+  factionId: 'imperial-knights',
+  rule: 'Code Chivalric',
+  optionFx: {
+    'Quality: Eager for the Challenge': { statDelta: { M: 2 } },
+    'Quality: Legacy Unsullied': { statDelta: { OC: 2, Ld: -1 } },
+  },
+  maxPicks: 2,
+  oneOfEachKind: true,
+  prompt: trk(
+    'Pick the Deed and the Quality of your Oath, or roll a D6 for each. The Quality lasts for the whole battle.',
+  ),
 }
 
 const MISSION_TACTICS: ArmyChoice = {
@@ -271,6 +288,19 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
     ],
   },
   { ...VOWS, detachment: 'Vow-Sworn Crusaders', earlier: [VOWS] },
+  OATH,
+  {
+    ...OATH,
+    detachment: 'Questoris Companions',
+    replacesRule: OATH.rule,
+    optionsFrom: OATH.rule,
+    optionScope: { keywords: ['Imperial Knights'] },
+    rounds: [1, 2, 3, 4, 5],
+    optionOncePerBattle: true,
+    prompt: trk(
+      'Pick the Deed and the Quality of your Oath. Once it is fulfilled, you swear another one at the start of your next turn, with a Deed and a Quality that you have not had. Qualities last for the whole battle.',
+    ),
+  },
   {
     ...EACH_ROUND,
     factionId: 'tyranids',

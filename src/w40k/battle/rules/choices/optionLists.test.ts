@@ -20,6 +20,11 @@ test.each<[string, string, string[]]>([
     'Choose one of these. First Way: a. Second Way: b\n• Third Way: c',
     ['First Way|a.|', 'Second Way|b|', 'Third Way|c|'],
   ],
+  [
+    'headings that begin with their kind',
+    'DEED: SLAY\na\n\nDEED: HOLD\nb\n\nQUALITY: FAST\nc',
+    ['Deed: Slay|a|', 'Deed: Hold|b|', 'Quality: Fast|c|'],
+  ],
   ['sentences are no names', 'This unit is: a\nRoll 2D6: b\nPick one: c', []],
   ['a single option is no list', 'ONLY: a', []],
 ])('options in a rules text: %s', (_, text, options) => {

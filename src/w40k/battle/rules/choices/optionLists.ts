@@ -1,3 +1,5 @@
+import { distinctBy } from '@/basics/grouping'
+
 /** Options that rules texts list in running words: read in three ways, of which the most fruitful counts. */
 
 export interface Option {
@@ -97,13 +99,15 @@ const parseLabelOptions = (text: string): Option[] =>
       return isOptionName(label.trim()) ? { name: optionName(label), text: body.trim() } : []
     })
 
-/** The reading that finds the most options; one option alone is no list. */
+/** The reading that finds the most options by name; one option alone is no list. */
 export function parseOptionList(text: string, numberedOnly = false): Option[] {
   if (numberedOnly) {
     const numbered = parseChoiceOptions(text, true)
     return numbered.length > 1 ? numbered : []
   }
-  const readings = [parseChoiceOptions(text), parseHeadingOptions(text), parseLabelOptions(text)]
+  const readings = [parseChoiceOptions(text), parseHeadingOptions(text), parseLabelOptions(text)].map(
+    (reading) => distinctBy(reading, ({ name }) => name),
+  )
   return readings.reduce<Option[]>(
     (best, reading) => (reading.length > Math.max(1, best.length) ? reading : best),
     [],
