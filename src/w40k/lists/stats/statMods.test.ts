@@ -211,6 +211,12 @@ test.each([
     [{ ...CLAWS, weaponScope: { kind: 'melee' }, weaponDelta: { a: 1 } }],
   ],
   [3, 1, MORE_ATTACKS, []],
+  [
+    2,
+    1,
+    `While equipped with two tail weapons, those weapons have [LANCE]. ${TWINNED}`,
+    [{ ...CLAWS, weaponKeywords: ['Twin-Linked'] }],
+  ],
   [4, 2, TWINNED, [{ ...CLAWS, weaponKeywords: ['Twin-Linked'] }]],
   [2, 2, TWINNED, []],
 ])('%s weapons of a kind on %s models: %s', (n, size, text, mods) => {
