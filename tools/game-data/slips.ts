@@ -62,7 +62,7 @@ const STEPS: Record<string, (n: number) => string> = {
   range: (n) => `\\+${n}" range`,
   a: (n) => `\\+${n} A\\b`,
   s: (n) => `\\+${n} S\\b`,
-  skill: (n) => `Skill .*by ${-n}\\b|Skill of \\d\\+`,
+  skill: (n) => `Skill .*by ${-n}\\b|Skill of \\d\\+|\\+${-n} to Hit rolls`,
 }
 
 const wordsFor = ({ statSet, statDelta, weaponDelta, weaponKeywords = [] }: StatMod): string[] => [
@@ -73,10 +73,10 @@ const wordsFor = ({ statSet, statDelta, weaponDelta, weaponKeywords = [] }: Stat
 
 const PASSING = /\b(?:when|whenever|if|while|until|after|once per|each time)\b/i
 
-/** A unit that is not Battle-shocked is how its figures show it. */
+/** A list's figures are those of a unit that is not Battle-shocked, with its leader. */
 const lasting = (text: string): string[] =>
   text
-    .replace(/,? while [^.]* not Battle-shocked/g, '')
+    .replace(/,? while [^.]* (?:not Battle-shocked|leads it)/g, '')
     .replace(/\.\s+/g, '.\n')
     .split('\n')
     .filter((sentence) => !PASSING.test(sentence))

@@ -75,6 +75,11 @@ export const ROWS: readonly Row[] = [
   wargear('tau-empire', "Pech'ra", IGNORES_COVER),
   wargear('tau-empire', 'Hover Drone', { statSet: { M: 10 } }),
 
+  detachment('necrons', 'Awakened Dynasty', 'Command Protocols', {
+    unitScope: whole({ keywords: ['Character'] }),
+    whenLeading: true,
+    weaponDelta: { skill: -1 },
+  }),
   detachment('necrons', 'Cursed Legion', 'Cold Fervour', {
     unitScope: { keywords: ['Destroyer Cult'] },
     weaponDelta: { s: 2 },

@@ -107,6 +107,17 @@ test('rules of play count in play only, and reach a unit through its attached ch
   expect(named(list, sheet('Squad'), { family: { units: [riders] } })).toEqual([rule])
 })
 
+test('Command Protocols reach a squad and the character that leads it, neither of them alone', () => {
+  const list = army([], { factionId: 'necrons', detachmentNames: ['Awakened Dynasty'] })
+  const [hero, squad] = [sheet('Hero', ['Character']), sheet('Squad')]
+  expect([named(list, hero), named(list, squad)]).toEqual([[], []])
+  const together = [
+    named(list, hero, { family: { units: [squad] } }),
+    named(list, squad, { family: { units: [hero] } }),
+  ]
+  expect(together).toEqual([['Command Protocols'], ['Command Protocols']])
+})
+
 test('an Enhancement changes its bearer, and the unit only when it leads the right one', () => {
   const list = army([], stormlance)
   const hero = sheet('Hero')

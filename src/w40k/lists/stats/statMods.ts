@@ -177,7 +177,9 @@ export function activeMods(roster: Roster, datasheet: Datasheet, options: ModOpt
   ]
   const mods = [
     ...own,
-    ...(options.listTime || alliedFactionId ? [] : read.detachmentRules()),
+    ...(options.listTime || alliedFactionId ? [] : read.detachmentRules()).filter((mod) =>
+      leadingHolds(mod, led),
+    ),
     ...heldMods(read, options, led),
     ...familyMods(read, options, { name: datasheet.name, keywords }),
   ]
