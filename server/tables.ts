@@ -220,7 +220,10 @@ class Statement {
         : ways.includes('nullslast')
           ? ' nulls last'
           : ''
-      return `t.${this.column(name)}${ways.includes('desc') ? ' desc' : ''}${nulls}`
+      const { columns, key } = this.table
+      // By itself this database has "Zoo" before "banana", and its indexes keep keys in that order.
+      const likePeople = columns[name] === 'text' && !key?.includes(name) ? ' collate "unicode"' : ''
+      return `t.${this.column(name)}${likePeople}${ways.includes('desc') ? ' desc' : ''}${nulls}`
     })
     return ` order by ${columns.join()}`
   }

@@ -64,7 +64,7 @@ export const getPublicProfile = (handle: string) =>
     return {
       ...profile,
       friends: profile.friends ?? 0,
-      clubs: profile.clubs ?? [],
+      clubs: (profile.clubs ?? []).sort((a, b) => a.name.localeCompare(b.name)),
       homes: profile.homes ?? [],
     }
   })

@@ -299,6 +299,13 @@ test('a venue is kept by one club, and leaves that club’s page with everything
   expect(await problem(getVenue(venue.id))).toBe('No such venue.')
 })
 
+test('venues stand in the order of the alphabet, also where only some come', async () => {
+  const dan = await player('sorted_dan')
+  for (const name of ['Zoo hall', 'barn hall', 'Attic hall', 'Émile’s hall']) await store(dan, name)
+  const venues = await got(searchVenues(' hall', 3))
+  expect(venues.map(({ name }) => name)).toEqual(['Attic hall', 'barn hall', 'Émile’s hall'])
+})
+
 test('typed text is no pattern', async () => {
   const ann = await player('text_ann')
   for (const name of ['Plan 100% (A), "B"', 'Plan 1000', 'a_b', 'axb', 'back\\slash']) await store(ann, name)
