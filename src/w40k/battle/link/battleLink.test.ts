@@ -419,6 +419,31 @@ test('dispositions that both players correct at once make the missions of both p
   })
 })
 
+test.each<[string, boolean, (phone: Phone, at: number) => void]>([
+  ['the game size', false, ({ now }, at) => now.changeSetup({ patch: { pointsLimit: at ? 1000 : 3000 } })],
+  ['the phase', false, ({ now }, at) => now.goToPhase(at ? 'movement' : 'command')],
+  [
+    'the game size, apart',
+    true,
+    ({ now }, at) => now.changeSetup({ patch: { pointsLimit: at ? 1000 : 3000 } }),
+  ],
+])('both phones have the same where both players correct %s, and agree', async (_, areApart, correct) => {
+  const { ana, bo } = await table()
+  for (const _ of ['movement', 'shooting']) ana.now.advancePhase()
+  await wait()
+  const of = ({ session: { phase, pointsLimit } }: Phone) => ({ phase, pointsLimit })
+  const before = of(ana)
+  bo.online(!areApart)
+  await wait(50_000)
+  for (const [at, phone] of [ana, bo].entries()) correct(phone, at)
+  bo.online(true)
+  await wait(20_000)
+  for (const phone of [ana, bo]) phone.now.answerRequest(true)
+  await wait()
+  expect(of(ana)).not.toEqual(before)
+  expect(of(bo)).toEqual(of(ana))
+})
+
 test('while a question is open no second change is made, also with the other phone gone', async () => {
   const { ana, bo } = await table()
   ana.now.changeSetup({ patch: { pointsLimit: 1000 }, list: lists.ana })

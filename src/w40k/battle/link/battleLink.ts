@@ -87,8 +87,9 @@ export function createBattleLink(
   /** The other phone is here again. One that was started anew has forgotten what it was asked. */
   function welcome(): void {
     tell(true)
-    questions.askAgain()
+    // First what they wait for: an own question that follows their answered one doesn't cross it.
     questions.answerAgain()
+    questions.askAgain()
   }
 
   /** After the last points. */

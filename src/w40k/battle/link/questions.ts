@@ -1,4 +1,5 @@
 import type { StoreApi } from 'zustand/vanilla'
+import { withFields } from '@/basics/fields'
 import { asRecord } from '@/basics/readers'
 import { tr } from '@/i18n/tr'
 import type { RunningEngine } from '../engine/engine'
@@ -25,6 +26,10 @@ const lateDeclined = (name: string | undefined) => ({
   ),
 })
 
+/** What a question would settle for both players. */
+const settledBy = ({ position, setup }: BattleChangeRequest): readonly string[] =>
+  Object.keys(withFields<object>({ position, firstTurn: setup?.firstTurn, ...setup?.shared }))
+
 /** What the two players ask of each other. Each has one open question at most. */
 export function createQuestions(
   link: StoreApi<BattleLink>,
@@ -42,15 +47,40 @@ export function createQuestions(
     link.setState({ outgoingRequest: undefined, outgoingDeclined: false })
   }
 
+  /** Without an open one, the other player is asked for what was changed while they were away. */
+  const ownQuestion = () =>
+    link.getState().outgoingRequest ?? normalizeChangeRequest(store.data.getState().session?.unsentSetup)
+
   /** The phones are together again: the open question may have got lost, or its answer. */
   function askAgain(): void {
     const { session } = store.data.getState()
     const { position } = link.getState().outgoingRequest ?? {}
     // A step within a turn that was played to its end meanwhile is wanted no more.
     if (session && position && !isSameTurn(position, session)) clearOutgoing()
-    // Without one, the other player is asked for what was changed while they were away.
-    const request = link.getState().outgoingRequest ?? normalizeChangeRequest(session?.unsentSetup)
+    const request = ownQuestion()
     if (request) say.request(request)
+  }
+
+  function answerRequest(approved: boolean): void {
+    const { incomingRequest: request } = link.getState()
+    if (!request) return
+    link.setState({ incomingRequest: undefined })
+    engine.carryOut((battle) => {
+      const verdict = verdictOn(battle, request, approved)
+      answered.set(request.id, verdict)
+      if (request.kind === 'setup') lastOnSetup = verdict
+      // Too late to let the other side begin: this phone's state tells theirs why.
+      if (approved && request.setup?.firstTurn && !verdict.firstTurn) say.state()
+      say.verdict(verdict)
+      return approved ? requestOutcome(battle, request) : {}
+    })
+  }
+
+  /** If both players asked for the same and agreed, each would get what the other one wanted: only one question stays. */
+  function keepFirst(): void {
+    const [own, theirs] = [ownQuestion(), link.getState().incomingRequest]
+    if (!own || !theirs || own.id > theirs.id) return
+    if (settledBy(own).some((name) => settledBy(theirs).includes(name))) answerRequest(false)
   }
 
   return {
@@ -60,6 +90,7 @@ export function createQuestions(
       onApproval = approved
       link.setState({ outgoingRequest: request, outgoingDeclined: false })
       say.request(request)
+      keepFirst()
     },
     clearOutgoing,
     receive(request: BattleChangeRequest): void {
@@ -67,26 +98,14 @@ export function createQuestions(
       const verdict = answered.get(request.id)
       if (!verdict) {
         link.setState({ incomingRequest: request })
+        keepFirst()
         return
       }
       // A message can come twice, and an answer get lost; what was answered stays answered.
       if (verdict.approved) engine.carryOut((battle) => ({ patch: stepAgain(battle, request) }))
       say.verdict(verdict)
     },
-    answerRequest(approved: boolean): void {
-      const { incomingRequest: request } = link.getState()
-      if (!request) return
-      link.setState({ incomingRequest: undefined })
-      engine.carryOut((battle) => {
-        const verdict = verdictOn(battle, request, approved)
-        answered.set(request.id, verdict)
-        if (request.kind === 'setup') lastOnSetup = verdict
-        // Too late to let the other side begin: this phone's state tells theirs why.
-        if (approved && request.setup?.firstTurn && !verdict.firstTurn) say.state()
-        say.verdict(verdict)
-        return approved ? requestOutcome(battle, request) : {}
-      })
-    },
+    answerRequest,
     askAgain,
     /** Who was started anew keeps waiting for it, but asks no more. */
     answerAgain(): void {
