@@ -75,6 +75,16 @@ const units: Datasheet[] = [
     support: true,
     abilities: [ability('Oath')],
   }),
+  sheet('Judge', ['Infantry', 'Character'], {
+    ...armed(blade),
+    attachTo: ['Squad'],
+    abilities: [
+      ability('Rank'),
+      ability('Fights First'),
+      ability('Tempo', 'This unit has the Fights First ability.'),
+      ability('Hood', 'This unit has the Feel No Pain 4+ ability against psychic attacks.'),
+    ],
+  }),
   sheet('Giant', ['Vehicle', 'Towering'], {
     weapons: [gun],
     abilities: [{ ...ability('Plates', 'Thick.'), wargearConditional: true }, ability('March')],
@@ -82,7 +92,10 @@ const units: Datasheet[] = [
 ]
 stageFaction('space-marines', {
   units,
-  armyRules: [{ name: 'Oath', description: 'Pick one enemy unit.' }],
+  armyRules: [
+    { name: 'Oath', description: 'Pick one enemy unit.' },
+    { name: 'Rank', description: 'Its bearer can be your Warlord.' },
+  ],
   detachments: [
     {
       name: 'D',
@@ -196,6 +209,15 @@ test("an ability that an Enhancement gives to the whole unit is not shown as its
   const view = listed(roster, 'Squad')
   expect(view.grantedAbilities).toMatchObject([{ ability: 'Deep Strike', source: 'Beacon' }])
   expect(rowsOf(view).filter((row) => row.includes('Deep Strike'))).toEqual([])
+})
+
+test('an attached unit tells who has an ability: all for what a character gives, one for a rule of the army', () => {
+  const roster = army([{ uid: 'Judge', attachedToUid: 'Squad' }, 'Squad'])
+  expect(rowsOf(listed(roster, 'Squad')).filter((row) => /First|Feel|Rank/.test(row))).toEqual([
+    'Fights First Judge+Squad',
+    'Leader Feel No Pain 4+ Judge+Squad',
+    'Army Rank Judge',
+  ])
 })
 
 test('the grants of a character end with its death', () => {

@@ -92,9 +92,9 @@ function mergedGear(items: readonly BattlegearItem[]): BattlegearItem[] {
   return [...merged.values()]
 }
 
-/** Rows of army and detachment hold for everyone, and name nobody. */
-const holdsForAll = ({ tag, modelsOnly }: UnitAbilityRow) =>
-  !modelsOnly && (tag === 'Detachment' || tag === 'Army')
+/** What holds for everyone names nobody: a detachment's rule, and the army's where each of them has it. */
+const holdsForAll = ({ tag, modelsOnly }: UnitAbilityRow, everyone: boolean) =>
+  !modelsOnly && (tag === 'Detachment' || (tag === 'Army' && everyone))
 
 function abilityPart(
   members: readonly UnitViewMember[],
@@ -131,13 +131,20 @@ function abilityPart(
     }
   })
 
+  const ofUnit = new Set(granted.map(({ ability }) => norm(ability)))
+  /** Whoever gives a save to the unit has it, too, by a rule of another name. */
+  const gives = ({ state }: UnitViewMember, { tag, description }: UnitAbilityRow) =>
+    tag === 'Leader' && description !== '' && state.abilityRows.some((row) => row.description === description)
   const rows = [...merged.values()].map(({ row, carriers }): UnitAbilityRow => {
-    const names = carriers.flatMap((at) => members[at]?.unit.name ?? [])
+    const holders = members.filter(
+      (member, at) => carriers.includes(at) || ofUnit.has(norm(row.name)) || gives(member, row),
+    )
+    const names = holders.map(({ unit }) => unit.name)
     const repeats = carriers.every((at) => repeatsInvulnCell(row, members[at]?.state.abilityRows ?? []))
     return {
       ...row,
       ...(family &&
-        !holdsForAll(row) &&
+        !holdsForAll(row, holders.length === members.length) &&
         (names.length > 1 ? { memberNames: names } : { memberName: names[0] })),
       ...(repeats && { repeatsStat: true }),
     }
