@@ -140,6 +140,21 @@ test('a rule that only a weapon to be picked has comes with that weapon', () => 
   expect(merged([beam])?.abilities[0]).toEqual({ name: 'Conversion', description: '' })
 })
 
+test('an ability that wargear gives to its unit comes with that wargear', () => {
+  const chutes = option('Chutes', { grantsAbility: ['Chutes'] })
+  const squad = sheet('Squad', {
+    abilities: [{ name: 'Chutes', description: '', wargearConditional: true }],
+    composition: unit([model('Trooper', [group('Gear', [chutes])])]),
+  })
+  const told = texts('ability', '## Chutes\nThis unit has the Deep Strike ability.\n')
+  expect(mergeEdition(facts(squad), told, {}).factions[0]?.units[0]).toMatchObject({
+    abilities: [{ name: 'Chutes' }, { name: 'Deep Strike', wargearConditional: true }],
+    composition: {
+      models: [{ weaponGroups: [{ options: [{ grantsAbility: ['Chutes', 'Deep Strike'] }] }] }],
+    },
+  })
+})
+
 test('a missing text is an empty description, and is reported; a scope takes the spelling of the keywords', () => {
   const none = mergeEdition(facts(sheet('Vypers')), texts('detachment', ''), {})
   expect(none.factions[0]?.detachments?.[0]?.rules?.[0]?.description).toBe('')
