@@ -225,8 +225,12 @@ function readModelKeywords(tree: Tree, { bearers }: Built, sheet: Datasheet): vo
   const rows = [...byKeyword].map(([keyword, models]) => ({ keyword, models }))
   for (const row of rows.filter(({ models }) => models.length === bearers.length))
     sheet.keywords.unshift(row.keyword)
+  // The name of a datasheet is a keyword of the whole unit, also where the catalogue gives it to its leader.
+  const isOwnName = (keyword: string) => fold(keyword) === fold(sheet.name)
   const some = rows.filter(({ models }) => models.length < bearers.length)
-  if (some.length) sheet.modelKeywords = some
+  sheet.keywords.push(...some.map(({ keyword }) => keyword).filter(isOwnName))
+  const others = some.filter(({ keyword }) => !isOwnName(keyword))
+  if (others.length) sheet.modelKeywords = others
 }
 
 // ---- Characteristics ----

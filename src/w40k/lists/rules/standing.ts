@@ -75,11 +75,7 @@ export const standingOf = memoByUnit((roster, unit): StandingModel => {
   const keywords = data?.keywords ?? []
   const modelKeywords = modelKeywordRows(data)
   const isSummoned = keywords.includes('Summoned')
-  // A model may have the name of its unit, and then has no row of its own: Fabius Bile.
-  const isBaseCharacter = [
-    ...keywords,
-    ...(data?.modelKeywords ?? []).map(({ keyword }) => keyword),
-  ].includes('Character')
+  const isBaseCharacter = [...keywords, ...modelKeywords.map(({ keyword }) => keyword)].includes('Character')
   const canBecomeCharacter =
     !unit.alliedFactionId && !isBaseCharacter && grantsCharacterKeyword(detachmentNames, data)
   const characterUpgradeOn = canBecomeCharacter && usesGrant(unit)

@@ -182,9 +182,14 @@ export function fieldedModelKeywords(
   return found.list
 }
 
+/** A row that names the unit speaks of all its models, unless one of them has that name: Saint Celestine. */
 export function modelKeywordRows(datasheet: Datasheet | undefined): ModelKeyword[] {
   const unit = lowerKey(datasheet?.name ?? '')
+  const isModel = datasheet?.composition?.models.some(({ name }) => lowerKey(name) === unit)
   return (datasheet?.modelKeywords ?? [])
-    .map(({ keyword, models }) => ({ keyword, models: models.filter((model) => lowerKey(model) !== unit) }))
+    .map(({ keyword, models }) => ({
+      keyword,
+      models: models.filter((model) => isModel || lowerKey(model) !== unit),
+    }))
     .filter((row) => row.models.length > 0)
 }
