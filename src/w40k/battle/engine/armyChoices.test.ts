@@ -23,7 +23,7 @@ import {
   preBattleChoicesFor,
   teamSharesRule,
 } from '../rules/choices/armyChoices'
-import { choiceState, isEarlierPick, optionState } from '../rules/choices/offeredChoices'
+import { choiceState, dueWindow, isEarlierPick, optionState } from '../rules/choices/offeredChoices'
 import { battle, myList, army as theirArmy } from '../testing'
 import { table } from './testing'
 
@@ -115,21 +115,20 @@ test('a choice for three turns of a battle, which a unit lets one pick again', (
 const ROUNDS = [1, 2, 3, 4, 5]
 
 /** The positions at which the pick is in force, as "2 me command". */
-function inForceAt(session: BattleSession): string[] {
+function inForceAt(session: BattleSession, side: Side = 'me'): string[] {
   const turns = [session.firstTurn, flip(session.firstTurn)]
   const all: BattlePosition[] = ROUNDS.flatMap((round) =>
     turns.flatMap((activeTurn) => PHASE_IDS.map((phase) => ({ round, activeTurn, phase }))),
   )
   return all
-    .filter((at) => activePicks({ ...session, ...at }, 'me').length)
+    .filter((at) => activePicks({ ...session, ...at }, side).length)
     .map((at) => `${at.round} ${at.activeTurn} ${at.phase}`)
 }
 
-const LASTS: Record<ArmyChoice['duration'], [from: string, to: string, phases: number]> = {
+const LASTS: Record<Exclude<ArmyChoice['duration'], 'phase'>, [from: string, to: string, phases: number]> = {
   round: ['1 me command', '1 opponent end', 12],
   battle: ['1 me command', '5 opponent end', 60],
-  phase: ['1 me shooting', '1 me shooting', 1],
-  'until-your-next-command': ['1 me command', '1 opponent end', 12],
+  'two-turns': ['1 me command', '1 opponent end', 12],
 }
 
 const offered = getEditionFactions('11e').flatMap((faction) => {
@@ -152,12 +151,14 @@ test.each(offered.map((each) => [`${each.faction.id}: ${each.choice.rule}`, each
     const option = options[0]?.name ?? faction.units[0]!.name
     expect(options.every(({ name }) => name.length > 2)).toBe(true)
     expect(choicePrompt(choice)).not.toMatch(/^$|[{}]/)
-    const game = table({ phase, myFactionId: faction.id })
-    expect(choiceWindowOpen(choice, game.session, 'me')).toBe(true)
-    const session = game.play('pickArmyChoice', rule, option, 'me', choice.maxPicks === 1)
-    const held = inForceAt(session)
+    const side = choice.window === 'opponent' ? 'opponent' : 'me'
+    const game = table({ phase, myFactionId: faction.id, opponentFactionId: faction.id })
+    expect(choiceWindowOpen(choice, game.session, side)).toBe(true)
+    const session = game.play('pickArmyChoice', rule, option, side, choice.maxPicks === 1)
+    const held = inForceAt(session, side)
     // Positions before the pick count too: nobody asks for them.
-    expect([held[0], held.at(-1), held.length]).toEqual(LASTS[duration])
+    const lasts = duration === 'phase' ? [`1 me ${phase}`, `1 me ${phase}`, 1] : LASTS[duration]
+    expect([held[0], held.at(-1), held.length]).toEqual(lasts)
 
     const row = choiceRow(choice, session.armyChoices![0]!, options, faction)
     const shown = faction.units.some((unit) => {
@@ -170,7 +171,7 @@ test.each(offered.map((each) => [`${each.faction.id}: ${each.choice.rule}`, each
 
 test.each([
   ['chaos-daemons', "Be'lakor", 'round'],
-  ['chaos-space-marines', 'Abaddon the Despoiler', 'until-your-next-command'],
+  ['chaos-space-marines', 'Abaddon the Despoiler', 'two-turns'],
   ['necrons', 'The Silent King', 'round'],
 ])('a card that says “pick” offers its choice as well: %s, %s', (id, unit, duration) => {
   const faction = getEditionFactions('11e').find((each) => each.id === id)!
@@ -243,12 +244,15 @@ test.each([
 )
 
 test.each([
-  ['Traitoris Lance', 1, 'free'],
-  ['Traitoris Lance', 3, 'full'],
-  ['Houndpack Lance', 1, 'full'],
-])('a third Dread ability: %s in round %s', (detachment, round, third) => {
-  const game = table({ myFactionId: 'chaos-knights', myDetachments: [detachment], round })
-  const offered = game.view('offeredChoices').find(({ choice }) => choice.rule === 'Harbingers of Dread')!
+  ['chaos-knights', 'Traitoris Lance', { round: 1 }, 'free'],
+  ['chaos-knights', 'Traitoris Lance', { round: 3 }, 'full'],
+  ['chaos-knights', 'Houndpack Lance', { round: 1 }, 'full'],
+  ['world-eaters', 'Berzerker Warband', { phase: 'charge' }, 'full'],
+  ['world-eaters', 'Berzerker Warband', { phase: 'fight' }, 'free'],
+  ['world-eaters', 'Berzerker Warband', { activeTurn: 'opponent' }, 'free'],
+] as const)('a third option of two: %s, %s, %o', (myFactionId, detachment, at, third) => {
+  const game = table({ myFactionId, myDetachments: [detachment], ...at })
+  const offered = game.view('offeredChoices')[0]!
   for (const { name } of offered.options.slice(0, 2)) game.play('pickArmyChoice', offered.choice.rule, name)
   expect(optionState(offered, choiceState(game.session, offered), offered.options[2]!).mark).toBe(third)
 })
@@ -266,6 +270,18 @@ test.each([
   expect(marks()).toEqual(['picked', 'full', 'full', 'free', 'free', 'free'])
   for (let turn = 0; turn < 2; turn++) game.play('endTurn')
   expect(choiceState(game.session, offered!).open ? marks()[1] : 'used').toBe(later)
+})
+
+test('Fulgrim is asked in the opponent’s Command phase, and keeps his ability through his next turn', () => {
+  const list = myList('emperors-children', [{ name: 'Fulgrim' }])
+  const game = table({ myFactionId: list.factionId }, list)
+  const offered = game.view('offeredChoices').find(({ choice }) => choice.card)!
+  expect(dueWindow(game.session, offered)).toBeUndefined()
+  game.play('endTurn')
+  expect(dueWindow(game.session, offered)).toBeDefined()
+  const session = game.play('pickArmyChoice', offered.choice.rule, 'Daemonic Speed', 'me', true)
+  expect(dueWindow(session, offered)).toBeUndefined()
+  expect([inForceAt(session)[0], inForceAt(session).at(-1)]).toEqual(['1 opponent command', '2 me end'])
 })
 
 test('a Waaagh! called by mistake can be taken back in its turn', () => {

@@ -76,8 +76,8 @@ export function choiceWindowOpen(
   if (oncePerBattle && used > 0) return false
   if (used >= maxWindows && !isAnswered(session, side, choice, owner)) return false
   if (choice.window === 'round') return true
-  const isTheirTurn = choice.window === 'turn' || session.activeTurn === side
-  return isTheirTurn && PHASE_IDS.indexOf(session.phase) >= PHASE_IDS.indexOf(choice.phase)
+  const isTurn = choice.window === 'turn' || (session.activeTurn === side) === (choice.window === 'your')
+  return isTurn && PHASE_IDS.indexOf(session.phase) >= PHASE_IDS.indexOf(choice.phase)
 }
 
 // ---- How often an option may be used ----
@@ -237,7 +237,7 @@ function pickActive(pick: ArmyChoicePick, session: BattleSession): boolean {
       return isRound
     case 'phase':
       return isRound && pick.turn === session.activeTurn && pick.phase === session.phase
-    case 'until-your-next-command': {
+    case 'two-turns': {
       const since = turnIndex(session.round, session.activeTurn, session) - madeIn
       return since === 0 || since === 1
     }

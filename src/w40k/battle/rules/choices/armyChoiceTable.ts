@@ -35,15 +35,15 @@ export interface ArmyChoice {
   /** One keyword for every copy of the unit. */
   keywordPick?: { unit: string; text: string }
   phase: PhaseId
-  /** A window for each battle round, each of the holder's turns, or each player's turn; in turns from `phase` on. */
-  window: 'round' | 'your' | 'turn'
+  /** A window for each battle round, each of the holder's or the other player's turns, or every turn; in turns from `phase` on. */
+  window: 'round' | 'your' | 'opponent' | 'turn'
   rounds?: readonly number[]
   /** In one window. */
   maxPicks: number
-  /** This detachment gives one option more in the first battle round. */
-  oneMoreWith?: string
+  /** This detachment gives one option more: in these rounds, or in each such phase. */
+  oneMore?: { detachment: string; rounds?: readonly number[]; phase?: PhaseId }
   maxWindows?: number
-  duration: 'round' | 'battle' | 'phase' | 'until-your-next-command'
+  duration: 'round' | 'battle' | 'phase' | 'two-turns'
   oncePerBattle?: boolean
   optionOncePerBattle?: boolean
   /** Who rolls for the options can have one again. */
@@ -82,7 +82,7 @@ const EACH_TURN = {
   ...IN_COMMAND,
   window: 'your',
   maxPicks: 1,
-  duration: 'until-your-next-command',
+  duration: 'two-turns',
 } as const
 const EACH_TURN_ANOTHER = { ...EACH_TURN, optionOncePerBattle: true } as const
 
@@ -170,8 +170,35 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
     rule: 'Blessings of Khorne',
     optionsFrom: 'The Blessings',
     maxPicks: 2,
+    // By Skulls for the Skull Throne!
+    oneMore: { detachment: 'Berzerker Warband', phase: 'fight' },
     prompt: trk(
       'At the start of the battle round, roll 8D6 and spend them to activate up to two Blessings. They last until the round ends.',
+    ),
+  },
+  {
+    factionId: 'world-eaters',
+    detachment: 'Butchers of Khorne',
+    rule: 'Adamantine Avalanche',
+    optionsFrom: 'Blessings of Khorne',
+    phase: 'fight',
+    window: 'turn',
+    maxPicks: 1,
+    duration: 'phase',
+    prompt: trk(
+      'At the start of the Fight phase, with a TERMINATOR SQUAD unit engaged, roll 8D6 and spend them to activate one more Blessing. Your TERMINATOR SQUAD units have it until the phase ends.',
+    ),
+  },
+  {
+    factionId: 'world-eaters',
+    detachment: 'Khorne Daemonkin',
+    rule: 'Blood Tithe',
+    phase: 'command',
+    window: 'turn',
+    maxPicks: 4,
+    duration: 'battle',
+    prompt: trk(
+      'At the start of the Command phase, you can spend Blood Tithe points on one ability. Your units have it for the rest of the battle.',
     ),
   },
   {
@@ -195,7 +222,7 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
     numberedOnly: true,
     rounds: [1, 3, 5],
     maxPicks: 2,
-    oneMoreWith: 'Traitoris Lance',
+    oneMore: { detachment: 'Traitoris Lance', rounds: [1] },
     optionOncePerBattle: true,
     mayBeRolled: true,
     duration: 'battle',

@@ -74,13 +74,14 @@ const COUNTS = ['one', 'two', 'three']
 const PICKS = /\b(?:select|pick|use)\b/i
 const HOW_MANY = /\b(?:select|pick|use) (?:up to )?(one|two|three)\b/i
 const AT_ROUND = /\bat the start of (?:the|each|every) battle round\b/i
-const AT_COMMAND = /\b(?:at the start of|in) your command phase\b/i
+const AT_COMMAND = /\b(?:at the start of|in) your (opponent['’]s )?command phase\b/i
 
 const hasWord = (text: string, word: string) => ` ${plainWords(text)} `.includes(` ${plainWords(word)} `)
 
 function timingOf(text: string): Pick<ArmyChoice, 'window' | 'duration'> | undefined {
   if (AT_ROUND.test(text)) return { window: 'round', duration: 'round' }
-  return AT_COMMAND.test(text) ? { window: 'your', duration: 'until-your-next-command' } : undefined
+  const command = AT_COMMAND.exec(text)
+  return command ? { window: command[1] ? 'opponent' : 'your', duration: 'two-turns' } : undefined
 }
 
 /** An Epic Hero's card may have sections of abilities, of which another ability lets the player pick. */

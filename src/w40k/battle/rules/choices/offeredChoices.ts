@@ -1,4 +1,5 @@
-import type { Side } from '@/battle/sides'
+import { flip, type Side } from '@/battle/sides'
+import { PHASE_IDS } from '@/w40k/data/phases'
 import { isMarkedDead } from '@/w40k/lists/unitMarks'
 import type { ArmyChoicePick, BattleSession } from '../../records'
 import {
@@ -45,15 +46,23 @@ export interface ChoiceState {
 const isLost = ({ deadCpUnits }: BattleSession, { choice: { card }, side }: Offered): boolean =>
   card !== undefined && isMarkedDead(deadCpUnits?.[side], { name: card.unit })
 
+/** How many options a detachment gives beyond the usual number, up to now. */
+function picksBeyond({ oneMore }: ArmyChoice, session: BattleSession, army: ChoosingArmy): number {
+  if (!oneMore || !army.detachments.includes(oneMore.detachment)) return 0
+  const { rounds, phase } = oneMore
+  if (!phase) return !rounds || rounds.includes(session.round) ? 1 : 0
+  const isReached = PHASE_IDS.indexOf(session.phase) >= PHASE_IDS.indexOf(phase)
+  return (session.activeTurn === session.firstTurn ? 0 : 1) + (isReached ? 1 : 0)
+}
+
 export function choiceState(session: BattleSession, offered: Offered): ChoiceState {
   const { choice, side, owner, isElsewhere, army, options } = offered
   const lost = isLost(session, offered)
   const repeat = repeatOpen(session, side, choice, army.units, owner)
-  const { maxPicks, maxWindows, oneMoreWith } = choice
-  const oneMore = session.round === 1 && oneMoreWith !== undefined && army.detachments.includes(oneMoreWith)
+  const { maxPicks, maxWindows } = choice
   return {
     picks: windowPicks(session, side, choice, owner),
-    maxPicks: maxPicks + (oneMore ? 1 : 0),
+    maxPicks: maxPicks + picksBeyond(choice, session, army),
     active: lost ? [] : activePicks(session, side, owner).filter(({ rule }) => rule === choice.rule),
     spent: spentOptions(session, side, choice, owner, army),
     repeat,
@@ -76,7 +85,8 @@ export function dueWindow(session: BattleSession, offered: Offered): string | un
   const { round, activeTurn, phase, firstTurn, armyChoices } = session
   const perRound = choice.window === 'round'
   // What is chosen for a round is chosen as it starts, by both players.
-  const turn = perRound ? firstTurn : side
+  const holder = choice.window === 'opponent' ? flip(side) : side
+  const turn = perRound ? firstTurn : holder
   if (!choice.autoOpen || phase !== choice.phase || activeTurn !== turn) return undefined
   if (windowAnswered(choice, armyChoices, side, owner, round, activeTurn)) return undefined
   if (!choiceState(session, offered).open) return undefined
