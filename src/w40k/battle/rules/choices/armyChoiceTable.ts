@@ -185,6 +185,7 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
     window: 'turn',
     maxPicks: 1,
     duration: 'phase',
+    earlier: [],
     prompt: trk(
       'At the start of the Fight phase, with a TERMINATOR SQUAD unit engaged, roll 8D6 and spend them to activate one more Blessing. Your TERMINATOR SQUAD units have it until the phase ends.',
     ),
