@@ -19,6 +19,9 @@ const comp = (counts: UnitComp['counts'], weapons: UnitComp['weapons'] = {}, ins
   inst ? { counts, weapons, inst } : { counts, weapons }
 const two = (picks: Record<string, number>) => [picks, picks]
 
+const arms = { kind: 'multi' as const, min: 2, max: 2, defaults: ['cannon', 'cannon'] }
+const walkers = unit([model('Walker', [group('Arms', ['cannon', 'lance'], arms)], { fill: true })])
+
 test.each<[string, Composition, number, UnitComp, UnitComp]>([
   [
     'a cap that grows with the unit size',
@@ -103,24 +106,18 @@ test.each<[string, Composition, number, UnitComp, UnitComp]>([
     comp({ T: 4 }, { T: { a: 1, b: 1, c: 2 } }),
   ],
   [
-    'a model that joined carries as many weapons as the one before it',
-    unit([
-      model(
-        'Walker',
-        [
-          group('Arms', ['cannon', 'lance'], {
-            kind: 'multi',
-            min: 2,
-            max: 2,
-            defaults: ['cannon', 'cannon'],
-          }),
-        ],
-        { fill: true },
-      ),
-    ]),
-    2,
-    comp({ Walker: 1 }, { Walker: { cannon: 2 } }),
-    comp({ Walker: 2 }, { Walker: { cannon: 4 } }),
+    'models that join a unit bring their printed weapons',
+    walkers,
+    3,
+    comp({ Walker: 1 }, { Walker: { lance: 2 } }),
+    comp({ Walker: 3 }, { Walker: { cannon: 4, lance: 2 } }),
+  ],
+  [
+    'models with printed weapons leave a unit first',
+    walkers,
+    1,
+    comp({ Walker: 2 }, { Walker: { cannon: 2, lance: 2 } }),
+    comp({ Walker: 1 }, { Walker: { lance: 2 } }),
   ],
   [
     'an option without what it requires gives way',

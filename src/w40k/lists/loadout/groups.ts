@@ -53,34 +53,35 @@ export function raiseToFloor(
   const min = group.min ?? 0
   const floor = Math.min(group.kind === 'multi' ? min * models : min, capacity)
   if (floor <= 0) return
-  const byKey = new Map(group.options.map((option) => [optKey(option), option]))
-  const held = [...byKey.keys()].filter((key) => (picks[key] ?? 0) > 0)
-  const defaults = (group.defaults ?? []).flatMap((wanted) => {
-    const option = group.options.find(
-      (candidate) => optKey(candidate) === wanted || candidate.name === wanted,
-    )
-    return option ? [optKey(option)] : []
-  })
-  const order = [...held, ...defaults, ...byKey.keys()]
   let total = groupPicks(group, picks)
-  for (let pass = 0; pass <= floor && total < floor; pass++) {
-    const before = total
-    for (const key of order) {
-      if (total >= floor) break
-      const option = byKey.get(key)!
-      const now = picks[key] ?? 0
-      const cap = Math.min(
-        option.optMax === undefined ? capacity : option.optMax * models,
-        option.unitMax ?? Number.POSITIVE_INFINITY,
-        roomOf(option),
-      )
-      if (now >= cap || (isRangedOption(option) && rangedLeft(group, picks, models) <= 0)) continue
-      picks[key] = now + 1
-      total++
+  const raise = (option: WeaponOption): void => {
+    const key = optKey(option)
+    const now = picks[key] ?? 0
+    const cap = Math.min(
+      option.optMax === undefined ? capacity : option.optMax * models,
+      option.unitMax ?? Number.POSITIVE_INFINITY,
+      roomOf(option),
+    )
+    if (total >= floor || now >= cap) return
+    if (isRangedOption(option) && rangedLeft(group, picks, models) <= 0) return
+    picks[key] = now + 1
+    total++
+  }
+  const held = group.options.filter((option) => (picks[optKey(option)] ?? 0) > 0)
+  // As the models come; what else they carry only takes the place of what has no room.
+  for (const options of [printedKit(group), held, group.options]) {
+    for (let before = -1; total < floor && total !== before; ) {
+      before = total
+      for (const option of options) raise(option)
     }
-    if (total === before) break
   }
 }
+
+/** What one model comes with in the group, an item for each place. */
+const printedKit = ({ defaults = [], options }: WeaponGroup): WeaponOption[] =>
+  defaults.flatMap(
+    (wanted) => options.find((option) => optKey(option) === wanted || option.name === wanted) ?? [],
+  )
 
 interface Slot extends Required<Floor> {
   /** Hears of each pick, so that `roomOf` can count it. */
@@ -91,16 +92,35 @@ interface Slot extends Required<Floor> {
 export const isSwapPool = ({ kind, min, max }: WeaponGroup): boolean =>
   kind === 'multi' && min !== undefined && min === max && min >= 2
 
+/** What stays of a pool once models have left the unit: those with the printed kit go first. */
+function withoutLeavers(group: WeaponGroup, saved: Readonly<PickMap>, capacity: number): Readonly<PickMap> {
+  const left = { ...saved }
+  let excess = groupPicks(group, saved) - capacity
+  for (const options of [printedKit(group), group.options]) {
+    for (let before = 0; excess > 0 && excess !== before; ) {
+      before = excess
+      for (const key of options.map(optKey)) {
+        if (excess <= 0 || !left[key]) continue
+        left[key]--
+        excess--
+      }
+    }
+  }
+  return left
+}
+
 /**
  * Adds to `picks` what the saved ones hold of a group, as far as its limits allow. Where nothing is left, it gets its
  * floor; so does a pool, which models that join a unit leave short.
  */
 export function clampGroup(group: WeaponGroup, saved: Readonly<PickMap>, picks: PickMap, slot: Slot): void {
   const { models, capacity, roomOf, take } = slot
+  const pool = isSwapPool(group)
+  const wanted = pool ? withoutLeavers(group, saved, capacity) : saved
   let left = capacity
   for (const option of group.options) {
     const kept = Math.min(
-      saved[optKey(option)] ?? 0,
+      wanted[optKey(option)] ?? 0,
       option.optMax === undefined ? capacity : option.optMax * models,
       roomOf(option),
       isRangedOption(option) ? rangedLeft(group, picks, models) : Number.POSITIVE_INFINITY,
@@ -111,7 +131,7 @@ export function clampGroup(group: WeaponGroup, saved: Readonly<PickMap>, picks: 
     take?.(option, kept)
     left -= kept
   }
-  if (left < capacity && !isSwapPool(group)) return
+  if (left < capacity && !pool) return
   const kept = { ...picks }
   raiseToFloor(group, picks, slot)
   for (const option of group.options) {
