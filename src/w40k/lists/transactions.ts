@@ -13,6 +13,7 @@ import type { Roster, RosterUnit, UnitComp, WargearPick } from './records'
 import { eligibleBodyguards, joinConditionLost } from './rules/attachment/attachTargets'
 import { requiresWarlord } from './rules/cards/cardBans'
 import { isCrusadeList } from './rules/openPlay'
+import { namedWarlords } from './rules/roles'
 import { unitData } from './unitData'
 
 /** A unit entry before the list gives it a uid. */
@@ -29,8 +30,11 @@ function mapUnits(roster: Roster, change: (unit: RosterUnit) => RosterUnit): Ros
 export const updateUnitTx = (roster: Roster, uid: string, fields: Partial<UnitFields>): Roster =>
   mapUnits(roster, (unit) => (unit.uid === uid ? withFields<RosterUnit>(unit, fields) : unit))
 
-const mustBeWarlord = (roster: Roster, unit: RosterUnit) =>
-  !unit.alliedFactionId && requiresWarlord(unitData(roster, unit)).required
+function mustBeWarlord(roster: Roster, unit: RosterUnit): boolean {
+  const datasheet = unit.alliedFactionId ? undefined : unitData(roster, unit)
+  if (!datasheet) return false
+  return requiresWarlord(datasheet).required || Boolean(namedWarlords(roster)?.names.includes(datasheet.name))
+}
 
 const warlordTo = (roster: Roster, uid: string) =>
   mapUnits(roster, (unit) => {

@@ -95,7 +95,14 @@ test.each<[string, string, string, (string | Partial<RosterUnit>)[], string | un
     undefined,
   ],
   ['Ynnari without their detachment', 'aeldari', 'Warhost', ['yvraine'], 'army-rule-banned'],
-  ['Ynnari with it', 'aeldari', 'Devoted of Ynnead', ['yvraine'], undefined],
+  ['Ynnari with it', 'aeldari', 'Devoted of Ynnead', [{ unitId: 'yvraine', warlord: true }], undefined],
+  [
+    'Ynnari led by neither Yvraine nor The Yncarne',
+    'aeldari',
+    'Devoted of Ynnead',
+    [{ unitId: 'the-visarch', warlord: true }],
+    'warlord-named',
+  ],
   [
     'a Warlord among followers, in a unit of his name',
     'chaos-space-marines',
@@ -113,7 +120,7 @@ test.each<[string, string, string, (string | Partial<RosterUnit>)[], string | un
 ])('%s', (_, factionId, detachment, units, finding) => {
   const found = validateRoster(listOf(factionId, detachment, units)).map(({ id }) => id)
   const judged = found.filter((id) =>
-    /^(?:join-target-lost|illegal-warlord|enh-carrier|army-rule-banned)/.test(id),
+    /^(?:join-target-lost|illegal-warlord|warlord-named|enh-carrier|army-rule-banned)/.test(id),
   )
   expect(judged).toEqual(finding ? [finding] : [])
 })

@@ -3,6 +3,7 @@ import type { Datasheet, Detachment, EditionId, Faction } from '@/w40k/data/reco
 import { getFactionData, rosterEdition } from '@/w40k/data/registry'
 import type { Roster, RosterUnit } from '../records'
 import { unitData } from '../unitData'
+import { SENTENCES } from './phrases'
 import { conferredKeywords, phrasesOfFaction, rosterWarlord } from './warlord'
 
 /** The parts of a list that decide the role of a datasheet. */
@@ -35,6 +36,23 @@ export function chosenDetachments(
 /** The detachments that the list has chosen. */
 export const rosterDetachments = (roster: Roster): Detachment[] =>
   chosenDetachments(rosterEdition(roster), roster.factionId, roster.detachmentNames)
+
+const NAMED_WARLORDS = /^(.+) must be in your army, and one of them must be its Warlord\.?$/
+
+export interface NamedWarlords {
+  names: string[]
+  /** What the detachment's rule says of them. */
+  sentence: string
+}
+
+/** The datasheets of which a detachment's rule wants one as the Warlord. */
+export const namedWarlords = (roster: Roster): NamedWarlords | undefined =>
+  rosterDetachments(roster)
+    .flatMap(({ rules = [] }) => rules.flatMap(({ description }) => SENTENCES(description)))
+    .flatMap((sentence) => {
+      const names = NAMED_WARLORDS.exec(sentence)?.[1]?.split(/, | or /)
+      return names ? [{ names, sentence }] : []
+    })[0]
 
 /** Whether a chosen detachment's rules make the datasheet Battleline. */
 function dataGrantedBattleline(

@@ -10,6 +10,7 @@ import { addUnitTx } from '../transactions'
 import { stillFits } from './addLimits'
 import { isSupport } from './attachment/attachClauses'
 import { datasheetBans, requiresWarlord } from './cards/cardBans'
+import { namedWarlords } from './roles'
 
 /** Gives a faction of the 11th edition other contents, for the tests of one file. */
 export function stageFaction(id: string, contents: Partial<Faction>): Faction {
@@ -58,7 +59,9 @@ export function muster(
   const sheets = faction.units.filter(
     (sheet) => !sheet.legends && !isSupport(sheet) && !requiresWarlord(sheet).required,
   )
+  const named = namedWarlords(list)?.names
   const characters = sheets
+    .filter(({ name }) => !named || named.includes(name))
     .filter(({ keywords }) => keywords.includes('Character') && !keywords.includes('Summoned'))
     .filter((sheet) => !datasheetBans([], sheet, '11e').warlord)
   for (let round = 0; round < 6; round++) {

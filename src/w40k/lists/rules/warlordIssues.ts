@@ -4,8 +4,10 @@ import type { Datasheet } from '@/w40k/data/records'
 import type { Roster, ValidationIssue } from '../records'
 import { unitData } from '../unitData'
 import { requiresWarlord } from './cards/cardBans'
-import { error, warning } from './findings'
+import { error, shown, warning } from './findings'
+import { namedWarlords } from './roles'
 import { standingOf } from './standing'
+import { rosterWarlord } from './warlord'
 
 export function warlordIssues(roster: Roster): ValidationIssue[] {
   const { units } = roster
@@ -33,6 +35,13 @@ export function warlordIssues(roster: Roster): ValidationIssue[] {
       ),
       uid: unit.uid,
     })
+  }
+  const named = namedWarlords(roster)
+  if (named && warlords.length && !named.names.includes(rosterWarlord(roster)?.name ?? '')) {
+    const join = shown(named.names, tr(' or '))
+    issues.push(
+      error('warlord-named', tr('One of {join} must be your Warlord', { join }), tg(named.sentence)),
+    )
   }
   const demanding = units.flatMap((unit) => {
     const datasheet = unit.alliedFactionId ? undefined : unitData(roster, unit)
