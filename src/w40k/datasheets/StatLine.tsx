@@ -5,8 +5,8 @@ import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { buffColor, Palette, Radius, SMALLEST_TEXT, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
+import { buffGlyph } from '@/w40k/datasheets/statRows'
 import type { Boosts } from '@/w40k/lists/stats/characteristics'
-import { buffGlyph } from '@/w40k/lists/stats/statRows'
 import { baseSizeText } from './baseSizes'
 
 type Value = string | number | undefined

@@ -1,6 +1,6 @@
 import { norm } from '@/basics/names'
 import type { DatasheetAbility } from '@/w40k/data/records'
-import { FNP_NAME, INVULN_NAME } from '@/w40k/lists/stats/saves'
+import { FNP_NAME, INVULN_NAME, QUALIFIER } from '@/w40k/lists/stats/saves'
 import type { ExtraRow } from '../ruleScopes'
 import { ABILITY_BANDS, type AbilityBand, type AbilityRow } from './records'
 
@@ -50,8 +50,9 @@ function standingOf(name: string): Standing {
   return isCore(name) ? 'core' : 'plain'
 }
 
+/** The lower the better. One that holds only at times comes after its equal. */
 const saveValue = ({ name, description }: Pick<Innate, 'name' | 'description'>): number =>
-  Number(/(\d)\+/.exec(`${name} ${description}`)?.[1] ?? 9)
+  Number(/(\d)\+/.exec(`${name} ${description}`)?.[1] ?? 9) + (QUALIFIER.test(description) ? 0.5 : 0)
 
 /** Invulnerable saves before Feel No Pain, the best first. */
 const defensiveRank = (row: AbilityRow): number => (FNP_NAME.test(row.name) ? 10 : 0) + saveValue(row)

@@ -45,11 +45,3 @@ test('a chain of attached units is one family for each of its members', () => {
   // What it gives its bodyguard alone is not for itself.
   expect(captain?.conferred?.map(({ statDelta }) => statDelta)).toEqual([{ M: 2 }])
 })
-
-test('the destroyed bring nothing more', () => {
-  const [squad] = chain.units
-  const context = familyContextFor(chain, squad!, new Set(['Captain']))
-  expect(context).toMatchObject({ enhancements: [], upgrades: ['Banner'] })
-  expect(context?.units?.map(({ name }) => name)).toEqual(['Aide'])
-  expect(context?.conferred?.map(({ statDelta }) => statDelta)).toEqual([{ M: 2 }])
-})

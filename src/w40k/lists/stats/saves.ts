@@ -33,7 +33,7 @@ export const FNP_NAME = /^\s*feel no pain\b/i
 export const BEARER_SAVE =
   /^(?:the bearer|the equipped model) has an? (\d)\+ invulnerable save( against (?:ranged|melee) attacks)?\.?$/i
 
-const QUALIFIER = /\b(?:against|only|other than|improved to|model in this unit)\b/i
+export const QUALIFIER = /\b(?:against|only|other than|improved to|model in this unit)\b/i
 const CONDITION =
   /\b(?:while|whilst|if|each time|until|whenever|once per|at the start|at the end|roll|in your|select|choose|when|after|lead|leads|leading|bearer|equipped|within)\b/i
 

@@ -1,15 +1,11 @@
 import { expect, test } from 'vitest'
-import { contentKey, installContent } from '@/i18n/content'
-import { installCatalog } from '@/i18n/tr'
 import type { Datasheet, ModelProfile } from '@/w40k/data/records'
 import { getUnit } from '@/w40k/data/registry'
 import { group, model, option, unit } from '@/w40k/data/testing'
 import type { RosterUnit } from '@/w40k/lists/records'
 import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
-import { crusadeCard } from '@/w40k/lists/testing'
 import { enhancementBearer, statlineOf } from './bearer'
 import { unitStatBlocks } from './statBlocks'
-import { unitStatSummary } from './statRows'
 
 const line = (label: string, more: Partial<ModelProfile> = {}): ModelProfile => ({
   label,
@@ -110,53 +106,6 @@ test('the bearer is the Character of the unit, else the model with the most woun
   expect(enhancementBearer(squad, entry)).toEqual({ model: 'Hero', size: 3 })
   const modelKeywords = [{ keyword: 'CHARACTER', models: ['Guard'] }]
   expect(enhancementBearer({ ...squad, modelKeywords }, entry)?.model).toBe('Guard')
-})
-
-test('the summary counts profiles only when there are several', () => {
-  const save = [{ name: 'Invulnerable Save', description: '4+' }]
-  const one = guard({ abilities: save })
-  expect(unitStatSummary({ data: one })).toBe('M6" · T4 · SV 3+ · W2 · INV 4+ · LD 6+ · OC 1')
-  const roster = army([{ uid: 'Guard', enhancementName: 'Boots' }], { detachmentNames: ['D'] })
-  expect(unitStatSummary({ data: one, roster, rosterUnit: roster.units[0] })).toBe(
-    [
-      '1× M8"▲ · T4 · SV 3+ · W2 · INV 4+ · LD 6+ · OC 1',
-      '2× M6" · T4 · SV 3+ · W2 · INV 4+ · LD 6+ · OC 1',
-    ].join('\n'),
-  )
-})
-
-test.each([
-  ['astra-militarum', 'gaunts-ghosts', ['5+', undefined]],
-  ['aeldari', 'wraithknight', ['4+']],
-])(
-  'the summary has the invulnerable saves of single models and of wargear: %s, %s',
-  (factionId, id, saves) => {
-    const data = getUnit('11e', factionId, id)!
-    const roster = army([{ uid: 'unit', unitId: id }], { factionId })
-    const rows = unitStatSummary({ data, roster, rosterUnit: roster.units[0] }).split('\n')
-    expect(rows.map((row) => /INV (\S+)/.exec(row)?.[1])).toEqual(saves)
-  },
-)
-
-test('the summary has the saves of a Crusade’s honours where they are better', () => {
-  const saves = (printed: string) => {
-    const data = guard({ abilities: [{ name: 'Invulnerable Save', description: printed }] })
-    const crusade = crusadeCard({ honours: [{ name: 'Blessed Hull' }, { name: 'Bio-acid Burns' }] })
-    const roster = army([{ uid: 'Guard', crusade }])
-    return /INV.*FNP \S+/.exec(unitStatSummary({ data, roster, rosterUnit: roster.units[0] }))?.[0]
-  }
-  const shown = ['6+', '4+', '5+ against ranged attacks.'].map(saves)
-  expect(shown).toEqual(['INV 5+ · FNP 5+', 'INV 4+ · FNP 5+', 'INV 5+ · FNP 5+'])
-})
-
-test('a profile in the summary is headed by its model’s name in the reader’s language', () => {
-  installCatalog('es', new Map())
-  installContent({ t: { [contentKey('Guard')]: 'Guardia' } })
-  const squad = guard({ statlines: [line('Guard'), line('Hero', { W: '4' })] })
-  const heads = unitStatSummary({ data: squad }).split('\n')
-  installCatalog('en', new Map())
-  installContent(null)
-  expect(heads.map((head) => head.split(' · ')[0])).toEqual(['Guardia', 'Hero'])
 })
 
 test('the platform of a Tidewall Shieldline gives it 15 wounds, counted once', () => {

@@ -4,6 +4,8 @@ import { resolveDetachments } from '@/w40k/data/detachments'
 import { isBattleReady } from '@/w40k/data/missions'
 import { rosterFaction } from '@/w40k/data/registry'
 import { spawnedReferences } from '@/w40k/datasheets/derived/spawned'
+import { type Fallen, memberInList } from '@/w40k/datasheets/derived/viewInList'
+import { type StatRow, unitStatRows } from '@/w40k/datasheets/statRows'
 import { sharedArmyToRoster } from '@/w40k/lists/armyAsList'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import {
@@ -18,8 +20,6 @@ import { loadoutSummary } from '@/w40k/lists/loadout/summary'
 import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { type Fallen, familyContextFor } from '@/w40k/lists/stats/familyContext'
-import { type StatRow, unitStatRows } from '@/w40k/lists/stats/statRows'
 
 /** What an army sheet tells of an army: worked out once for each version of its list, and not while it is closed. */
 
@@ -74,9 +74,10 @@ const figuresIn = memoByRecord((army: Roster) =>
   rememberPair(({ ru, data }: ListItem, fallen: Fallen): UnitFigures => {
     if (!data) return { size: 0, rows: [], loadout: [] }
     const { composition, size } = shapeOf(data, ru)
+    const sheet = memberInList(army, ru, fallen)
     return {
       size,
-      rows: unitStatRows({ data, roster: army, rosterUnit: ru, family: familyContextFor(army, ru, fallen) }),
+      rows: sheet ? unitStatRows(sheet) : [],
       loadout: composition ? loadoutSummary(composition, size, ru.comp, true) : [],
     }
   }),

@@ -5,8 +5,8 @@ import { FigureLines, UnitRow } from '@/lists/UnitRow'
 import type { Way } from '@/ui/preparedPage'
 import { MatchHint } from '@/ui/SearchField'
 import type { Datasheet } from '@/w40k/data/records'
+import { asPrinted, unitStatSummary } from '@/w40k/datasheets/statRows'
 import { tierMakeupLabel, tierOrder } from '@/w40k/lists/loadout/unitSizes'
-import { unitStatSummary } from '@/w40k/lists/stats/statRows'
 
 interface FactionUnitProps {
   unit: Datasheet
@@ -18,7 +18,7 @@ interface FactionUnitProps {
 /** A datasheet in the list of its faction. */
 export const FactionUnit = memo(function FactionUnit({ unit, hint, active, wayOf }: FactionUnitProps) {
   const { id, name, pointsTbd, points } = unit
-  const figures = unitStatSummary({ data: unit })
+  const figures = unitStatSummary(asPrinted(unit))
   const sizes = figures ? '' : sizesOf(unit)
   return (
     <View style={CELL}>

@@ -10,7 +10,7 @@ import type { Way } from '@/ui/preparedPage'
 import { MatchHint } from '@/ui/SearchField'
 import { Text } from '@/ui/Text'
 import { fromSourcesLabel, type SpawnedUnitRef, sourcesLabel } from '@/w40k/datasheets/spawnedUnits'
-import { unitStatRows, unitStatSummary } from '@/w40k/lists/stats/statRows'
+import { asPrinted, unitStatRows, unitStatSummary } from '@/w40k/datasheets/statRows'
 import { StatChip } from './StatChip'
 
 /** The key by which screens remember whether the group is open. */
@@ -106,7 +106,7 @@ export function AddedInBattleRow(props: AddedInBattleRowProps) {
       onPressIn={onPressIn}
     >
       {sheet ? <StatChips reference={reference} tint={tint} /> : <MatchHint hint={hint} />}
-      {variant === 'list' && <FigureLines text={unitStatSummary({ data })} />}
+      {variant === 'list' && <FigureLines text={unitStatSummary(asPrinted(data))} />}
       {sources.length > 0 && (
         <Text variant="caption" tone="secondary" numberOfLines={2}>
           {fromSourcesLabel(sources)}
@@ -148,7 +148,7 @@ export function SpawnedUnitRow({ unit, ...props }: Tints & Partial<Way> & { unit
 }
 
 function StatChips({ reference, tint }: { reference: SpawnedUnitRef; tint: string }) {
-  const rows = unitStatRows({ data: reference.data })
+  const rows = unitStatRows(asPrinted(reference.data))
   return rows.map(({ label, parts }) => (
     <View key={`${label} ${parts}`} style={styles.chips}>
       {rows.length > 1 && label && <StatChip strong text={label} tint={tint} />}

@@ -11,6 +11,8 @@ import type { Way } from '@/ui/preparedPage'
 import { MatchHint } from '@/ui/SearchField'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
+import { type Fallen, memberInList } from '@/w40k/datasheets/derived/viewInList'
+import { unitStatSummary } from '@/w40k/datasheets/statRows'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import { loadoutSummary } from '@/w40k/lists/loadout/summary'
@@ -18,8 +20,6 @@ import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster } from '@/w40k/lists/records'
 import { splitPlan, splitShown } from '@/w40k/lists/rules/split'
 import { halvesLabel } from '@/w40k/lists/rules/splitTexts'
-import { type Fallen, familyContextFor } from '@/w40k/lists/stats/familyContext'
-import { unitStatSummary } from '@/w40k/lists/stats/statRows'
 import type { SheetItem } from './sheetGroups'
 
 interface SheetRowProps {
@@ -41,10 +41,10 @@ export const SheetRow = memo(function SheetRow(props: SheetRowProps) {
   const { item, roster, hold, tag, hint, fallen, active, wayOf } = props
   const { ru, data } = item
   const { mode } = useFactionTheme()
-  const figures = useMemo(
-    () => unitStatSummary({ data, roster, rosterUnit: ru, family: familyContextFor(roster, ru, fallen) }),
-    [data, roster, ru, fallen],
-  )
+  const figures = useMemo(() => {
+    const sheet = memberInList(roster, ru, fallen)
+    return sheet && unitStatSummary(sheet)
+  }, [roster, ru, fallen])
   const loadout = useMemo(() => {
     const { composition, size } = shapeOf(data, ru)
     return composition ? loadoutSummary(composition, size, ru.comp, true) : []

@@ -6,12 +6,12 @@ import { type Html, type HtmlContent, html } from '@/paper/html'
 import type { WeaponProfile } from '@/w40k/data/records'
 import { modelLabel } from '@/w40k/datasheets/derived/options/wording'
 import type { DerivedSheet, UnitViewMember } from '@/w40k/datasheets/derived/records'
+import { buffGlyph } from '@/w40k/datasheets/statRows'
 import { weaponColumns } from '@/w40k/datasheets/weaponColumns'
 import type { Boost } from '@/w40k/lists/stats/characteristics'
 import { profileInvuln } from '@/w40k/lists/stats/modelSaves'
 import { fnpFromRows, invulnFromRows } from '@/w40k/lists/stats/saves'
 import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
-import { buffGlyph } from '@/w40k/lists/stats/statRows'
 
 /** The characteristics of a unit and of its weapons, as they stand after all that changes them. */
 

@@ -7,9 +7,9 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { buffColor, SMALLEST_TEXT, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
 import type { WeaponProfile } from '@/w40k/data/records'
+import { buffGlyph } from '@/w40k/datasheets/statRows'
 import { weaponColumns } from '@/w40k/datasheets/weaponColumns'
 import type { Boost, Boosts } from '@/w40k/lists/stats/characteristics'
-import { buffGlyph } from '@/w40k/lists/stats/statRows'
 import type { BuffedWeapon } from '@/w40k/lists/stats/weaponBuffs'
 
 export type WeaponBuff = (weapon: WeaponProfile) => BuffedWeapon

@@ -1,11 +1,10 @@
 import { tgModel } from '@/i18n/content'
 import { profileLabel } from '@/i18n/weaponStrip'
-import type { Boost, Boosts } from './characteristics'
-import { crusadeSave } from './crusadeEffects'
-import { profileInvuln, rollOf } from './modelSaves'
-import { defensiveSave, FNP_NAME, INVULN_NAME, saveText } from './saves'
-import { unitStatBlocks } from './statBlocks'
-import type { SheetUnit } from './unitMods'
+import type { Datasheet } from '@/w40k/data/records'
+import type { Boost } from '@/w40k/lists/stats/characteristics'
+import { profileInvuln } from '@/w40k/lists/stats/modelSaves'
+import { fnpFromRows, invulnFromRows, type SaveRow } from '@/w40k/lists/stats/saves'
+import { type StatBlock, unitStatBlocks } from '@/w40k/lists/stats/statBlocks'
 
 export const buffGlyph = (boost: Boost | undefined): string => (boost === 'down' ? '▼' : '▲')
 
@@ -16,28 +15,30 @@ export interface StatRow {
   parts: string[]
 }
 
-/** The save that the datasheet prints, or a better one that the unit has earned in its Crusade. */
-function bestSave({ data, rosterUnit }: SheetUnit, save: 'invuln' | 'fnp'): string | undefined {
-  const printed = defensiveSave(data, save === 'invuln' ? INVULN_NAME : FNP_NAME)
-  const earned = crusadeSave(rosterUnit?.crusade, save)
-  return earned && earned <= rollOf(printed) ? saveText(earned, false) : printed
+/** What the rows show of a datasheet in its place. */
+interface ShownSheet {
+  unit: Datasheet
+  state: { statBlocks: readonly StatBlock[]; abilityRows: readonly SaveRow[] }
 }
 
-export function unitStatRows(args: SheetUnit): StatRow[] {
-  const { data } = args
-  const invuln = bestSave(args, 'invuln')
-  const fnp = bestSave(args, 'fnp')
-  const blocks = args.rosterUnit
-    ? unitStatBlocks(args)
-    : data.statlines
-        .filter((line) => !line.ref)
-        .map((stats) => ({ label: stats.label, count: 0, stats, boosts: {} as Boosts }))
+/** The datasheet alone, outside a list. */
+export const asPrinted = (unit: Datasheet): ShownSheet => ({
+  unit,
+  state: {
+    statBlocks: unitStatBlocks({ data: unit }).filter(({ stats }) => !stats.ref),
+    abilityRows: unit.abilities.filter((ability) => !ability.wargearConditional),
+  },
+})
+
+export function unitStatRows({ unit, state: { statBlocks, abilityRows } }: ShownSheet): StatRow[] {
+  const invuln = invulnFromRows(abilityRows)
+  const fnp = fnpFromRows(abilityRows)
   const rows = new Map<string, StatRow>()
-  for (const block of blocks) {
+  for (const block of statBlocks) {
     const { label: model, count, stats, boosts } = block
     const label = model && tgModel(model)
     // A shield is carried by some, and a hero's save is not that of the squad.
-    const inv = profileInvuln(block, data, invuln)
+    const inv = profileInvuln(block, unit, invuln)
     const part = (key: 'M' | 'T' | 'Sv' | 'W' | 'Ld' | 'OC', head: string) =>
       stats[key] ? [`${head}${stats[key]}${boosts[key] ? buffGlyph(boosts[key]) : ''}`] : []
     const parts = [
@@ -65,8 +66,8 @@ export function unitStatRows(args: SheetUnit): StatRow[] {
 }
 
 /** One line of text for each row of characteristics. */
-export function unitStatSummary(args: SheetUnit): string {
-  const rows = unitStatRows(args)
+export function unitStatSummary(sheet: ShownSheet): string {
+  const rows = unitStatRows(sheet)
   if (rows.length <= 1) return rows.map(({ parts }) => parts.join(' · ')).join('')
   return rows
     .map(({ label, count, parts }) => {
