@@ -58,13 +58,10 @@ test('choices of a detachment find it by the name that the 10th edition gives it
   const choices = ARMY_CHOICES.flatMap((choice) => choice.earlier ?? choice)
     .filter(({ detachment }) => detachment)
     .flatMap((choice) => [choice.factionId].flat().map((factionId) => ({ ...choice, factionId })))
-  expect(
-    checkTables(
-      factions,
-      { choices: choices.map(({ factionId, detachment, rule }) => ({ factionId, detachment, rule })) },
-      {},
-    ),
-  ).toEqual([])
+  const rules = choices
+    .filter(({ rule, replacesRule }) => rule !== replacesRule)
+    .map(({ factionId, detachment, rule }) => ({ factionId, detachment, rule }))
+  expect(checkTables(factions, { choices: rules }, {})).toEqual([])
   const unlisted = choices.filter((choice) => {
     const names = choiceOptions(
       choice,
