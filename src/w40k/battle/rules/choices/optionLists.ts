@@ -11,7 +11,7 @@ export interface Option {
 
 const paragraphsOf = (text: string): string[] => text.split(/\n\s*\n/).map((paragraph) => paragraph.trim())
 
-const SMALL_WORDS = new Set(['of', 'the', 'and', 'or', 'a', 'an', 'to', 'in', 'from'])
+const SMALL_WORDS = new Set(['of', 'the', 'and', 'or', 'a', 'an', 'to', 'in', 'from', 'for'])
 
 const titleCase = (text: string): string =>
   text
