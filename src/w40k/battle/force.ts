@@ -17,6 +17,8 @@ export interface ForceUnit {
   battlegear?: string[]
   /** Of which it carries several pieces, and how many. */
   pieces?: Readonly<Record<string, number>>
+  /** The abilities that a detachment lets it use twice, by their letters. */
+  usedTwice?: readonly string[]
   codexGame?: 'codex' | 'current'
   warlord?: true
   enhancement?: string

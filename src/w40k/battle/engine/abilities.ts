@@ -8,7 +8,8 @@ import {
   abilityLimitOf,
   activationReason,
   activationRows,
-  timesFor,
+  allowanceOf,
+  isUsedUp,
   triggerUseLimit,
   unitAbilityUses,
   unitRowSpent,
@@ -87,10 +88,9 @@ function usesNow(battle: Battle, side: Side, uid: string, name: string, text?: s
   const { cpLog: log, round, activeTurn: turn } = battle.session
   const limit = abilityLimitOf(name, text)
   const unit = forcesOf(battle)[side]?.units.find((entry) => entry.uid === uid)
-  return {
-    uses: limit ? unitAbilityUses({ log, side, round, turn }, uid, name, limit) : [],
-    of: timesFor(unit, { name, text }),
-  }
+  const uses = limit ? unitAbilityUses({ log, side, round, turn }, uid, name, limit) : []
+  const allowance = allowanceOf(unit, { name, text })
+  return { uses, of: allowance.times, usedUp: isUsedUp(uses, allowance, { round, turn }) }
 }
 
 /** Notes that the unit has used its ability, or takes that back. */
@@ -102,9 +102,9 @@ function toggleUnitAbilityUsed(
   by?: string,
 ): Change {
   if (!canMarkDestroyed(battle, side) || !abilityLimitOf(ability.name, ability.text)) return undefined
-  const { uses, of } = usesNow(battle, side, uid, ability.name, ability.text)
+  const { uses, usedUp } = usesNow(battle, side, uid, ability.name, ability.text)
   const last = uses.at(-1)
-  return last && uses.length >= of
+  return last && usedUp
     ? undoCp(battle, last.id)
     : noteUse(battle, ability.name, { side, unit: name, uid, by })
 }
@@ -119,7 +119,7 @@ function activateUnitAbility(battle: Battle, row: PhaseTrigger, by?: string): Ch
       row.unit !== undefined &&
       norm(unit.name) === norm(row.unit) &&
       carries(unit, row) &&
-      !unitRowSpent({ log, side, round, turn }, unit.uid, row.name, row.text, timesFor(unit, row)),
+      !unitRowSpent({ log, side, round, turn }, unit.uid, row.name, row.text, allowanceOf(unit, row)),
   )
   const living = able.filter((unit) => !isMarkedDead(deadCpUnits?.[side], unit))
   const [unit, another] = living.length ? living : able
@@ -132,8 +132,7 @@ export const abilityViews = {
   unitAbilityUsed:
     (battle: Battle) =>
     (side: Side, uid: string, name: string, text?: string): boolean => {
-      const { uses, of } = usesNow(battle, side, uid, name, text)
-      return uses.length >= of
+      return usesNow(battle, side, uid, name, text).usedUp
     },
   /** "1/2" for an ability that its unit can use several times. */
   unitPiecesUsed:

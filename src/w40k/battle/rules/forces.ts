@@ -23,6 +23,7 @@ import { unitData } from '@/w40k/lists/unitData'
 import type { BattleArmy, BattleForce, ForceReach, ForceStratagem, ForceUnit } from '../force'
 import type { BattleSession, CpClaim } from '../records'
 import { forceKindOf } from './formats/doubles'
+import { usedTwiceBy } from './rows/activations'
 import { rosterTriggeredCp, sharedArmyTriggeredCp, sheetsByName, type TeamScan } from './rows/cpSources'
 import { enhancementOf, fightsFirstMarks, fightsFirstRules, upgradeOf } from './rows/fightsFirst'
 
@@ -127,12 +128,17 @@ function armyOf(
   }))
   const marks = fightsFirstMarks(probes, fightsFirstRules(edition, factionId, detachments))
   const chosen = (rosterFaction(roster)?.detachments ?? []).filter(({ name }) => detachments.includes(name))
+  const usedTwice = usedTwiceBy(chosen.flatMap(({ rules = [] }) => rules))
   return {
     ...(owner !== undefined && { owner }),
     factionId,
     edition,
     detachments,
-    units: built.map(({ unit }, at) => ({ ...unit, ...marks[at] })),
+    units: built.map(({ unit }, at) => ({
+      ...unit,
+      ...marks[at],
+      ...(usedTwice.length > 0 && { usedTwice }),
+    })),
     detachmentStratagems: chosen.flatMap(stratagemsOf),
     triggeredCp,
   }

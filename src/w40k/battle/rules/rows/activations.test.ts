@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest'
 import type { CpLogEntry } from '../../records'
-import { abilityLimitOf, activationKindOf, timesFor, unitRowSpent, usedActivation } from './activations'
+import {
+  abilityLimitOf,
+  activationKindOf,
+  allowanceOf,
+  unitRowSpent,
+  usedActivation,
+  usedTwiceBy,
+} from './activations'
 
 test.each([
   ['Once per battle, at the start of your Command phase, you can call a Waaagh!.', 'battle'],
@@ -31,6 +38,7 @@ test.each([
     { kind: 'turn', perArmy: true },
   ],
   ['Once per turn, one friendly unit can embark in this model.', { kind: 'turn', perArmy: false }],
+  ['Twice per battle, but once per turn, roll a D6.', { kind: 'battle', perArmy: false }],
   [
     'Once per battle. You can resurrect one unit per turn.',
     { kind: 'battle', perArmy: false, oneATurn: true },
@@ -72,13 +80,34 @@ test.each([
 
 test('each token of a unit can be used once', () => {
   const token = { name: 'Token', text: 'Once per battle for each token, turn one roll into a 6.' }
-  const times = timesFor({ pieces: { token: 2 } }, token)
+  const times = allowanceOf({ pieces: { token: 2 } }, token)
   const spent = (uses: number) => {
     const log = Array.from({ length: uses }, () => use({ reason: 'Used: Token' }))
     return unitRowSpent({ log, side: 'me', round: 2 }, 'u1', token.name, token.text, times)
   }
   expect([spent(1), spent(2)]).toEqual([false, true])
-  expect(timesFor({ pieces: { token: 2 } }, { ...token, text: 'Once per battle.' })).toBe(1)
+  expect(allowanceOf({ pieces: { token: 2 } }, { ...token, text: 'Once per battle.' })).toEqual({ times: 1 })
+})
+
+const TWICE_BY_DETACHMENT = usedTwiceBy([
+  {
+    description:
+      'Your HERO units can use Great Roar, Last Stand and Finest Hour twice in the battle instead of once, though not twice in one battle round.',
+  },
+])
+
+test.each([
+  ['once', 'Twice per battle, roar.', [], [1], false],
+  ['twice', 'Twice per battle, roar.', [], [1, 1], true],
+  ['once in this round', 'Twice per battle, but not twice in one battle round, roar.', [], [2], true],
+  ['once in this turn', 'Twice per battle, but once per turn, roar.', [], [2], true],
+  ['once, and its detachment allows it twice', 'Once per battle, roar.', TWICE_BY_DETACHMENT, [1], false],
+  ['in this round, and its detachment', 'Once per battle, roar.', TWICE_BY_DETACHMENT, [2], true],
+  ['twice, as its detachment allows', 'Once per battle, roar.', TWICE_BY_DETACHMENT, [0, 1], true],
+])('an ability for more than one use was used %s', (_, text, usedTwice, rounds, spent) => {
+  const state = { log: rounds.map((round) => use({ round })), side: 'me', round: 2, turn: 'me' } as const
+  const allowance = allowanceOf({ usedTwice }, { name: 'Finest Hour', text })
+  expect(unitRowSpent(state, 'u1', 'Finest Hour', text, allowance)).toBe(spent)
 })
 
 test('the use of a turn spends nothing in the other player’s turn', () => {

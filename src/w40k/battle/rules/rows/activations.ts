@@ -85,7 +85,7 @@ export interface AbilityLimit {
 }
 
 const LIMIT =
-  /\bonce per (?:(battle)( round)?\b|turn\b(?=\s*[,)]|,?\s*per (?:unit|model|army)))(?:,?\s*per (unit|model|army)\b)?/i
+  /\b(?:once|twice) per (?:(battle)( round)?\b|turn\b(?=\s*[,)]|,?\s*per (?:unit|model|army)))(?:,?\s*per (unit|model|army)\b)?/i
 const ONE_OF_ARMY =
   /once per (?:battle round|battle|turn)(?: for your army\b|,? an? (?:unit|model) (?:from your army )?with this ability|[^.]*\bone (?:of your )?(?:unit|model)s? (?:from your army )?with this ability)/i
 const ONE_A_TURN = /\bno more than one unit (?:may|can) \w+ per turn\b|\byou can \w+ one unit per turn\b/i
@@ -101,13 +101,33 @@ export function abilityLimitOf(name: string, text = ''): AbilityLimit | null {
   }
 }
 
-const EACH_PIECE = /\bonce per battle for each (?!unit\b|model\b)/i
+/** How often a unit can use an ability before its limit holds. */
+export interface Allowance {
+  times: number
+  /** It can't be used again in the same turn or battle round. */
+  apart?: 'round' | 'turn'
+}
 
-/** How often a unit can use an ability before its limit holds: "Once per battle for each token". */
-export const timesFor = (
-  unit: Pick<ForceUnit, 'pieces'> | undefined,
+const EACH_PIECE = /\bonce per battle for each (?!unit\b|model\b)/i
+const TWICE = /\btwice per\b(?:[^.]*\bbut (?:once per|not twice in one) (?:battle )?(turn|round)\b)?/i
+const USED_TWICE =
+  /\bunits can use ([^.]+) twice in the battle instead of once, though not twice in one battle round\b/i
+
+/** The abilities that a detachment's rules let their units use once more: "Overkill, Soulless Horror and Shieldbreaker". */
+export const usedTwiceBy = (rules: readonly { description: string }[]): string[] =>
+  rules
+    .flatMap(({ description }) => USED_TWICE.exec(description)?.[1]?.split(/, | and /) ?? [])
+    .map(lettersOf)
+
+export function allowanceOf(
+  unit: Pick<ForceUnit, 'pieces' | 'usedTwice'> | undefined,
   { name, text = '' }: { name: string; text?: string },
-): number => (EACH_PIECE.test(text) && unit?.pieces?.[wargearRuleKey(name)]) || 1
+): Allowance {
+  if (unit?.usedTwice?.includes(lettersOf(name))) return { times: 2, apart: 'round' }
+  const [twice, apart] = TWICE.exec(text) ?? []
+  if (twice) return { times: 2, ...(apart && { apart: /turn/i.test(apart) ? 'turn' : 'round' }) }
+  return { times: (EACH_PIECE.test(text) && unit?.pieces?.[wargearRuleKey(name)]) || 1 }
+}
 
 /** Every unit of a side is asked for at every change of the battle, so the ledger is read once. */
 const usesByAbility = remember((log: Ledger) =>
@@ -131,6 +151,14 @@ export const unitAbilityUses = (
     (use) => (limit.perArmy || use.uid === uid) && stillSpends(limit.kind, use, round, turn),
   )
 
+/** Whether these uses leave none for now. */
+export const isUsedUp = (
+  uses: Ledger,
+  { times, apart }: Allowance,
+  { round, turn }: Pick<SpentState, 'round' | 'turn'>,
+): boolean =>
+  uses.length >= times || (apart !== undefined && uses.some((use) => stillSpends(apart, use, round, turn)))
+
 const spentThisTurn = (
   log: Ledger,
   side: Side,
@@ -152,12 +180,12 @@ export function unitRowSpent(
   uid: string | undefined,
   name: string,
   text: string | undefined,
-  times = 1,
+  allowance: Allowance = { times: 1 },
 ): boolean {
   const limit = spent && uid ? abilityLimitOf(name, text) : null
   if (!spent || !uid || !limit) return false
   const { log, side, round, turn } = spent
-  if (unitAbilityUses(spent, uid, name, limit).length >= times) return true
+  if (isUsedUp(unitAbilityUses(spent, uid, name, limit), allowance, spent)) return true
   return Boolean(limit.oneATurn && turn && spentThisTurn(log, side, name, round, turn))
 }
 

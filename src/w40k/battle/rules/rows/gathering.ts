@@ -14,8 +14,8 @@ export interface GatherOptions {
   spent?: SpentState
 }
 
-const isSpent = ({ row, needs, times }: UsableRule, spent: SpentState | undefined): boolean =>
-  row.source === 'unit' && unitRowSpent(spent, needs[0]?.[0]?.uid, row.name, row.text, times)
+const isSpent = ({ row, needs, allowance }: UsableRule, spent: SpentState | undefined): boolean =>
+  row.source === 'unit' && unitRowSpent(spent, needs[0]?.[0]?.uid, row.name, row.text, allowance)
 
 /** One rule can be due at the start of the round and in the Command phase that opens it. It is listed once. */
 const isSecondTime = ({ id, phase }: PhaseTrigger, rows: ReadonlyMap<string, unknown>): boolean =>

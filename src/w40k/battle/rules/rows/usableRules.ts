@@ -17,7 +17,7 @@ import { CRUSADE_GAME_WINDOWS, type CrusadeWindow } from '@/w40k/lists/stats/cru
 import type { MarkedUnit } from '@/w40k/lists/unitMarks'
 import type { BattleArmy, BattleForce, ForceStratagem, ForceUnit, PhaseTrigger } from '../../force'
 import type { CpClaim } from '../../records'
-import { timesFor } from './activations'
+import { type Allowance, allowanceOf } from './activations'
 import {
   armyRuleTriggers,
   cardKey,
@@ -43,7 +43,7 @@ export interface UsableRule {
   /** The dead can use it too. */
   evenDead?: boolean
   /** How often its unit can use it before its limit holds. */
-  times?: number
+  allowance?: Allowance
 }
 
 // ---- Rules of army and detachment ----
@@ -126,7 +126,7 @@ function unitRules(army: BattleArmy): UsableRule[] {
           ...(FOR_LED_UNIT.test(row.text) ? [army.units.filter(({ uid }) => uid === unit.leads)] : []),
         ],
         evenDead: actsWhenDead(row),
-        times: timesFor(unit, row),
+        allowance: allowanceOf(unit, row),
       }))
   })
 }
