@@ -9,7 +9,7 @@ import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { attachersOf, attachRoleOf, bodyguardOf } from '@/w40k/lists/rules/attachment/attachment'
+import { attachRoleOf, companionsOf, squadOf } from '@/w40k/lists/rules/attachment/attachment'
 import { rosterDatasheet } from '@/w40k/lists/rules/chosenKeyword'
 import { musteredKeywords } from '@/w40k/lists/rules/muster'
 import { familyContextFor } from '@/w40k/lists/stats/familyContext'
@@ -175,7 +175,7 @@ function forceOf(
 function listForce(list: Roster, setup: SideSetup): SideForce | undefined {
   const chosen = list.units.find((unit) => unit.uid === setup.unitUid)
   if (!chosen) return undefined
-  const own = bodyguardOf(list, chosen) ?? chosen
+  const own = squadOf(list, chosen)
   const edition = rosterEdition(list)
   const factionId = factionOf(list, own)
   const detachmentNames = setup.detachmentNames ?? list.detachmentNames
@@ -184,7 +184,7 @@ function listForce(list: Roster, setup: SideSetup): SideForce | undefined {
   const roster = { ...list, detachmentNames, units }
   const unit = musteredUnit(roster, main)
   if (!unit) return undefined
-  const attached = attachersOf(roster, main.uid)
+  const attached = companionsOf(roster, main)
   const members = attached.flatMap((entry): SideUnit[] => {
     const datasheet = musteredUnit(roster, entry)
     const character = attachRoleOf(roster, entry) !== 'Joined'

@@ -14,7 +14,7 @@ import {
 } from '@/w40k/lists/loadout/kitRules'
 import { modelsFielded, shapeOf } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { attachersOf, bodyguardOf } from '@/w40k/lists/rules/attachment/attachment'
+import { companionsOf, squadOf } from '@/w40k/lists/rules/attachment/attachment'
 import { donorAsEquipped, familyKeywordConferrals } from '@/w40k/lists/rules/grants/leaderGrants'
 import { musteredKeywords } from '@/w40k/lists/rules/muster'
 import { crusadeUnitWindows } from '@/w40k/lists/stats/crusadeEffects'
@@ -35,8 +35,8 @@ const factionOf = (roster: Roster, unit: RosterUnit) => unit.alliedFactionId ?? 
 
 /** The keywords that characters give to the unit that they are attached to, and so to each other. */
 export function familyKeywordGains(roster: Roster, unit: RosterUnit): string[] {
-  const host = bodyguardOf(roster, unit) ?? unit
-  const donors = attachersOf(roster, host.uid).flatMap((ru) => {
+  const host = squadOf(roster, unit)
+  const donors = companionsOf(roster, host).flatMap((ru) => {
     const datasheet = unitData(roster, ru)
     return datasheet ? [asDonor(roster, { ru, unit: datasheet, factionId: factionOf(roster, ru) })] : []
   })

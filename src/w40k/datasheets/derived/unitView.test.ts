@@ -85,6 +85,12 @@ const units: Datasheet[] = [
       ability('Hood', 'This unit has the Feel No Pain 4+ ability against psychic attacks.'),
     ],
   }),
+  sheet('Staff', ['Infantry', 'Character'], {
+    ...armed(gun),
+    attachTo: ['Squad'],
+    abilities: [ability('Drill', 'Ranged attacks made by this unit have [HEAVY].')],
+  }),
+  sheet('Shield Bearer', ['Infantry', 'Character'], { ...armed(gun), attachTo: ['Staff'] }),
   sheet('Giant', ['Vehicle', 'Towering'], {
     weapons: [gun],
     abilities: [{ ...ability('Plates', 'Thick.'), wargearConditional: true }, ability('March')],
@@ -202,6 +208,20 @@ test('an attached unit is one view, whichever of its members is asked for', () =
   ])
   expect(listed(led, 'Squad').abilityRows).toEqual(view.abilityRows)
   expect(view.detStratagems.map(({ name }) => name)).toEqual(['Alarm', 'For the faction', 'Strike'])
+})
+
+test('who goes with a command squad is in the unit that it leads, and has what it gives "this unit"', () => {
+  const bearer = { uid: 'Shield Bearer', attachedToUid: 'Staff' }
+  const rifles = (roster: Roster) => {
+    const view = listed(roster, 'Shield Bearer')
+    return view.members.map(({ unit: { name } }, at) => `${name}: ${weaponsOf(view, at)[0]}`)
+  }
+  const shown = ['Staff: 5 Rifle S4 D1 Heavy', 'Shield Bearer: 5 Rifle S4 D1 Heavy']
+  expect(rifles(army([bearer, { uid: 'Staff', attachedToUid: 'Squad' }, 'Squad']))).toEqual([
+    ...shown,
+    'Squad: 5 Rifle S4 D1 Heavy',
+  ])
+  expect(rifles(army([bearer, 'Staff'])).sort()).toEqual(shown.sort())
 })
 
 test("an ability that an Enhancement gives to the whole unit is not shown as its bearer's", () => {

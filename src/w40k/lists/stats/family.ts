@@ -6,7 +6,7 @@ import { equippedWargearNames, grantedAbilityNames } from '@/w40k/lists/loadout/
 import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { attachersOf, attachRoleOf, bodyguardOf } from '@/w40k/lists/rules/attachment/attachment'
+import { attachRoleOf, companionsOf, squadOf } from '@/w40k/lists/rules/attachment/attachment'
 import type { LeaderStatGrant } from '@/w40k/lists/rules/grants/grantRecords'
 import {
   donorAsEquipped,
@@ -33,11 +33,11 @@ import { familyDoctrineGrants } from './doctrines'
 
 /** The characters first, the bodyguard last; nothing for a unit on its own. */
 export function attachmentFamily(roster: Roster, unit: RosterUnit): FamilyMember[] | undefined {
-  const anchor = bodyguardOf(roster, unit) ?? unit
+  const anchor = squadOf(roster, unit)
   const bodyguard = unitData(roster, anchor)
   if (!bodyguard) return undefined
   const factionOf = (member: RosterUnit) => member.alliedFactionId ?? roster.factionId
-  const attached = attachersOf(roster, anchor.uid).flatMap((ru): FamilyMember[] => {
+  const attached = companionsOf(roster, anchor).flatMap((ru): FamilyMember[] => {
     const datasheet = unitData(roster, ru)
     const role = attachRoleOf(roster, ru)
     return datasheet ? [{ ru, unit: datasheet, factionId: factionOf(ru), role }] : []
@@ -105,10 +105,14 @@ const rulesOf = memoByRecord((roster: Roster) => [
 /** What the members give each other. The dead give nothing more, except what lasts for the whole battle. */
 export function familyOf(roster: Roster | undefined, members: readonly LivingMember[]): Family {
   const attached = members.filter(({ role }) => role && role !== 'Bodyguard')
-  const bodyguard = members.find(({ role }) => role === 'Bodyguard')?.unit
+  const squad = members.find(({ role }) => role === 'Bodyguard')
+  const bodyguard = squad?.unit
   const living = attached.filter(({ dead }) => !dead).map((member) => asDonor(roster, member))
   const dead = attached.filter((member) => member.dead).map((member) => asDonor(roster, member))
-  const alone = members.length === 1 && members[0] ? ownGrants(members[0].unit) : undefined
+  const alone = members.length === 1 ? members[0] : undefined
+  // A command squad can be the bodyguard of an Ogryn, and still has what it gives "this unit".
+  const giver = alone ?? (squad?.dead ? undefined : squad)
+  const own = giver && ownGrants(giver.unit)
   const doctrines = familyDoctrineGrants(
     alone
       ? members.map((member) => donorWithEnhancement(member.unit, heldEnhancement(roster, member)))
@@ -118,13 +122,13 @@ export function familyOf(roster: Roster | undefined, members: readonly LivingMem
   )
 
   const leaderGrants = distinctBy<WeaponKeywordGrant>(
-    [...familyWeaponGrants(living, bodyguard), ...doctrines.weapons, ...(alone?.weapons ?? [])],
+    [...familyWeaponGrants(living, bodyguard), ...doctrines.weapons, ...(own?.weapons ?? [])],
     ({ keyword, kind }) => [keyword, kind],
   )
   const stats = [
     ...familyStatGrants(living, bodyguard),
     ...familyStatGrants(dead, bodyguard).filter((grant) => grant.wholeBattle),
-    ...(alone?.stats ?? []),
+    ...(own?.stats ?? []),
   ]
   const saves = familySaveGrants(living, bodyguard)
   const leaderKeywords = familyKeywordConferrals(living, bodyguard).map(({ keyword }) => keyword)

@@ -39,13 +39,27 @@ export const bodyguardOf = (roster: Roster, unit: RosterUnit): RosterUnit | unde
 export const attachedTo = (roster: Roster, uid: string) =>
   roster.units.filter((unit) => unit.attachedToUid === uid)
 
+/** The squad in which the unit fights: a bodyguard goes with a command squad, and that with a squad of its own. */
+export const squadOf = (roster: Roster, unit: RosterUnit): RosterUnit =>
+  chainFrom(unit, (entry) => bodyguardOf(roster, entry)).at(-1)!
+
 const ROLES: readonly AttachRole[] = ['Leader', 'Support', 'Joined']
 
-export const attachersOf = (roster: Roster, uid: string): RosterUnit[] =>
-  attachedTo(roster, uid)
+const byRole = (roster: Roster, units: readonly RosterUnit[]): RosterUnit[] =>
+  units
     .map((unit) => ({ unit, place: ROLES.indexOf(attachRoleOf(roster, unit)) }))
     .sort((a, b) => a.place - b.place)
     .map(({ unit }) => unit)
+
+export const attachersOf = (roster: Roster, uid: string): RosterUnit[] =>
+  byRole(roster, attachedTo(roster, uid))
+
+/** All who fight in the squad, also those who are attached to it through another unit. */
+export function companionsOf(roster: Roster, squad: RosterUnit): RosterUnit[] {
+  const found = new Set([squad])
+  for (const { uid } of found) for (const unit of attachedTo(roster, uid)) found.add(unit)
+  return byRole(roster, [...found].slice(1))
+}
 
 export const isUnattachedSupport = (roster: Roster, unit: RosterUnit): boolean =>
   isSupportUnit(roster, unit) && !bodyguardOf(roster, unit)
