@@ -43,6 +43,16 @@ const WARLORDS = [
 /** Boxes of which a datasheet is missing: the Plague Marines of the Death Guard. */
 const INCOMPLETE = ['death-guard']
 
+/** Misprints: a sergeant is as tough as his squad, and a Land Speeder has the gun whose profile is printed. */
+const LESS_TOUGH = 'Bladeguard Veteran Sergeant'
+const OTHER_GUN = [
+  'Heavy Flamer; 1 Multi-melta; 1 Stormfury',
+  'Onslaught Gatling Cannon; 1 Multi-melta; 1 Stormfury',
+] as const
+
+/** Gear of a box always is on the table, and so are its Wounds: "This model has +1 W.", "This model has 6 W". */
+const WORN_WOUNDS = /^This model has (\+?)(\d+) W\.?$/
+
 interface BoxUnit {
   sheet: SheetFacts
   count: number
@@ -67,11 +77,20 @@ const readBoxes = (dir: string): PrintedBox[] =>
     const value: unknown = JSON.parse(readFileSync(file, 'utf8'))
     const card = printedFaction(value, file)
     for (const rule of card.sheets.flatMap((sheet) => sheet.abilities)) rule.name = ruleName(rule.name)
+    for (const sheet of card.sheets) mendStatlines(sheet)
     const [detachment] = card.detachments
     // Without its detachment or one of its units, a box cannot be played.
     if (!detachment || INCOMPLETE.includes(factionId)) return []
     return [{ factionId, card, detachment, raw: boxSheets(value, file).datasheets }]
   })
+
+function mendStatlines({ statlines, abilities }: PrintedSheet): void {
+  const [, more, worn] = abilities.flatMap(({ text }) => WORN_WOUNDS.exec(text) ?? [])
+  for (const line of statlines) {
+    if (line.label === LESS_TOUGH) line.T = statlines.find(({ label }) => label !== LESS_TOUGH)!.T
+    if (worn) line.W = String(Number(worn) + (more ? Number(line.W) : 0))
+  }
+}
 
 /** All boxes as one book. */
 export function printedPatrols(dir: string): PrintedFaction {
@@ -170,7 +189,8 @@ const gearOf = ({ composition }: SheetFacts): string =>
 
 /** "• 5 Hellblaster models", and "Every model is equipped with: 1 Bolt Pistol; 1 Plasma Incinerator - Standard." */
 function modelsOf(weapons: WeaponProfile[], composition: string[], loadout: string): CompModel[] {
-  const loadouts = [...plainText(loadout).matchAll(/^(?:The|Every|This) (.+?) is equipped with: (.+?)\.?$/gm)]
+  const meant = plainText(loadout).replace(...OTHER_GUN)
+  const loadouts = [...meant.matchAll(/^(?:The|Every|This) (.+?) is equipped with: (.+?)\.?$/gm)]
   const kinds = new Map<string, { name: string; count: number }>()
   for (const line of composition) {
     const [, count = '1', name = line] = /(\d+) (.+?) models?$/.exec(plainText(line)) ?? []
