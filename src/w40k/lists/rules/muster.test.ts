@@ -88,14 +88,8 @@ test('keywords of single models', () => {
   const mixed = { ...squad(true), modelKeywords: rows }
   expect(fieldedModelKeywords(mixed, undefined, 0)).toEqual(['Frame'])
   expect(modelKeywordRows(mixed)).toEqual([rows[0]])
-  // A model that has the name of its unit keeps what is its own.
-  expect(
-    modelKeywordRows({
-      ...mixed,
-      name: 'Sergeant',
-      modelKeywords: [{ keyword: 'Psyker', models: ['Sergeant'] }],
-    }),
-  ).toHaveLength(1)
+  const named = { ...mixed, name: 'Seer', composition: unit([model('Seer', []), model('Acolyte', [])]) }
+  expect(modelKeywordRows(named)).toEqual(rows)
 })
 
 test('a detachment has its units choose a keyword', () => {

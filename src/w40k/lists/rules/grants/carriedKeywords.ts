@@ -182,14 +182,13 @@ export function fieldedModelKeywords(
   return found.list
 }
 
-/** A row that names the unit speaks of all its models, unless one of them has that name: Saint Celestine. */
+/** A row may name the whole unit. A model of that name that has others beside it is a model all the same: Fabius Bile. */
 export function modelKeywordRows(datasheet: Datasheet | undefined): ModelKeyword[] {
   const unit = lowerKey(datasheet?.name ?? '')
-  const isModel = datasheet?.composition?.models.some(({ name }) => lowerKey(name) === unit)
+  const kinds = datasheet?.composition?.models ?? []
+  const isModel = (name: string) =>
+    lowerKey(name) !== unit || (kinds.length > 1 && kinds.some((kind) => lowerKey(kind.name) === unit))
   return (datasheet?.modelKeywords ?? [])
-    .map(({ keyword, models }) => ({
-      keyword,
-      models: models.filter((model) => isModel || lowerKey(model) !== unit),
-    }))
+    .map(({ keyword, models }) => ({ keyword, models: models.filter(isModel) }))
     .filter((row) => row.models.length > 0)
 }
