@@ -1,8 +1,9 @@
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
+import { accentForMode } from '@/theme/factionThemes'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
-import { Spacing, themedSheet } from '@/theme/tokens'
+import { paletteMode, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from './Text'
 
 interface DataRowProps {
@@ -10,6 +11,7 @@ interface DataRowProps {
   value?: string
   /** Stands there without a value, in place of "n/a". */
   none?: string
+  /** The accent of an army, which is raised until it can be read. */
   valueColor?: string
   /** At the right end. */
   right?: ReactNode
@@ -27,7 +29,7 @@ export function DataRow({ label, value, none, valueColor, right }: DataRowProps)
         <Text
           variant="subheading"
           tone={value ? 'primary' : 'muted'}
-          color={value ? valueColor : undefined}
+          color={value && valueColor ? accentForMode(valueColor, paletteMode()) : undefined}
           numberOfLines={2}
         >
           {value || (none ?? tr('n/a'))}
