@@ -29,7 +29,7 @@ test.each([
     'Once per turn, when an enemy unit ends a Normal, Advance or Charge move within 9", it can fall back.',
     'movement opponent, charge opponent',
   ],
-  ['Once per battle, the Rapid Ingress Stratagem costs you 0CP.', 'movement opponent'],
+  ['Once per battle, the Rapid Ingress Stratagem costs you 0CP.', 'movement opponent 2+3+4+5'],
   ['Once per phase, you can use Smokescreen on this unit for 1CP less.', 'shooting opponent'],
   ['When an enemy unit within Engagement Range of this unit Falls Back, roll a D6.', 'movement opponent'],
   ['Once this unit has fought, it heals D3 wounds.', 'fight either'],

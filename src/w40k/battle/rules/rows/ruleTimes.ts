@@ -2,9 +2,9 @@ import type { TurnKind } from '@/datasheets/turns'
 import { CORE_STRATAGEMS } from '@/w40k/data/coreStratagems'
 import { PHASE_IDS, type PhaseId } from '@/w40k/data/phases'
 import type { Stratagem } from '@/w40k/data/records'
-import { stratagemWindows } from '@/w40k/data/stratagems'
 import { SENTENCES } from '@/w40k/lists/rules/phrases'
 import type { PhaseTrigger } from '../../force'
+import { stratagemRules } from './stratagemVerdicts'
 
 /** A phase in which a rule can be used or asks for something, as its text tells it. */
 export type RuleTime = Pick<PhaseTrigger, 'phase' | 'turn' | 'timing' | 'prompt' | 'rounds'>
@@ -196,9 +196,10 @@ const coreStratagemTimes = (sentence: string, core: readonly Stratagem[]): RuleT
   )
     ? core
         .filter(({ name }) => sentence.includes(name))
-        .flatMap((stratagem) =>
-          stratagemWindows(stratagem).flatMap(({ phase, turn }) =>
-            phase ? [{ phase, turn }] : everyPhase(),
+        .map(stratagemRules)
+        .flatMap(({ windows, fromRound }) =>
+          windows.flatMap(({ phase, turn }) =>
+            phase ? [{ phase, turn, ...roundsFrom(ROUNDS[fromRound - 1]) }] : everyPhase(),
           ),
         )
     : []
