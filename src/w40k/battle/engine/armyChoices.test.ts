@@ -169,6 +169,18 @@ test.each(offered.map((each) => [`${each.faction.id}: ${each.choice.rule}`, each
   },
 )
 
+test('the Death Company in its detachment has the Assault Doctrine alone', () => {
+  const { units } = getFactionData('11e', 'blood-angels')!
+  const shown = (option: string, name: string) => {
+    const row = choiceRow(doctrines, { rule: doctrines.rule, option }, [], undefined, ['Wrath of the Doomed'])
+    const unit = units.find((each) => each.name === name)!
+    const view = deriveUnitView({ edition: '11e', factionId: 'blood-angels', unit, battleChoices: [row] })
+    return view.abilityRows.some(({ tag }) => tag === 'Active')
+  }
+  const on = (name: string) => DOCTRINES.filter((doctrine) => shown(doctrine.name, name))
+  expect([on('Death Company Marines'), on('Sanguinary Guard')]).toEqual([[{ name: ASSAULT }], DOCTRINES])
+})
+
 test.each([
   ['chaos-daemons', "Be'lakor", 'round'],
   ['chaos-space-marines', 'Abaddon the Despoiler', 'two-turns'],

@@ -29,7 +29,7 @@ export function roundEffectsOf({ input }: SheetPlace): RoundEffects | undefined 
 /** The choices that count for the unit. One that picks an ability of the card marks it, others get a row. */
 export function choicesInForce({ input, fielded }: SheetPlace, innate: readonly DatasheetAbility[]) {
   const applies = ({ scoped, scope, rule }: BattleChoice) =>
-    scoped ? scopeApplies(scope, fielded) : carriesRuleAbility(input.unit.abilities, rule)
+    scopeApplies(scope, fielded) && (scoped || carriesRuleAbility(input.unit.abilities, rule))
   const counting = (input.battleChoices ?? []).filter(applies)
   const picked = new Set(counting.map(({ option }) => norm(option)))
   const onCard = (ability: DatasheetAbility) => Boolean(ability.section) && picked.has(norm(ability.name))

@@ -66,7 +66,7 @@ export interface BattleChoice {
   rule: string
   option: string
   text: string
-  /** Holds for the units of `scope`, not for those that carry the rule. */
+  /** Holds for all units of `scope`, not only for those that carry the rule. */
   scoped?: boolean
   scope?: UnitScope
   statDelta?: StatMod['statDelta']

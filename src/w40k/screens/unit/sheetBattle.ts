@@ -89,6 +89,6 @@ function rowsOf(
   return picks.map((pick) => {
     const choice = choices.find(({ rule }) => rule === pick.rule)
     const options = choice ? choiceOptions(choice, faction, list?.detachmentNames) : []
-    return choiceRow(choice, pick, options, faction)
+    return choiceRow(choice, pick, options, faction, list?.detachmentNames)
   })
 }

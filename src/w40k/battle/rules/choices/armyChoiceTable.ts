@@ -58,6 +58,8 @@ export interface ArmyChoice {
   optionFx?: Readonly<Record<string, Pick<StatMod, 'statDelta' | 'weaponDelta' | 'weaponScope'>>>
   /** The units that it reaches where the detachment's rule names none. */
   optionScope?: { keywords: string[] }
+  /** With this detachment, its units of a keyword have one option and never another. */
+  onlyOption?: { detachment: string; keyword: string; option: string }
   /** The app asks by itself when the window opens. */
   autoOpen?: boolean
   prompt?: string
@@ -107,6 +109,7 @@ const DOCTRINES: ArmyChoice = {
   ...EACH_TURN_ANOTHER,
   factionId: CHAPTERS,
   rule: 'Combat Doctrines',
+  onlyOption: { detachment: 'Wrath of the Doomed', keyword: 'Death Company', option: 'Assault Doctrine' },
   prompt: trk(
     'At the start of your Command phase, you can pick one Doctrine for your units until your next Command phase begins. To play this turn without one, press Done.',
   ),

@@ -237,6 +237,7 @@ export function choiceRow(
   { rule, option }: Pick<ArmyChoicePick, 'rule' | 'option'>,
   options: readonly Option[],
   faction: Faction | undefined,
+  detachments: readonly string[] = [],
 ): BattleChoice {
   if (choice?.targets) {
     const text = tr('Your {rule} target is {target}.', { rule: tgRule(rule), target: tg(option) })
@@ -244,6 +245,9 @@ export function choiceRow(
   }
   const effects = Object.entries(choice?.optionFx ?? {}).find(([name]) => norm(name) === norm(option))?.[1]
   const row = { rule, option, text: options.find(({ name }) => name === option)?.text ?? '', ...effects }
+  const only = choice?.onlyOption
+  if (only && only.option !== option && detachments.includes(only.detachment))
+    return { ...row, scope: { excludeKeywords: [only.keyword] } }
   if (!choice?.detachment) return row
   const scope = (faction && detachmentRule(faction, choice)?.appliesTo) ?? choice.optionScope
   return { ...row, option: `${rule}: ${option}`, scope, scoped: true }
