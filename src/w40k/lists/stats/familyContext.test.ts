@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
+import { attachmentFamily, familyOf } from './family'
 import { familyContextFor } from './familyContext'
 
 const LEADS = { attachTo: ['Squad', 'Captain'] }
@@ -17,6 +18,12 @@ stageFaction('space-marines', {
       ['Character'],
       LEADS,
       'While this model is leading a unit, add 2" to the Move characteristic of models in that unit.',
+    ),
+    sheet(
+      'Champion',
+      ['Character'],
+      LEADS,
+      'The other CHARACTER models of a unit that this model is attached to have Feel No Pain 4+.',
     ),
   ],
 })
@@ -44,4 +51,21 @@ test('a chain of attached units is one family for each of its members', () => {
   expect(captain?.units?.map(({ name }) => name)).toEqual(['Aide', 'Squad'])
   // What it gives its bodyguard alone is not for itself.
   expect(captain?.conferred?.map(({ statDelta }) => statDelta)).toEqual([{ M: 2 }])
+})
+
+test('a champion saves the Characters beside him, neither himself nor the squad', () => {
+  const guarded = army([
+    'Squad',
+    { uid: 'Captain', attachedToUid: 'Squad' },
+    { uid: 'Champion', attachedToUid: 'Squad' },
+  ])
+  const members = attachmentFamily(guarded, guarded.units[0]!)!.map((member) => ({ ...member, dead: false }))
+  const saved = familyOf(guarded, members).inputs.map(({ leaderSaves }) =>
+    leaderSaves?.map(({ value }) => value),
+  )
+  expect(members.map(({ unit }, at) => [unit.name, ...(saved[at] ?? [])])).toEqual([
+    ['Captain', 4],
+    ['Champion'],
+    ['Squad'],
+  ])
 })

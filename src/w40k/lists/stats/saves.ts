@@ -124,3 +124,13 @@ export function invulnOnlyValue(text: string): string | undefined {
   const [, bare, model, unit] = INVULN_ONLY.exec(text.replace(/\s+/g, ' ').trim()) ?? []
   return bare ?? model ?? unit
 }
+
+const FOR_CHARACTERS =
+  /^(?:While this model leads a unit, )?(?:the other|a) CHARACTER models? [^.]* (?:has|have) Feel No Pain (\d)\+\.$/i
+
+/** What a bodyguard gives the Characters beside it: "A CHARACTER model that leads this unit has Feel No Pain 5+." */
+export const savesForCharacters = ({ abilities }: Pick<Datasheet, 'abilities'>): LeaderSave[] =>
+  abilities.flatMap(({ description: text }): LeaderSave[] => {
+    const [, value] = FOR_CHARACTERS.exec(text) ?? []
+    return value ? [{ save: 'fnp', value: Number(value), text }] : []
+  })
