@@ -56,6 +56,10 @@ export interface LeaderRow {
   kind: 'Leader'
 }
 
+/** The save that holds always: one against mortal wounds alone leaves room for a worse one. */
+const alwaysRoll = (rows: readonly SaveRow[], saveOf: (rows: readonly SaveRow[]) => string | undefined) =>
+  rollOf(saveOf(rows.filter((row) => !saveOf([row])?.endsWith('*'))))
+
 const bestFirst = (a: LeaderSave, b: LeaderSave) =>
   a.value - b.value || Number(Boolean(a.qualified)) - Number(Boolean(b.qualified))
 
@@ -68,11 +72,11 @@ export function leaderSaveRows(saves: readonly LeaderSave[], rows: readonly Save
     result.push({ name, description: qualified ? text : '', kind: 'Leader' })
   }
   const invuln = sorted.find(({ save }) => save === 'invuln')
-  if (invuln && invuln.value < rollOf(invulnFromRows(rows))) add('Invulnerable Save', invuln)
+  if (invuln && invuln.value < alwaysRoll(rows, invulnFromRows)) add('Invulnerable Save', invuln)
 
   const ownFnp = rollOf(fnpFromRows(rows))
   const plain = sorted.find(({ save, qualified }) => save === 'fnp' && !qualified)
-  if (plain && plain.value < ownFnp) add('Feel No Pain', plain)
+  if (plain && plain.value < alwaysRoll(rows, fnpFromRows)) add('Feel No Pain', plain)
   const floor = Math.min(ownFnp, plain?.value ?? 7, 7)
   for (const save of sorted) {
     if (save.save === 'fnp' && save.qualified && save.value < floor) add('Feel No Pain', save)

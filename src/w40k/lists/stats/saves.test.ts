@@ -137,4 +137,6 @@ test('attached characters add the saves that are better than the unit has', () =
     'Feel No Pain 5+|',
     'Feel No Pain 4+|Psychic',
   ])
+  const limited = [row('This unit has Feel No Pain 4+ against mortal wounds.')]
+  expect(names([fnp(5)], limited)).toEqual(['Feel No Pain 5+|'])
 })
