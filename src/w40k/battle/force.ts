@@ -96,6 +96,8 @@ export interface PhaseTrigger {
   once?: 'battle'
   /** The battle rounds in which it acts, where not in all. */
   rounds?: readonly number[]
+  /** Not in battles of a lower points limit. */
+  fromPoints?: number
   unit?: string
   units?: string[]
   /** How many living units of that name can use it, when there are several. */

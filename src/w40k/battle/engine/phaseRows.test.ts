@@ -78,6 +78,16 @@ test('the cult’s ambush is due as the opponent’s Movement phase ends', () =>
   expect([due('me'), due('opponent')]).toEqual([undefined, 'end'])
 })
 
+test.each([
+  [1000, [2, 3]],
+  [2000, [2, 3, 4]],
+  [3000, [2, 3, 4, 5]],
+])('the horde grows for as many rounds as a battle of %i points gives it', (pointsLimit, rounds) => {
+  const list = listOf('death-guard', ['Poxwalkers'], { detachmentNames: ['Shamblerot Vectorium'] })
+  const isDue = (round: number) => Boolean(row(table(list, { pointsLimit, round }), 'Numberless Horde'))
+  expect([1, 2, 3, 4, 5].filter(isDue)).toEqual(rounds)
+})
+
 test('what a character does for its unit needs a unit that it leads', () => {
   const alone = listOf('adepta-sororitas', ['Hospitaller', 'Battle Sisters Squad'])
   const leading = listOf('adepta-sororitas', [

@@ -35,7 +35,13 @@ const optionsFor = (battle: Battle, side: Side): GatherOptions => {
   return {
     roundStart: turnViews.roundStart(battle),
     destroyed: marksOf(session, side),
-    spent: { log: session.cpLog, side, round: session.round, turn: session.activeTurn },
+    spent: {
+      log: session.cpLog,
+      side,
+      round: session.round,
+      turn: session.activeTurn,
+      pointsLimit: session.pointsLimit,
+    },
   }
 }
 

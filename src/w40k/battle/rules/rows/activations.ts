@@ -173,6 +173,7 @@ export interface SpentState {
   side: Side
   round: number
   turn?: Side
+  pointsLimit?: number
 }
 
 export function unitRowSpent(

@@ -17,6 +17,9 @@ export interface GatherOptions {
 const isSpent = ({ row, needs, allowance }: UsableRule, spent: SpentState | undefined): boolean =>
   row.source === 'unit' && unitRowSpent(spent, needs[0]?.[0]?.uid, row.name, row.text, allowance)
 
+const isOfBattle = ({ rounds, fromPoints = 0 }: PhaseTrigger, { round, pointsLimit }: SpentState): boolean =>
+  (!rounds || rounds.includes(round)) && (!pointsLimit || pointsLimit >= fromPoints)
+
 /** One rule can be due at the start of the round and in the Command phase that opens it. It is listed once. */
 const isSecondTime = ({ id, phase }: PhaseTrigger, rows: ReadonlyMap<string, unknown>): boolean =>
   id.endsWith(`:${phase}`) && rows.has(id.slice(0, -phase.length - 1))
@@ -30,7 +33,7 @@ function gather(
   const rows = new Map<string, { row: PhaseTrigger; owners: Set<string>; users: number }>()
   for (const rule of rules) {
     const { row, owner, needs, evenDead } = rule
-    if (!isDue(row) || (row.rounds && spent && !row.rounds.includes(spent.round))) continue
+    if (!isDue(row) || (spent && !isOfBattle(row, spent))) continue
     if (!needs.every((units) => units.some((unit) => evenDead || lives(unit))) || isSpent(rule, spent))
       continue
     const known = rows.get(row.id) ?? { row, owners: new Set(), users: 0 }

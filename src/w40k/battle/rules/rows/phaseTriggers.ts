@@ -120,7 +120,14 @@ export const CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<str
   ['no foe shall stand', ATTACKS],
   ['nova burst', MOVES],
   ['one with the warp psychic', [{ phase: 'charge', turn: 'your' }]],
-  ['numberless horde', [{ phase: 'command', turn: 'your', rounds: [2, 3, 4, 5] }]],
+  [
+    'numberless horde',
+    [
+      { phase: 'command', turn: 'your', rounds: [2, 3] },
+      { phase: 'command', turn: 'your', rounds: [4], fromPoints: 2000 },
+      { phase: 'command', turn: 'your', rounds: [5], fromPoints: 3000 },
+    ],
+  ],
   ['overwhelming obliteration', ATTACKS],
   ['pain engine aura', [...ATTACKS, ...FIGHTS]],
   ['parasitic infection', FIGHTS],
@@ -156,7 +163,6 @@ export const CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<str
   ['esoteric explosives', ATTACKS],
   ['shock charge', [{ phase: 'charge', turn: 'your' }]],
   ['vengeful tread', [{ phase: 'charge', turn: 'your' }]],
-  ['destroyer of futures', [{ phase: 'fight', turn: 'opponent' }]],
   ['frenzied reprisal', UNDER_ATTACK],
 ])
 

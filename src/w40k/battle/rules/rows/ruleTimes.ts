@@ -7,7 +7,7 @@ import type { PhaseTrigger } from '../../force'
 import { stratagemRules } from './stratagemVerdicts'
 
 /** A phase in which a rule can be used or asks for something, as its text tells it. */
-export type RuleTime = Pick<PhaseTrigger, 'phase' | 'turn' | 'timing' | 'prompt' | 'rounds'>
+export type RuleTime = Pick<PhaseTrigger, 'phase' | 'turn' | 'timing' | 'prompt' | 'rounds' | 'fromPoints'>
 
 const PHASE = '(?:command|movement|shooting|charge|fight)'
 const ORDINAL = '(?:first|second|third|fourth|fifth)'
