@@ -77,19 +77,23 @@ const readBoxes = (dir: string): PrintedBox[] =>
     const value: unknown = JSON.parse(readFileSync(file, 'utf8'))
     const card = printedFaction(value, file)
     for (const rule of card.sheets.flatMap((sheet) => sheet.abilities)) rule.name = ruleName(rule.name)
-    for (const sheet of card.sheets) mendStatlines(sheet)
+    for (const sheet of card.sheets) mendProfiles(sheet)
     const [detachment] = card.detachments
     // Without its detachment or one of its units, a box cannot be played.
     if (!detachment || INCOMPLETE.includes(factionId)) return []
     return [{ factionId, card, detachment, raw: boxSheets(value, file).datasheets }]
   })
 
-function mendStatlines({ statlines, abilities }: PrintedSheet): void {
+function mendProfiles({ statlines, abilities, weapons }: PrintedSheet): void {
   const [, more, worn] = abilities.flatMap(({ text }) => WORN_WOUNDS.exec(text) ?? [])
   for (const line of statlines) {
     if (line.label === LESS_TOUGH) line.T = statlines.find(({ label }) => label !== LESS_TOUGH)!.T
     if (worn) line.W = String(Number(worn) + (more ? Number(line.W) : 0))
   }
+  // The bolt pistol of the Infractors stands among the melee weapons.
+  for (const weapon of weapons)
+    if (weapon.kind === 'melee' && /\bpistol\b/i.test(weapon.name))
+      Object.assign(weapon, { kind: 'ranged', range: '12"' })
 }
 
 /** All boxes as one book. */
