@@ -91,6 +91,15 @@ const units: Datasheet[] = [
     abilities: [ability('Drill', 'Ranged attacks made by this unit have [HEAVY].')],
   }),
   sheet('Shield Bearer', ['Infantry', 'Character'], { ...armed(gun), attachTo: ['Staff'] }),
+  sheet('Scout Captain', ['Infantry', 'Character'], {
+    attachTo: ['Squad', 'Staff'],
+    abilities: [
+      ability(
+        'Old Comrade',
+        'When this model joins a BATTLELINE unit in the Declare Battle Formations step, it has the Infiltrators and Scouts 6" abilities for the whole battle.',
+      ),
+    ],
+  }),
   sheet('Giant', ['Vehicle', 'Towering'], {
     weapons: [gun],
     abilities: [{ ...ability('Plates', 'Thick.'), wargearConditional: true }, ability('March')],
@@ -185,6 +194,14 @@ test('whom a character can lead is a note until it leads', () => {
 })
 
 // ---- An attached unit ----
+
+test.each([
+  ['Squad', ['Infiltrators Scout Captain', 'Scouts 6" Scout Captain']],
+  ['Staff', []],
+])('abilities that a character has for joining one kind of unit: %s', (host, abilities) => {
+  const view = listed(army([{ uid: 'Scout Captain', attachedToUid: host }, host]), host)
+  expect(rowsOf(view).filter((row) => /^(?:Infiltrators|Scouts)/.test(row))).toEqual(abilities)
+})
 
 test('an attached unit is one view, whichever of its members is asked for', () => {
   const view = listed(led, 'Ancient')

@@ -9,17 +9,23 @@ interface Attached extends KeywordChanges {
   /** The keyword of the unit. */
   to: string
   mod?: StatMod
+  abilities: string[]
 }
 
-const ATTACHED = /\bWhile this model is attached to an? ([A-Z][A-Z' ]*) unit, (it [^.]+\.)/
+const ATTACHED =
+  /\b(?:While this model is attached to|When this model joins) an? ([A-Z][A-Z' ]*) unit(?: in the Declare Battle Formations step)?, (it [^.]+\.)/
 const MOVE = /\bhas \+(\d+)" Move\b/
+const ABILITIES = /\bhas the ([^.,]+) abilit(?:y|ies)\b/
 
 const readCard = remember((datasheet: Pick<Datasheet, 'abilities'>): Attached[] =>
   datasheet.abilities.flatMap(({ name: source, description }) => {
     const [, to, text = ''] = ATTACHED.exec(description) ?? []
     if (!to) return []
     const step = Number(MOVE.exec(text)?.[1] ?? 0)
-    return [{ to, ...keywordChangesIn(text), ...(step && { mod: { source, statDelta: { M: step } } }) }]
+    const abilities = ABILITIES.exec(text)?.[1]?.split(' and ') ?? []
+    return [
+      { to, abilities, ...keywordChangesIn(text), ...(step && { mod: { source, statDelta: { M: step } } }) },
+    ]
   }),
 )
 
