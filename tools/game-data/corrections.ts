@@ -16,7 +16,7 @@ import { weaponKey } from './source/names'
 import { renameItem } from './source/printed'
 import { weaponsInKits } from './source/profiles'
 
-/** The catalogues leave out that the unit has its army's rule. */
+/** The sources leave out that the unit has its army's rule. */
 export const armyRule =
   (name: string): Correction =>
   (sheet) => {
@@ -178,6 +178,8 @@ export const LEADING_LEGENDS: Record<string, Correction> = {
 export const CORRECTIONS: Record<string, Correction> = {
   ...LEADING_LEGENDS,
   'adeptus-mechanicus/x-101': armyRule('Doctrina Imperatives'),
+  poxbringer: armyRule('The Shadow of Chaos'),
+  'lady-malys': armyRule('Power from Pain'),
   'imperial-agents/*': legendsHave('Assigned Agents'),
   'tyranids/*': legendsHave('Synapse'),
   // With a god-sworn legion, daemons have this keyword.

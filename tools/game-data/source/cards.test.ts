@@ -31,6 +31,7 @@ test('rules of all boxes of a card are abilities, named as on the datasheet', ()
       damaged: { range: '1‑4 WOUNDS REMAINING', description: 'Hurt.' },
     },
     transport: 'Ten models.',
+    composition: ['**1 Overlord**', '**2 Scarabs***', '* *Scarabs take no room.*'],
   })
   expect(abilities.map(({ name, text }) => `${name}: ${text}`)).toEqual([
     'Deep Strike: ',
@@ -38,6 +39,7 @@ test('rules of all boxes of a card are abilities, named as on the datasheet', ()
     'March: Go.',
     'Damaged: 1-4 Wounds Remaining: Hurt.',
     'Transport: Ten models.',
+    'Unit Composition: Scarabs take no room.',
   ])
 })
 

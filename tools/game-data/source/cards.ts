@@ -226,7 +226,11 @@ function weaponsOf(raw: Pick<RawSheet, 'rangedWeapons' | 'meleeWeapons'>): Weapo
   return [...rows('ranged', raw.rangedWeapons), ...rows('melee', raw.meleeWeapons)]
 }
 
-function abilitiesOf({ abilities, transport, rangedWeapons, meleeWeapons }: RawSheet): PrintedRule[] {
+/** What holds for some models of a unit stands below the list of its models. */
+const FOOTNOTE = /^\* /
+
+function abilitiesOf(raw: RawSheet): PrintedRule[] {
+  const { abilities, transport, rangedWeapons, meleeWeapons, composition } = raw
   const { core, faction: army, other, wargear, special, primarch, damaged } = abilities
   const marks = (row: (typeof other)[number]) =>
     [
@@ -257,6 +261,9 @@ function abilitiesOf({ abilities, transport, rangedWeapons, meleeWeapons }: RawS
       ? [{ name: `Damaged: ${titled(damaged.range.replace(':', ''))}`, description: damaged.description }]
       : []),
     ...(transport ? [{ name: 'Transport', description: transport }] : []),
+    ...composition
+      .filter((line) => FOOTNOTE.test(line))
+      .map((description) => ({ name: 'Unit Composition', description })),
   ]
   return rows.map(ruleOf)
 }
