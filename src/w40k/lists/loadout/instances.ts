@@ -1,4 +1,4 @@
-import { norm } from '@/basics/names'
+import { lettersOf, norm } from '@/basics/names'
 import { cleanWeaponName, titleCaseWeapon } from '@/i18n/naming'
 import type { CompModel, Composition, Datasheet, WeaponKind, WeaponOption } from '@/w40k/data/records'
 import type { PickMap, RosterUnit } from '../records'
@@ -133,7 +133,9 @@ function oneModel(
         if (gear.has(key) || onWeapons.has(norm(name))) continue
         const rule = abilities.get(key)
         const asPrinted = rule && norm(rule.name) === norm(name)
-        gear.set(key, asPrinted ? rule : { name: baseLabel(name), text: rule?.text ?? option.text ?? '' })
+        const told = asPrinted ? rule : { name: baseLabel(name), text: rule?.text ?? option.text ?? '' }
+        // A crest is carried; the Deep Strike that it gives is not.
+        gear.set(key, lettersOf(option.name).includes(key) ? told : { ...told, isCarried: false })
       }
       const restates =
         index === 0 && isPickOne(group) && model.fixedWeapons.some((weapon) => weapon.name === option.name)
@@ -173,7 +175,7 @@ export function modelLoadouts(
       count,
       ranged: labels('ranged'),
       melee: labels('melee'),
-      gear: inst.abilities.map((ability) => ability.name),
+      gear: inst.abilities.filter(({ isCarried = true }) => isCarried).map(({ name }) => name),
     }
   })
 }

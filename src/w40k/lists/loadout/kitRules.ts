@@ -10,6 +10,8 @@ type Abilities = readonly Pick<DatasheetAbility, 'name' | 'description'>[] | und
 export interface KitRule {
   name: string
   text: string
+  /** False for what a piece of kit does, under a name of its own. */
+  isCarried?: boolean
 }
 
 const AURA = /\bwhile (?:a|an|any) friendly [^.]*\bwithin \d+["″”]/i

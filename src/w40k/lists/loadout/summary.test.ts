@@ -143,10 +143,11 @@ test('a piece of wargear and the rule it gives are one thing a model carries', (
     group('Stone', [bare('2 Stone', 'Stone')]),
     group('Icon', [bare('Icon', 'Icon (Aura)')]),
     group('Gun', [option('Beamer', { weapons: [beamer], grantsAbility: ['Conversion'] })]),
+    group('Crest', [bare('Crest', 'Deep Strike')]),
   ])
   const sheet = datasheet('s', { composition: unit([rider]), pricing: [{ models: 1, points: 10 }] })
-  const comp = { counts: { Rider: 1 }, weapons: { Rider: { '2 Stone': 1, Icon: 1, Beamer: 1 } } }
-  expect(modelLoadouts(sheet, { tierIndex: 0, comp }, 1)[0]?.gear).toEqual(['2 Stone', 'Icon'])
+  const comp = { counts: { Rider: 1 }, weapons: { Rider: { '2 Stone': 1, Icon: 1, Beamer: 1, Crest: 1 } } }
+  expect(modelLoadouts(sheet, { tierIndex: 0, comp }, 1)[0]?.gear).toEqual(['2 Stone', 'Icon', 'Crest'])
 })
 
 test('sizes and make-ups', () => {
