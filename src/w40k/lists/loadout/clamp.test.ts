@@ -150,6 +150,15 @@ test('picks of a type are spread over its models in option order', () => {
   ])
 })
 
+test('an icon and a horn are carried by two models, as long as there are two', () => {
+  const type = model('T', [
+    group('Icon', ['icon'], { kind: 'optional' }),
+    group('Horn', ['horn'], { kind: 'optional' }),
+  ])
+  expect(distributeToInstances(type, { icon: 1, horn: 1 }, 3)).toEqual([{ icon: 1 }, { horn: 1 }, {}])
+  expect(distributeToInstances(type, { icon: 1, horn: 1 }, 1)).toEqual([{ icon: 1, horn: 1 }])
+})
+
 test('what clamping takes away is told by option', () => {
   const arms = group('Arms', ['gun', option('fist', { weapons: [weapon('fist', 'melee')] })], {
     kind: 'multi',

@@ -69,7 +69,13 @@ export function clampInstance(model: CompModel, saved: Readonly<PickMap>, caps: 
 /** Spreads the picks of a model type over its single models. */
 export function distributeToInstances(model: CompModel, picks: Readonly<PickMap>, models: number): PickMap[] {
   const result: PickMap[] = Array.from({ length: Math.max(0, models) }, () => ({}))
+  // Whoever carries the icon does not blow the horn, as long as another model can.
+  const bearers = new Set<PickMap>()
   for (const group of model.weaponGroups) {
+    const isExtra = group.kind === 'optional'
+    const order = isExtra
+      ? [...result].sort((a, b) => Number(bearers.has(a)) - Number(bearers.has(b)))
+      : result
     const capacity = group.kind === 'multi' ? clampCap(group) : 1
     const left = new Map<WeaponOption, number>()
     for (const option of group.options) {
@@ -77,12 +83,13 @@ export function distributeToInstances(model: CompModel, picks: Readonly<PickMap>
       if (n > 0) left.set(option, n)
     }
     for (let round = 0; round < capacity && left.size; round++) {
-      for (const held of result) {
+      for (const held of order) {
         for (const [option, n] of left) {
           const key = optKey(option)
           const now = held[key] ?? 0
           if (now >= (option.optMax ?? capacity) || rangedRoom(group, held, option) <= 0) continue
           held[key] = now + 1
+          if (isExtra) bearers.add(held)
           if (n > 1) left.set(option, n - 1)
           else left.delete(option)
           break
