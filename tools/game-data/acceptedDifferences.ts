@@ -120,6 +120,12 @@ const ACCEPTED: Accepted[] = [
   { faction: 'leagues-of-votann', owner: 'Hearthkyn Warriors', kind: 'statline', reason: WARGEAR_SAVE },
   { faction: 'necrons', owner: 'Tesseract Vault', kind: 'weapon', reason: LOST },
   {
+    faction: 'orks',
+    owner: 'Zodgrod Wortsnagga',
+    kind: 'statline',
+    reason: 'He is always riled up, which betters his save.',
+  },
+  {
     faction: 'space-marines',
     owner: 'Wardens of Ultramar',
     kind: 'statline',
