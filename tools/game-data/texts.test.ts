@@ -62,6 +62,14 @@ test.each([
     "The equipped model's melee weapons have +1 S, +1 AP and +1 D. After a Charge move they have +2 S instead.",
     { statMods: [{ weaponDelta: { s: 1, ap: -1, d: 1 }, weaponScope: { kind: 'melee' } }] },
   ],
+  [
+    'While the equipped model leads a unit, ranged attacks made by that unit have +1 to Hit rolls.',
+    {
+      statMods: [
+        { weaponDelta: { skill: -1 }, weaponScope: { kind: 'ranged' }, unitWide: true, whenLeading: true },
+      ],
+    },
+  ],
   ['Melee attacks made by the equipped model have +1 S if it charged.', {}],
 ])('what an unconditional sentence of an Enhancement changes: %s', (text, fields) => {
   expect(only('orks', 'enhancement', text)).toEqual(fields)

@@ -368,7 +368,7 @@ const isWhole = (who: string) => who !== 'the equipped model'
 function statMod(sentence: string): StatMod | undefined {
   const leading = /^While the equipped model leads a unit, (.+)$/.exec(sentence)
   const rest = leading
-    ? leading[1]!.replace(/models in that unit/, "models in the equipped model's unit")
+    ? leading[1]!.replace(/(models in|made by) that unit/, "$1 the equipped model's unit")
     : sentence
   const reach = (who: string) => ({
     ...(isWhole(who) && { unitWide: true }),
@@ -394,13 +394,13 @@ function statMod(sentence: string): StatMod | undefined {
     '$1 attacks made by the equipped model have',
   )
   const attacks =
-    /^(?:(ranged|melee) )?attacks made by (the equipped model|the equipped model's unit|this unit) have ((?:\+\d+ (?:A|S|AP|D)(?:, | and )?)+)\.$/i.exec(
+    /^(?:(ranged|melee) )?attacks made by (the equipped model|the equipped model's unit|this unit) have ((?:\+\d+ (?:A|S|AP|D|to Hit rolls)(?:, | and )?)+)\.$/i.exec(
       made,
     )
   if (!attacks) return undefined
-  const deltas = [...attacks[3]!.matchAll(/\+(\d+) (AP|A|S|D)\b/g)].map(([, n, key]) => [
-    key!.toLowerCase(),
-    key === 'AP' ? -Number(n) : Number(n),
+  const deltas = [...attacks[3]!.matchAll(/\+(\d+) (AP|A|S|D|to Hit rolls)\b/g)].map(([, n, key]) => [
+    key === 'to Hit rolls' ? 'skill' : key!.toLowerCase(),
+    key === 'AP' || key === 'to Hit rolls' ? -Number(n) : Number(n),
   ])
   const kind = attacks[1]?.toLowerCase() as 'ranged' | 'melee' | undefined
   return {
