@@ -411,7 +411,7 @@ function statMod(sentence: string): StatMod | undefined {
 }
 
 const CORE =
-  /^(?:Stealth|Fights First|Deep Strike|Infiltrators|Lone Operative|Scouts \d+"|Feel No Pain \d\+|Deadly Demise \w+|Firing Deck \d+)$/
+  /^(?:Stealth|Fights First|Deep Strike|Infiltrators|Lone Operative(?: \d+")?|Scouts \d+"|Feel No Pain \d\+|Deadly Demise \w+|Firing Deck \d+)$/
 
 function grantsOf(sentence: string): RuleGrant[] {
   const save = /^A (\d\+) invulnerable save protects the equipped model\.$/.exec(sentence)
