@@ -317,7 +317,9 @@ function readStatlines(
   for (const { model, node, groups } of bearers) {
     const near = [node as Node, ...[...groups].reverse()].map(profilesOf).find((list) => list.length)
     const found = node.id === entry.id ? [] : (near ?? (unitWide.length ? [] : deep(node))).map(add)
-    const label = found[0] ?? unitWide.find((each) => fold(each) === fold(model.name)) ?? unitWide[0]
+    // One line can stand for several models, whom it names.
+    const names = (line: string) => line.split(', ').some((name) => fold(name) === fold(model.name))
+    const label = found[0] ?? unitWide.find(names) ?? unitWide[0]
     if (label) labels.set(model, label)
   }
   if (!sheet.statlines.length) deep(entry).map(add)
