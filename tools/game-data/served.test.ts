@@ -4,8 +4,8 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { ARMY_CHOICES, choiceOptions } from '@/w40k/battle/rules/choices/armyChoices'
 import { CORRECTIONS, triggerKey } from '@/w40k/battle/rules/rows/phaseTriggers'
-import type { Datasheet, Edition } from '@/w40k/data/records'
-import { getEditionFactions, installEdition } from '@/w40k/data/registry'
+import type { Datasheet, Edition, Faction } from '@/w40k/data/records'
+import { getEditionFactions, getFactionData, installEdition } from '@/w40k/data/registry'
 import { clampComp } from '@/w40k/lists/loadout/clamp'
 import { defaultComp } from '@/w40k/lists/loadout/defaults'
 import type { UnitComp } from '@/w40k/lists/records'
@@ -110,6 +110,26 @@ test('what detachments change on a datasheet holds in the 10th edition, too, but
       .map(() => name),
   )
   expect([...new Set(differing)]).toEqual(['Stormlance Task Force', 'Experimental Prototype Cadre'])
+})
+
+test('what wargear changes on a datasheet holds in the 10th edition, too: two texts only say it otherwise', () => {
+  const { factions }: Edition = JSON.parse(served('10e.json'))
+  const textsOf = (faction: Faction | undefined, name = '') =>
+    (faction?.units ?? [])
+      .flatMap(({ abilities }) => abilities)
+      .filter((ability) => ability.name === name)
+      .map(({ description }) => description)
+  const differing = ROWS.filter(({ holder }) => holder === 'wargear').flatMap(({ factions: ids, mod }) =>
+    ids.flatMap((id) => {
+      const newer = textsOf(getFactionData('11e', id), mod.source)
+      const older = textsOf(
+        factions.find((faction) => faction.id === id),
+        mod.source,
+      )
+      return !newer.length || older.every((text) => newer.includes(text)) ? [] : [mod.source]
+    }),
+  )
+  expect([...new Set(differing)]).toEqual(['Vexilla', 'Icon of Flame'])
 })
 
 test('every rule whose moment the app knows by its name is still in one of the editions', () => {

@@ -190,6 +190,8 @@ export const ROWS: readonly Row[] = [
     weaponScope: RANGED,
     weaponDelta: { skill: -1 },
   }),
+  wargear('blood-angels', 'Sanguinary Banner', { unitWide: true, statDelta: { OC: 1 } }),
+  wargear('orks', "'Ard Case", { statDelta: { T: 2 } }),
   wargear('drukhari', 'Soul Trap', { weaponScope: MELEE, weaponDelta: { a: 1, s: 1 } }),
 
   wargear('astra-militarum', 'Regimental Standard', { unitWide: true, statDelta: { OC: 1 } }),

@@ -146,10 +146,11 @@ test('the table knows an Enhancement better than its card, but only in the 11th 
   ])
 })
 
-test('wargear of the table holds for the unit, and for its attached units when it says so', () => {
+test('wargear of the table holds for the unit in both editions, and for its attached units when it says so', () => {
   const list = army([], { factionId: 'adeptus-custodes' })
   const vexilla = new Set(['vexilla'])
   expect(named(list, riders, { wargearOptions: vexilla })).toEqual(['Vexilla'])
+  expect(named({ ...list, edition: '10e' }, riders, { wargearOptions: vexilla })).toEqual(['Vexilla'])
   expect(named(list, riders, { family: { wargear: vexilla } })).toEqual(['Vexilla'])
   expect(named(list, riders, { wargearOptions: vexilla, family: { wargear: vexilla } })).toEqual(['Vexilla'])
   const hover = army([], { factionId: 'tau-empire' })

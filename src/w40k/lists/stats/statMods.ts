@@ -94,8 +94,9 @@ function modReader(roster: Roster) {
       const listed = isOwn && registryEnhancementMods(factionId, name)
       return [...(listed || withSource(item?.statMods, name)), ...enhancementKeywordMods(item)]
     },
+    /** Wargear that both editions have does the same in both. */
     wargearMods: (names: Iterable<string> = [], owner = factionId): StatMod[] =>
-      isOwn ? [...names].flatMap((name) => registryWargearMods(owner, name) ?? []) : [],
+      [...names].flatMap((name) => registryWargearMods(owner, name) ?? []),
     detachmentRules: (): StatMod[] =>
       detachmentNames.flatMap((name) =>
         detachmentMods(factionId, name).filter(
