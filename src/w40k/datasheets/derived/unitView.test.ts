@@ -100,6 +100,10 @@ const units: Datasheet[] = [
       ),
     ],
   }),
+  sheet('Standard Bearers', ['Infantry'], {
+    ...armed(gun),
+    abilities: [ability('Standard', 'This unit has +1 OC.')],
+  }),
   sheet('Giant', ['Vehicle', 'Towering'], {
     weapons: [gun],
     abilities: [{ ...ability('Plates', 'Thick.'), wargearConditional: true }, ability('March')],
@@ -239,6 +243,11 @@ test('who goes with a command squad is in the unit that it leads, and has what i
     'Squad: 5 Rifle S4 D1 Heavy',
   ])
   expect(rifles(army([bearer, 'Staff'])).sort()).toEqual(shown.sort())
+})
+
+test('a squad that leads nobody has in its characteristics what it gives itself', () => {
+  const [bearers] = listed(army(['Standard Bearers']), 'Standard Bearers').members
+  expect(bearers?.state.statBlocks.map((block) => block.stats.OC)).toEqual(['2'])
 })
 
 test("an ability that an Enhancement gives to the whole unit is not shown as its bearer's", () => {

@@ -80,13 +80,12 @@ export function grantReader<G extends Grant>({ read, skipsEnhancements, leavesUn
     }
     return found
   }
-  return (datasheet: Donor | null | undefined): G[] => {
+  return (datasheet: Donor | null | undefined, readsUnitRules = confersAsUnit(datasheet)): G[] => {
     const from = datasheet?.name ?? ''
-    const canLead = confersAsUnit(datasheet)
     const seen = new Set<string>()
     return (datasheet?.abilities ?? []).flatMap((ability) => {
       if (!ability.description || (skipsEnhancements && ability.fromEnhancement)) return []
-      const grants = readText(ability, canLead && !leavesUnitRules?.test(ability.name)).map(
+      const grants = readText(ability, readsUnitRules && !leavesUnitRules?.test(ability.name)).map(
         (found) => ({ ...found, source: ability.name, from }) as unknown as G,
       )
       if (!key) return grants

@@ -128,13 +128,13 @@ export const leaderSaveGrants = (datasheet: Sheet): LeaderSaveGrant[] =>
 export const leaderKeywordGrants = (datasheet: Sheet): LeaderKeywordGrant[] =>
   withFrozen(datasheet, 'keyword', parsedKeywordGrants(datasheet))
 
-/** What a character has from its own rules about "this unit" while it stands alone. */
+/** What a unit has from its own rules about "this unit"; the card of a squad lists its abilities and saves itself. */
 export function soloUnitGrants(datasheet: Sheet) {
   const own = <G extends LeaderGrant>(grants: G[]) => grants.filter((grant) => grant.unitScoped)
   return {
-    weapons: own(leaderWeaponGrants(datasheet)),
+    weapons: own(withFrozen(datasheet, 'weapon', parsedWeaponGrants(datasheet, true))),
     abilities: own(leaderAbilityGrants(datasheet)),
-    stats: own(leaderStatGrants(datasheet)),
+    stats: own(withFrozen(datasheet, 'stat', parsedStatGrants(datasheet, true))),
     saves: own(leaderSaveGrants(datasheet)),
     keywords: own(leaderKeywordGrants(datasheet)),
   }
