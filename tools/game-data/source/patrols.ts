@@ -223,15 +223,10 @@ function modelsOf(weapons: WeaponProfile[], composition: string[], loadout: stri
   })
 }
 
-/** A shield that all models carry: the printed Wounds are those without it. */
-const MORE_WOUNDS = /^(?:This model has \+|Add )(\d) (?:W|to the bearer.s Wounds characteristic)\.$/
-
 function sheetOf(printed: PrintedSheet, models: CompModel[]): SheetFacts {
   const { name, keywords, factionKeywords, invulnerable, base } = printed
   const rules = new Map(printed.abilities.map((rule) => [ruleKey(rule.name), rule]))
-  const shields = [...rules.values()].map((rule) => Number(MORE_WOUNDS.exec(rule.text)?.[1] ?? 0))
-  const more = shields.reduce((sum, wounds) => sum + wounds, 0)
-  const statlines = printed.statlines.map((line) => ({ ...line, W: String(Number(line.W) + more), base }))
+  const statlines = printed.statlines.map((line) => ({ ...line, base }))
   const figures = new Set(statlines.map(({ label: _, ...line }) => JSON.stringify(line)))
   const lines = figures.size > 1 ? statlines : statlines.slice(0, 1).map((line) => ({ ...line, label: name }))
   for (const model of models) {
