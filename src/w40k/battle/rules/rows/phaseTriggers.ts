@@ -115,6 +115,13 @@ export const CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<str
   // The phases of the stratagems that it makes cheaper.
   ['master of the pageant', [...MOVES, { phase: 'charge', turn: 'your' }, ...FIGHTS]],
   ['monofilament snare', [...ATTACKS, ...ENEMY_MOVES]],
+  [
+    'murderous agenda',
+    [
+      { phase: 'round-start', turn: 'either', rounds: [1], prompt: 'choice' },
+      { phase: 'command', turn: 'your', timing: 'start', prompt: 'reminder', rounds: [2, 3, 4, 5] },
+    ],
+  ],
   ['nanoscarab projector', COMMAND],
   ['nanoscarab reanimation beam aura', COMMAND],
   ['no foe shall stand', ATTACKS],
@@ -129,7 +136,7 @@ export const CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<str
     ],
   ],
   ['overwhelming obliteration', ATTACKS],
-  ['pain engine aura', [...ATTACKS, ...FIGHTS]],
+  ['pain engine aura', [...COMMAND, ...MOVES, ...ATTACKS, { phase: 'charge', turn: 'your' }, ...FIGHTS]],
   ['parasitic infection', FIGHTS],
   ['pestilent familiar psychic', [...ATTACKS, ...FIGHTS]],
   ['pirate prince', MANOEUVRES],
