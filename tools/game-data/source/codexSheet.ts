@@ -1,4 +1,4 @@
-import type { Datasheet, ModelProfile } from '../../../src/w40k/data/records.ts'
+import type { Composition, Datasheet, ModelProfile } from '../../../src/w40k/data/records.ts'
 import { baseOf, lineOf } from './baseSizes.ts'
 import { type CompleteCard, cardKit } from './cardKit.ts'
 import type { PrintedRule, PrintedSheet } from './cards.ts'
@@ -42,7 +42,7 @@ export function codexSheet(
     abilities: abilities.map((rule) => ({
       name: rule.name,
       description: '',
-      ...(card.kit.gear.includes(rule.name) &&
+      ...((card.kit.gear.includes(rule.name) || isGranted(rule.name, composition)) &&
         isOptional(rule.name, composition) && { wargearConditional: true }),
     })),
     ruleRefs: rules,
@@ -91,7 +91,13 @@ function carried({ weapons }: PrintedSheet, composition: Datasheet['composition'
   return weapons.map((weapon) => (held.has(weapon) ? weapon : { ...weapon, ref: true }))
 }
 
-const isOptional = (ability: string, { models }: NonNullable<Datasheet['composition']>): boolean =>
+/** Some gear has its rule among those of the unit. */
+const isGranted = (ability: string, { models }: Composition): boolean =>
+  models.some(({ weaponGroups }) =>
+    weaponGroups.some(({ options }) => options.some((option) => option.grantsAbility?.includes(ability))),
+  )
+
+const isOptional = (ability: string, { models }: Composition): boolean =>
   !models.every((model) => model.fixedAbilities?.some(({ name }) => name === ability))
 
 /** "5+", "5+ against ranged attacks", or "Gaius Silva: 5+, Veteran Sergeant Metaurus: 4+ only". */
