@@ -93,7 +93,7 @@ test('a stratagem is read with its target as scope, its lines kept', () => {
   const entries = file(
     'orks',
     'stratagem',
-    '# War Horde\n## GO\ncost: 2\nturn: your\nwhen: Fight phase.\ntarget: One ORKS INFANTRY unit.\neffect: Choose.\nA: one.\nB: two.',
+    '# War Horde\n## GO\ncost: 2\nturn: your\nwhen: Fight phase.\ntarget: One ORKS INFANTRY unit, plus one friendly ORKS TRANSPORT unit.\neffect: Choose.\nA: one.\nB: two.',
   )
   expect(textsOf(entries).stratagemsFor({ faction: 'orks', detachment: 'War Horde' })).toEqual([
     {
@@ -102,9 +102,10 @@ test('a stratagem is read with its target as scope, its lines kept', () => {
       category: 'War Horde',
       turn: 'your',
       when: 'Fight phase.',
-      target: 'One ORKS INFANTRY unit.',
+      target: 'One ORKS INFANTRY unit, plus one friendly ORKS TRANSPORT unit.',
       effect: 'Choose.\nA: one.\nB: two.',
       appliesTo: { keywords: ['Infantry'] },
+      alongside: { keywords: ['Transport'] },
     },
   ])
 })

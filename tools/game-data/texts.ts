@@ -271,6 +271,7 @@ export function readStratagem(entry: TextEntry, detachment: string, faction: str
   if (!/^(your|opponent|either)?$/.test(fields.turn ?? '')) throw new Error(`${where}: turn "${fields.turn}"`)
   if (!/^\d+$/.test(fields.cost!)) throw new Error(`${where}: cost "${fields.cost}"`)
   const scope = targetScope(fields.target!, faction)
+  const alongside = alongsideScope(fields.target!, faction)
   return {
     name: entry.names[0]!,
     cost: Number(fields.cost),
@@ -281,6 +282,7 @@ export function readStratagem(entry: TextEntry, detachment: string, faction: str
     effect: fields.effect!.trim(),
     ...(fields.restrictions?.trim() && { restrictions: fields.restrictions.trim() }),
     ...(scope && { appliesTo: scope }),
+    ...(alongside && { alongside }),
     ...entry.json,
   }
 }
@@ -351,6 +353,15 @@ function targetScope(target: string, faction: string): UnitScope | undefined {
       target,
     )
   return main ? phraseScope(main[1]!, faction, main[2]) : undefined
+}
+
+/** "…, plus up to two friendly WAR DOG units": who else takes part. */
+function alongsideScope(target: string, faction: string): UnitScope | undefined {
+  const other =
+    /\bplus (?:one|one or more|up to two) friendly ([A-Z][A-Z'/ -]*[A-Z])\b(?: units?| models?)?( \(excluding [^)]*\))?/.exec(
+      target,
+    )
+  return other ? (phraseScope(other[1]!, faction, other[2]) ?? {}) : undefined
 }
 
 const CHARACTERISTICS: Record<string, keyof NonNullable<StatMod['statDelta']>> = {

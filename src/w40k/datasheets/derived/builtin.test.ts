@@ -205,8 +205,11 @@ test.each([
   ['aeldari', ['Warhost'], 'ynnari-incubi', 'Feigned Retreat', false],
   // They gain the keyword of those guests.
   ['aeldari', ['Warhost', 'Devoted of Ynnead'], 'guardian-defenders', 'Feigned Retreat', true],
+  ['aeldari', ['Devoted of Ynnead'], 'troupe', 'Emissaries of Ynnead', false],
   ['world-eaters', ['Berzerker Warband'], 'bloodletters', 'Hack and Slash', false],
-])('a stratagem for one faction keyword: %s, %s, %s', (factionId, detachmentNames, id, name, offered) => {
+  // It is used on a Psyker and a construct together.
+  ['aeldari', ['Spirit Conclave'], 'wraithguard', "Seer's Eye", true],
+])('a stratagem on the card of a unit: %s, %s, %s', (factionId, detachmentNames, id, name, offered) => {
   const unit = getUnit('11e', factionId, id)!
   const list = army([], { factionId, detachmentNames })
   const rosterUnit = { ...unitAsAdded(unit, undefined, addedAt(list)), uid: 'unit' }

@@ -30,5 +30,8 @@ export const detachmentStratagems = ({ input, detachments, fielded }: SheetPlace
     detachments
       .filter((detachment) => shareCodexGame(detachment, input.unit))
       .flatMap(({ stratagems = [] }) => stratagems)
-      .filter(({ appliesTo }) => scopeApplies(appliesTo, fielded)),
+      .filter(
+        ({ appliesTo, alongside }) =>
+          scopeApplies(appliesTo, fielded) || (alongside && scopeApplies(alongside, fielded)),
+      ),
   ).sort(byTurnThenPhase)
