@@ -292,6 +292,8 @@ export interface Stratagem {
   effect: string
   restrictions?: string
   appliesTo?: UnitScope
+  /** The second unit that it needs: "…, plus one friendly WAR DOG unit". */
+  alongside?: UnitScope
 }
 
 export interface UnitScope {
