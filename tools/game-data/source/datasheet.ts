@@ -46,6 +46,7 @@ export const ROLES = [
   'Beast',
   'Monster',
   'Vehicle',
+  'Swarm',
 ]
 /** Choices that give the unit a keyword rather than a weapon. */
 const KEYWORD_GROUP = /^(mark of chaos|allegiance)$/i
