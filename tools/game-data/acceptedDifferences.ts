@@ -141,6 +141,19 @@ const ACCEPTED: Accepted[] = [
     (weapon): Accepted => ({ faction: 'tau-empire', text: `"${weapon}" is not printed`, reason: LOST }),
   ),
   { faction: 'world-eaters', owner: 'Jakhals', kind: 'size', reason: ONE_SIZE },
+  ...[
+    ['blood-angels', 'Death Company Captain with Jump Pack'],
+    ['deathwatch', 'Deathwatch Veterans'],
+    ['space-marines', 'Vanguard Veteran Squad'],
+    ['space-wolves', 'Ragnar Blackmane'],
+  ].map(
+    ([faction, owner]): Accepted => ({
+      faction,
+      owner,
+      kind: 'weapon',
+      reason: 'The codex leaves out an ability of a weapon, or has it in the row beside.',
+    }),
+  ),
 ]
 
 const accepts = (row: Accepted, faction: string, { owner, kind, text }: Difference): boolean =>

@@ -225,7 +225,12 @@ function modelsOf(weapons: WeaponProfile[], composition: string[], loadout: stri
 
 function sheetOf(printed: PrintedSheet, models: CompModel[]): SheetFacts {
   const { name, keywords, factionKeywords, invulnerable, base } = printed
-  const rules = new Map(printed.abilities.map((rule) => [ruleKey(rule.name), rule]))
+  // Where an ability is printed twice, the first text is that of the box.
+  const rules = new Map<string, (typeof printed.abilities)[number]>()
+  for (const rule of printed.abilities) {
+    const key = ruleKey(rule.name)
+    if (!rules.has(key)) rules.set(key, rule)
+  }
   const statlines = printed.statlines.map((line) => ({ ...line, base }))
   const figures = new Set(statlines.map(({ label: _, ...line }) => JSON.stringify(line)))
   const lines = figures.size > 1 ? statlines : statlines.slice(0, 1).map((line) => ({ ...line, label: name }))
