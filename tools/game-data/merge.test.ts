@@ -140,19 +140,24 @@ test('a rule that only a weapon to be picked has comes with that weapon', () => 
   expect(merged([beam])?.abilities[0]).toEqual({ name: 'Conversion', description: '' })
 })
 
-test('an ability that wargear gives to its unit comes with that wargear', () => {
+test.each([
+  ['This unit has the Deep Strike ability.', 'Deep Strike'],
+  ["Models in the bearer's unit have Feel No Pain 6+.", 'Feel No Pain 6+'],
+  ['The bearer has one more gun, and its unit has the Infiltrators ability.', 'Infiltrators'],
+  ["Models in the bearer's unit have Feel No Pain 6+ against mortal wounds.", undefined],
+  ['The bearer has the Deep Strike ability.', undefined],
+])('wargear of a squad says "%s"', (text, given) => {
   const chutes = option('Chutes', { grantsAbility: ['Chutes'] })
   const squad = sheet('Squad', {
     abilities: [{ name: 'Chutes', description: '', wargearConditional: true }],
     composition: unit([model('Trooper', [group('Gear', [chutes])])]),
   })
-  const told = texts('ability', '## Chutes\nThis unit has the Deep Strike ability.\n')
-  expect(mergeEdition(facts(squad), told, {}).factions[0]?.units[0]).toMatchObject({
-    abilities: [{ name: 'Chutes' }, { name: 'Deep Strike', wargearConditional: true }],
-    composition: {
-      models: [{ weaponGroups: [{ options: [{ grantsAbility: ['Chutes', 'Deep Strike'] }] }] }],
-    },
-  })
+  const told = texts('ability', `## Chutes\n${text}\n`)
+  const merged = mergeEdition(facts(squad), told, {}).factions[0]?.units[0]
+  expect(merged?.abilities[1]?.name).toBe(given)
+  expect(merged?.composition?.models[0]?.weaponGroups[0]?.options[0]?.grantsAbility).toEqual(
+    given ? ['Chutes', given] : ['Chutes'],
+  )
 })
 
 test('a missing text is an empty description, and is reported; a scope takes the spelling of the keywords', () => {

@@ -242,7 +242,11 @@ function tieToWeapons({ abilities, composition }: Datasheet): void {
   }
 }
 
-const GIVES_ABILITY = /^This unit has the ([^.]+) ability\.$/
+const CORE_ABILITY = String.raw`(Deep Strike|Fights First|Infiltrators|Lone Operative|Scouts \d+"|Stealth|Feel No Pain \d\+)`
+const GIVEN_TO_UNIT = new RegExp(
+  String.raw`(?:^This unit has|^Models in the bearer's unit have|\bits unit has) (?:the )?${CORE_ABILITY}(?: ability)?\.`,
+)
+const GIVEN_TO_BEARER = new RegExp(`^The bearer has (?:the )?${CORE_ABILITY}(?: ability)?\\.`)
 
 /** An ability that wargear gives to its unit, such as Deep Strike, is one of the unit's own while it carries that. */
 function nameGiven({ abilities, composition }: Datasheet): void {
@@ -250,7 +254,10 @@ function nameGiven({ abilities, composition }: Datasheet): void {
     .flatMap(({ weaponGroups }) => weaponGroups.flatMap((group) => group.options))
     .filter(({ grantsAbility }) => grantsAbility)
   for (const { name: gear, description, wargearConditional } of [...abilities]) {
-    const name = wargearConditional && GIVES_ABILITY.exec(description)?.[1]
+    if (!wargearConditional) continue
+    const given =
+      GIVEN_TO_UNIT.exec(description) ?? (composition?.singleModel && GIVEN_TO_BEARER.exec(description))
+    const name = given ? given[1]! : undefined
     if (!name || abilities.some((ability) => ability.name === name)) continue
     abilities.push({ name, description: '', wargearConditional: true })
     for (const { grantsAbility } of options) if (grantsAbility!.includes(gear)) grantsAbility!.push(name)
