@@ -385,6 +385,20 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
     ...BENEDICTIONS,
     earlier: [{ ...BENEDICTIONS, rule: 'Benediction of the Omnissiah' }],
   },
+  {
+    ...EACH_TURN,
+    factionId: 'adeptus-mechanicus',
+    detachment: 'Haloscreed Battle Clade',
+    rule: 'Noospheric Transference',
+    optionScope: { keywords: ['Halo Override'] },
+    optionFx: {
+      'Electromotive Energisation': { statDelta: { M: 2 } },
+      'Microactuator Bracing': { statDelta: { T: 1 } },
+    },
+    prompt: trk(
+      'In your Command phase, pick one Override ability. The units that you give HALO OVERRIDE have it until your next Command phase begins.',
+    ),
+  },
   { ...AUGMENTATIONS, earlier: [{ ...AUGMENTATIONS, rule: 'Creations of Bile' }] },
   {
     ...EACH_TURN_ANOTHER,
