@@ -198,6 +198,12 @@ test('a 10th-edition list keeps a rule only in the same words', () => {
   expect([prints(words), prints(words.replace('+2', '+3')), prints('')]).toEqual([true, false, false])
 })
 
+test('a change that only the 10th edition has reaches its lists alone', () => {
+  const cadre = { factionId: 'tau-empire', detachmentNames: ['Experimental Prototype Cadre'] }
+  expect(named(army([], cadre), riders)).toEqual([])
+  expect(named(army([], { ...cadre, edition: '10e' }), riders)).toEqual(['Superior Craftsmanship'])
+})
+
 test('the god that a player picks for a Daemon Prince changes its figures', () => {
   const { units } = getFactionData('11e', 'chaos-daemons')!
   const prince = units.find(({ name }) => name === 'Daemon Prince of Chaos')!

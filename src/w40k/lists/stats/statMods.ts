@@ -12,6 +12,7 @@ import { crusadeStatMods } from './crusadeEffects'
 import { enhancementKeywordMods } from './enhancementKeywords'
 import { detachmentMods, registryEnhancementMods, registryWargearMods } from './modTable'
 import { pairedWeaponMods } from './pairedWeapons'
+import { tenthMods } from './tenthRules'
 
 interface NamedUnit {
   name: string
@@ -98,11 +99,12 @@ function modReader(roster: Roster) {
     wargearMods: (names: Iterable<string> = [], owner = factionId): StatMod[] =>
       [...names].flatMap((name) => registryWargearMods(owner, name) ?? []),
     detachmentRules: (): StatMod[] =>
-      detachmentNames.flatMap((name) =>
-        detachmentMods(factionId, name).filter(
-          (mod) => modTable === 'own' || modTable(factionId, name, mod.source ?? ''),
-        ),
-      ),
+      detachmentNames.flatMap((name) => {
+        const mods = detachmentMods(factionId, name)
+        if (modTable === 'own') return mods
+        const alike = mods.filter((mod) => modTable(factionId, name, mod.source ?? ''))
+        return [...alike, ...tenthMods(factionId, name)]
+      }),
   }
 }
 

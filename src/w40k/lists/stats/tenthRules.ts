@@ -1,6 +1,6 @@
 import { lettersOf } from '@/basics/names'
 import { remember } from '@/basics/remember'
-import type { Faction } from '@/w40k/data/records'
+import type { Faction, StatMod } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
 
 const sameRuleName = (a: string, b: string): boolean => lettersOf(a) === lettersOf(b)
@@ -19,6 +19,17 @@ const TENTH_WORDS: ReadonlyMap<string, string> = new Map([
     'Attacks made by friendly NECRONS units have +1 to Hit rolls against units within range of an objective marker. Ranged weapons of friendly VEHICLE and MOUNTED models (excluding TITANIC models) have [ASSAULT].',
   ],
 ])
+
+/** Changes that only the 10th edition has: faction | detachment. */
+const TENTH_MODS: ReadonlyMap<string, readonly StatMod[]> = new Map([
+  [
+    'tau-empire|Experimental Prototype Cadre',
+    [{ source: 'Superior Craftsmanship', weaponScope: { kind: 'ranged' }, weaponDelta: { range: 6 } }],
+  ],
+])
+
+export const tenthMods = (factionId: string, detachment: string): readonly StatMod[] =>
+  TENTH_MODS.get(`${factionId}|${detachment}`) ?? []
 
 function ruleWords(faction: Faction, detachment: string | undefined, name: string): string | undefined {
   const rules = detachment
