@@ -425,6 +425,15 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
   },
   {
     ...EACH_TURN,
+    factionId: 'drukhari',
+    detachment: 'Kabalite Cartel',
+    rule: 'Murderous Agenda',
+    prompt: trk(
+      'Pick the Contract that you have. Your KABAL and BLADES FOR HIRE units have its ability until your next Command phase begins. Once it is completed, you gain 3 Pain tokens and press Done.',
+    ),
+  },
+  {
+    ...EACH_TURN,
     factionId: 'chaos-space-marines',
     detachment: "Huron's Marauders",
     rule: 'Tyrannical Motivation',
