@@ -14,3 +14,12 @@ test('a surge, which the core rules of the 10th edition do not know, is told ste
     /^Your unit can move up to D6\+1" towards the closest enemy unit .*Battle-shocked/,
   )
 })
+
+test('core stratagems have the names of the 10th edition', () => {
+  expect(spelledOut('Once per turn, the Explosives Stratagem costs 0CP.')).toBe(
+    'Once per turn, the Grenade Stratagem costs 0CP.',
+  )
+  expect(spelledOut('The Crushing Impact Stratagem costs 1CP less.')).toBe(
+    'The Tank Shock Stratagem costs 1CP less.',
+  )
+})

@@ -6,6 +6,10 @@ const SURGE = /\bcan surge up to (D6(?:\+\d)?")\./gi
 const SURGES =
   'can move up to $1 towards the closest enemy unit (excluding AIRCRAFT). It must end as close to that unit as it can, also within Engagement Range. It cannot do so while it is Battle-shocked or an enemy unit is within Engagement Range of it.'
 
-export const spelledOut = (text: string): string => text.replace(SURGE, SURGES)
+export const spelledOut = (text: string): string =>
+  text
+    .replace(SURGE, SURGES)
+    .replace(/\bCrushing Impact Stratagem\b/g, 'Tank Shock Stratagem')
+    .replace(/\bExplosives Stratagem\b/g, 'Grenade Stratagem')
 
 export const measuredInTenth = (text: string): string => text.replace(NEAR_ENEMIES, '$19"')
