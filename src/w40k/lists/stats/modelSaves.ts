@@ -14,10 +14,15 @@ import {
 } from './saves'
 
 /** What else the wargear does stands behind its save. */
+function bearerInvuln(text: string): string | undefined {
+  const [, digit, limit] = BEARER_SAVE.exec(text.trim().replace(/\.\s[\s\S]*$/, '.')) ?? []
+  return digit && saveText(digit, limit !== undefined)
+}
+
 export function kitInvuln(abilities: readonly KitRule[]): string | undefined {
   for (const { text } of abilities) {
-    const [, digit, limit] = BEARER_SAVE.exec(text.trim().replace(/\.\s[\s\S]*$/, '.')) ?? []
-    if (digit) return saveText(digit, limit !== undefined)
+    const save = bearerInvuln(text)
+    if (save) return save
   }
   return undefined
 }
@@ -103,8 +108,11 @@ export function repeatsInvulnCell(row: SaveRow, rows: readonly SaveRow[]): boole
   }
   const value = row.tag ? undefined : invulnOnlyValue(row.description)
   if (!value) return false
-  // A better one, such as a Crusade's honour gives, leaves nothing of the printed one.
-  const isBetter = ({ name, description, tag }: SaveRow) =>
-    !tag && INVULN_ROW_NAME.test(name) && rollOf(invulnOnlyValue(description)) < rollOf(value)
+  // A better one, such as a Crusade's honour or wargear gives, leaves nothing of the printed one.
+  const isBetter = ({ name, description, tag }: SaveRow) => {
+    if (!INVULN_ROW_NAME.test(name) || (tag && tag !== 'Wargear')) return false
+    const save = tag ? bearerInvuln(description) : invulnOnlyValue(description)
+    return !save?.endsWith('*') && rollOf(save) < rollOf(value)
+  }
   return value === invulnFromRows(rows) || rows.some(isBetter)
 }

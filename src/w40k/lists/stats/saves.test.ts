@@ -93,6 +93,10 @@ test('a row that repeats the characteristics is known', () => {
     repeatsInvulnCell(plain, [plain, row]),
   )
   expect(better).toEqual([true, false])
+  const worn = ['', ' against ranged attacks'].map((limit) =>
+    repeatsInvulnCell(plain, [plain, named(`The bearer has a 3+ invulnerable save${limit}.`, 'Wargear')]),
+  )
+  expect(worn).toEqual([true, false])
   const gear = named('The bearer has a 4+ invulnerable save.', 'Wargear')
   expect(repeatsInvulnCell(gear, [gear])).toBe(true)
 })
