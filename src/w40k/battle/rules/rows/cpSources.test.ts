@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest'
+import { getEditionFactions } from '@/w40k/data/registry'
 import type { Roster } from '@/w40k/lists/records'
 import { army, battle, myList } from '../../testing'
 import { armyFromRoster, buildForce } from '../forces'
 import { rosterBuffLeaders } from './buffLeaders'
 import { battleCommandPhaseSources, rosterTriggeredCp, sideTeamScan, unitTriggeredCp } from './cpSources'
 import { reactiveAbilities } from './gathering'
+import { ruleTimes } from './ruleTimes'
 
 const calgar = { name: 'marneus-Calgar' }
 
@@ -50,6 +52,18 @@ test('what a Stratagem may bring is claimed in the phase in which it is used', (
   const force = buildForce(armyFromRoster(myList('imperial-agents', [{ name: 'Inquisitor' }])))!
   const claims = reactiveAbilities(force, 'shooting').filter(({ source }) => source === 'cp-ability')
   expect(claims.map(({ name }) => name)).toEqual(['Power of the Rosette'])
+})
+
+test('every claim tells in which phase it is due', () => {
+  const silent = getEditionFactions('11e').flatMap(({ id, units }) =>
+    rosterTriggeredCp(
+      myList(
+        id,
+        units.map(({ name }) => ({ name, warlord: true })),
+      ),
+    ).filter(({ text, windows }) => !windows && !ruleTimes(text).length),
+  )
+  expect(silent).toEqual([])
 })
 
 test('a pair has one Warlord: the chosen one, else the first that is marked', () => {
