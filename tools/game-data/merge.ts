@@ -13,7 +13,7 @@ import { GONE_NAMES } from './ids'
 import type { DetachmentFacts, FactionFacts, SheetFacts } from './source/factions'
 import { dropIdleCaps } from './source/idleCaps'
 import { CORE_RULES, fold, foldPlural, listed } from './source/names'
-import type { Texts } from './texts'
+import { type Texts, tellsUnitsApart } from './texts'
 
 /** Joins facts, corrections and texts into the records that the app reads. */
 
@@ -373,13 +373,15 @@ function detachmentWithTexts(
   const own = new Map(units.map((unit) => [fold(unit.name), unit.name]))
   const { host = '', barred = '' } = HOSTS[faction] ?? {}
   const guests = units.filter(({ cardFactionKeywords: own }) => host && own?.length && !own.includes(host))
+  const factionKeywords = units.flatMap((unit) => unit.cardFactionKeywords ?? [])
   const keywords = [
     ...units.flatMap((unit) => [unit.name, ...unit.keywords]),
     ...guests.flatMap((unit) => unit.cardFactionKeywords ?? []),
+    ...factionKeywords.filter((keyword) => tellsUnitsApart(keyword, faction)),
   ]
   const known: Keywords = {
     spelled: new Map(keywords.map((name) => [foldPlural(name), name])),
-    factions: new Set(units.flatMap((unit) => unit.cardFactionKeywords ?? []).map(foldPlural)),
+    factions: new Set(factionKeywords.map(foldPlural)),
   }
   const scoped = <T extends { appliesTo?: UnitScope }>(item: T): T =>
     item.appliesTo ? { ...item, appliesTo: inKeywords(item.appliesTo, known) } : item

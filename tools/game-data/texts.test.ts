@@ -89,6 +89,11 @@ test.each([
   expect(only('orks', 'detachment', text)).toEqual(fields)
 })
 
+test("a Chapter's name leaves out the common units of its army", () => {
+  const text = 'Attacks made by friendly SPACE WOLVES units have [LANCE].'
+  expect(only('space-wolves', 'detachment', text)).toEqual({ appliesTo: { keywords: ['Space Wolves'] } })
+})
+
 test('a stratagem is read with its target as scope, its lines kept', () => {
   const entries = file(
     'orks',

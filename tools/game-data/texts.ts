@@ -293,11 +293,16 @@ export function readStratagem(entry: TextEntry, detachment: string, faction: str
 const FACTION_WORDS =
   /\b(ADEPTA SORORITAS|ADEPTUS CUSTODES|ADEPTUS MECHANICUS|ADEPTUS ASTARTES|ASTRA MILITARUM|BLACK TEMPLARS|BLOOD ANGELS|DARK ANGELS|DEATHWATCH|SPACE WOLVES|ULTRAMARINES|IMPERIAL FISTS|CRIMSON FISTS|IRON HANDS|RAVEN GUARD|SALAMANDERS|WHITE SCARS|GREY KNIGHTS|IMPERIAL KNIGHTS|AGENTS OF THE IMPERIUM|AELDARI|ASURYANI|DRUKHARI|YNNARI|HARLEQUINS|CHAOS KNIGHTS|HERETIC ASTARTES|LEGIONES DAEMONICA|DEATH GUARD|EMPEROR'S CHILDREN|THOUSAND SONS|WORLD EATERS|GENESTEALER CULTS|LEAGUES OF VOTANN|NECRONS|ORKS|T'AU EMPIRE|TYRANIDS|IMPERIUM|CHAOS)\b/g
 
-/** Legion and craft names that are unit keywords in one faction though they name another. */
+/** Chapter, legion and craft names that tell the units of one faction apart. */
 const ALSO_UNIT_WORDS: Record<string, RegExp> = {
   'imperial-agents': /^(DEATHWATCH|GREY KNIGHTS|ADEPTA SORORITAS)$/,
   aeldari: /^(HARLEQUINS|YNNARI)$/,
+  'blood-angels': /^BLOOD ANGELS$/,
+  'space-wolves': /^SPACE WOLVES$/,
 }
+
+export const tellsUnitsApart = (keyword: string, faction: string): boolean =>
+  ALSO_UNIT_WORDS[faction]?.test(keyword.toUpperCase()) ?? false
 
 const titled = (words: string) =>
   words
