@@ -14,6 +14,7 @@ import { attachedChanges } from '@/w40k/lists/rules/attachment/attachedModel'
 import { bodyguardOf, unitLoadout } from '@/w40k/lists/rules/attachment/attachment'
 import { withoutKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
 import { crusadeAbilityExtras } from '@/w40k/lists/stats/crusadeEffects'
+import { optionWeaponKeywords } from '@/w40k/lists/stats/detachmentGrants'
 import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
 import { bearerInvulnRow, leaderSaveRows, wargearInvulnRow } from '@/w40k/lists/stats/saveRows'
 import { unitStatBlocks } from '@/w40k/lists/stats/statBlocks'
@@ -65,7 +66,10 @@ export function deriveDatasheet(input: SheetInput): DerivedSheet {
     ...weaponRows(place, {
       enhancement: held.enhancement?.item,
       detachmentGrants,
-      round,
+      given: [
+        ...(round?.weaponKeywords ?? []),
+        ...choices.counting.flatMap(({ text }) => optionWeaponKeywords(text)),
+      ],
       twist,
       choices: choiceMods,
     }),

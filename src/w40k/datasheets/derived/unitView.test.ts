@@ -331,6 +331,22 @@ test.each([
   expect(weaponsOf(withCard(name))).toEqual(rows)
 })
 
+test.each([
+  ['Weapons of the unit have [LETHAL HITS].', 'Lethal Hits', 'Lethal Hits'],
+  ['Ranged weapons of the unit have [HEAVY] and their Ballistic Skill is improved by 1.', 'Heavy', ''],
+  ['Run.\n• Its melee attacks have [LANCE] and [PRECISION].', '', 'Lance,Precision'],
+  ["The unit's melee attacks have [PRECISION] and [LANCE] against PSYKER units.", '', ''],
+])('a choice made in the battle gives weapons their keywords: %s', (text, ranged, melee) => {
+  const { state } = listed(army(['Squad']), 'Squad', {
+    battleChoices: [{ rule: 'Oath', option: 'Fury', text }],
+  }).members[0]!
+  const [gunRow, bladeRow] = [state.ranged[0]!, state.melee[0]!]
+  expect([gunRow, bladeRow].map((row) => state.buffWeapon(row).weapon.keywords.join())).toEqual([
+    ranged,
+    melee,
+  ])
+})
+
 test('a battle changes weapons and characteristics, and tells by what', () => {
   const view = listed(led, 'Squad', {
     twist: 'Night Fighting',

@@ -10,12 +10,12 @@ import {
 } from '@/w40k/lists/loadout/carriedWeapons'
 import { weaponKey } from '@/w40k/lists/loadout/nameKeys'
 import { crusadeWeapons } from '@/w40k/lists/stats/crusadeEffects'
+import type { GivenKeyword } from '@/w40k/lists/stats/detachmentGrants'
 import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
 import { bearerLoadout, bearerRowName, pickedWeapon } from '@/w40k/lists/stats/pickedWeapon'
 import { type BuffedWeapon, type WeaponBuffer, weaponBuffer } from '@/w40k/lists/stats/weaponBuffs'
 import type { SheetPlace } from './place'
 import type { DerivedSheet } from './records'
-import type { RoundEffects } from './roundEffects'
 import { underChoices, underTwist } from './weaponChanges'
 
 /** One weapon of the sheet. A weapon that not all models carry alike is split into several. */
@@ -93,7 +93,8 @@ function splitForPick(rows: readonly Row[], { place, carried }: FieldedWeapons):
 export interface WeaponInputs {
   enhancement?: Enhancement
   detachmentGrants: readonly WeaponKeywordGrant[]
-  round?: RoundEffects
+  /** What the battle round and the choices made in the battle give. */
+  given: readonly GivenKeyword[]
   /** The twist, when it counts for the unit. */
   twist?: Twist
   /** The changes of the choices made in the battle. */
@@ -116,10 +117,7 @@ export function weaponRows(place: SheetPlace, inputs: WeaponInputs): WeaponPart 
   const fieldedWeapons = { place, carried, granted, buffer }
 
   const added = (kind: WeaponKind): string[] => [
-    ...(inputs.round?.weaponKeywords ?? [])
-      .filter((given) => given.kind === kind)
-      .map(({ keyword }) => keyword),
-    ...[...leaderGrants, ...inputs.detachmentGrants]
+    ...[...inputs.given, ...leaderGrants, ...inputs.detachmentGrants]
       .filter((grant) => !grant.kind || grant.kind === kind)
       .map(({ keyword }) => keyword),
   ]

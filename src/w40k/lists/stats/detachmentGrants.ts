@@ -42,6 +42,25 @@ export const detachmentWeaponGrants = memoByRecord(
   },
 )
 
+/** A keyword for all weapons, or for those of one kind. */
+export interface GivenKeyword {
+  kind?: WeaponKind
+  keyword: string
+}
+
+const OF_UNIT =
+  /^(?:• )?(?:(?:the unit's|its) )?(?:(ranged|melee) )?(?:weapons of (?:the|this) unit|attacks) have ((?:\[[^\]]+\](?: and (?=\[))?)+)(?=\.|,? and (?!\[))/i
+
+/** What an option that holds for a unit gives its weapons: "Ranged weapons of the unit have [HEAVY] and …". */
+export const optionWeaponKeywords = (text: string): GivenKeyword[] =>
+  text.split(/(?<=\.)\s+/).flatMap((sentence) => {
+    const [, kind, keywords = ''] = OF_UNIT.exec(sentence) ?? []
+    return bracketed(keywords).map((keyword) => ({
+      kind: kind?.toLowerCase() as WeaponKind | undefined,
+      keyword,
+    }))
+  })
+
 /** Whether the phrase is made of these words and nothing else. */
 function spelled(phrase: string, words: readonly string[]): boolean {
   let left = ` ${lowerKey(phrase)} `
