@@ -92,6 +92,7 @@ export const CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<str
   ['exemplary officer', COMMAND],
   ['falsehood', MOVES],
   ['fleet of foot', SHOT_AT],
+  ['frenzied reprisal', UNDER_ATTACK],
   ['gilded guardians', ATTACKS],
   ['grot assistant', ATTACKS],
   ['harpooned', ATTACKS],
@@ -164,13 +165,6 @@ export const CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<str
   ['unholy bloodshed', [...ATTACKS, ...FIGHTS]],
   ['using sir hekhtur', UNDER_ATTACK],
   ['wardens of the dark cells', FIGHTS],
-  // Their texts call core stratagems by former names.
-  ['grenadiers', ATTACKS],
-  ['gheistskull', ATTACKS],
-  ['esoteric explosives', ATTACKS],
-  ['shock charge', [{ phase: 'charge', turn: 'your' }]],
-  ['vengeful tread', [{ phase: 'charge', turn: 'your' }]],
-  ['frenzied reprisal', UNDER_ATTACK],
 ])
 
 /** What an edition has otherwise under one of these names. */
