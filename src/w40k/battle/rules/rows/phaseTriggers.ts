@@ -7,6 +7,7 @@ import type {
   Detachment,
   EditionId,
   Faction,
+  Stratagem,
 } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
 import { isWargearAbility, wargearOptionAbilityNames, wargearRuleKey } from '@/w40k/lists/loadout/kitRules'
@@ -113,8 +114,6 @@ export const CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<str
   ['marks of chaos', [...ATTACKS, ...FIGHTS]],
   ['martial honour', FIGHTS],
   ['master of ka tahs', [...COMMAND, ...MOVES, ...ATTACKS, ...FIGHTS]],
-  // The phases of the stratagems that it makes cheaper.
-  ['master of the pageant', [...MOVES, { phase: 'charge', turn: 'your' }, ...FIGHTS]],
   ['monofilament snare', [...ATTACKS, ...ENEMY_MOVES]],
   [
     'murderous agenda',
@@ -176,11 +175,12 @@ const CORRECTED_IN: Partial<Record<EditionId, ReadonlyMap<string, readonly RuleT
 
 type Rule = Pick<PhaseTrigger, 'id' | 'name' | 'text' | 'source'> & Partial<PhaseTrigger>
 
-function rowsOf(rule: Rule, edition?: EditionId): PhaseTrigger[] {
+/** `stratagems` are those of the rule's own detachment, which it may make cheaper. */
+function rowsOf(rule: Rule, edition?: EditionId, stratagems: readonly Stratagem[] = []): PhaseTrigger[] {
   const core = edition && editionRules(edition).coreStratagems
   const key = triggerKey(rule.name)
   const corrected = (edition && CORRECTED_IN[edition]?.get(key)) ?? CORRECTIONS.get(key)
-  const times = corrected ?? ruleTimes(rule.text, core)
+  const times = corrected ?? ruleTimes(rule.text, core && [...core, ...stratagems])
   return times.map(({ prompt, ...time }, at) => ({
     ...rule,
     ...time,
@@ -209,7 +209,7 @@ export const armyRuleTriggers = remember(({ name, description }: ArmyRule): read
   rowsOf({ id: `army:${triggerKey(name)}`, name, text: description, source: 'army' }),
 )
 
-const detachmentRows = ({ edition }: Faction, { rules = [] }: Detachment): PhaseTrigger[] =>
+const detachmentRows = ({ edition }: Faction, { rules = [], stratagems }: Detachment): PhaseTrigger[] =>
   rules.flatMap(({ name, description, appliesTo }) =>
     rowsOf(
       {
@@ -220,6 +220,7 @@ const detachmentRows = ({ edition }: Faction, { rules = [] }: Detachment): Phase
         ...(appliesTo && { appliesTo }),
       },
       edition,
+      stratagems,
     ),
   )
 
@@ -277,16 +278,16 @@ export const datasheetTriggers = (
   )
 
 function cardTriggers({ edition, id, detachments = [] }: Faction): RowsByName {
-  const items = detachments.flatMap(({ name: detachment, enhancements = [], upgrades = [] }) =>
+  const items = detachments.flatMap(({ name: detachment, enhancements = [], upgrades = [], stratagems }) =>
     [
       ...enhancements.map(({ name, text = '' }) => ({ name, text, enhancement: name })),
       ...upgrades.map(({ name, text = '' }) => ({ name, text, upgrade: name })),
-    ].map((item) => [cardKey(detachment, item.name), item] as const),
+    ].map((item) => [cardKey(detachment, item.name), { item, stratagems }] as const),
   )
-  return named(items, (item) =>
+  return named(items, ({ item, stratagems }) =>
     CP_ITEMS.get(edition)?.get(id)?.has(triggerKey(item.name))
       ? []
-      : rowsOf({ ...item, id: `unit:${triggerKey(item.name)}`, source: 'unit' }, edition),
+      : rowsOf({ ...item, id: `unit:${triggerKey(item.name)}`, source: 'unit' }, edition, stratagems),
   )
 }
 

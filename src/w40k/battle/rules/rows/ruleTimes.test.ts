@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { CORE_STRATAGEMS_10E } from '@/w40k/data/coreStratagems10e'
+import { getFactionData } from '@/w40k/data/registry'
 import { type RuleTime, ruleTimes } from './ruleTimes'
 
 const told = ({ phase, turn, timing, rounds, prompt }: RuleTime) =>
@@ -66,6 +67,7 @@ test.each([
   ['When this unit shoots, it can re-roll one Hit roll and one Wound roll.', 'shooting your'],
   ['You gain a token for each enemy unit that this unit destroys.', 'shooting your, fight either'],
   ['When a friendly unit is destroyed within 6", gain a token.', 'shooting opponent, fight either'],
+  ['Each time one of your units is destroyed, you gain a token.', 'shooting opponent, fight either'],
   ['Subtract 1 from the Damage of attacks that are allocated to this unit.', ''],
   ['An enemy unit near it can Fall Back only as a desperate escape.', 'movement opponent'],
   ['Enemy units that arrive from Reserves cannot be set up within 12" of it.', 'movement opponent'],
@@ -117,4 +119,12 @@ test('a rule about a core stratagem is told when its own edition uses that', () 
   const text = 'Once per turn, the Fire Overwatch Stratagem costs 0CP for this unit.'
   expect(ruleTimes(text).map(told)).toEqual(['movement opponent'])
   expect(ruleTimes(text, CORE_STRATAGEMS_10E).map(told)).toEqual(['movement opponent', 'charge opponent'])
+})
+
+test('what makes a stratagem of the detachment cheaper is told when that can be used', () => {
+  const text = 'Once per battle round, the Claimed for the Dark Gods Stratagem costs you 0CP.'
+  const { stratagems } = getFactionData('11e', 'chaos-knights')!.detachments!.find(
+    ({ name }) => name === 'Lords of Dread',
+  )!
+  expect(ruleTimes(text, stratagems).map(told)).toEqual(['command your'])
 })

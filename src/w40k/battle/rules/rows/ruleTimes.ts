@@ -102,7 +102,7 @@ const EVENTS: readonly [RegExp, readonly RuleTime[]][] = [
     [SHOT_AT, FIGHT],
   ],
   [
-    /\bwhen (?:a friendly [^.,]*|the equipped model|it) is destroyed\b|\benemy unit that destroys one of your\b/i,
+    /\b(?:when(?:ever)?|each time) (?:a friendly [^.,]*|one of your [^.,]*|the equipped model|it) is destroyed\b|\benemy unit that destroys one of your\b/i,
     [SHOT_AT, FIGHT],
   ],
   [/\bphase in which (?:this|the equipped) model was destroyed\b/i, [SHOT_AT, FIGHT]],
@@ -138,7 +138,7 @@ const EVENTS: readonly [RegExp, readonly RuleTime[]][] = [
   [/\bBefore you roll dice for a unit\b|\bperform(?:s|ed) an Act of Faith\b/, ANY_ROLL],
   [/\bopponent (?:uses|has used) a Stratagem\b/i, everyPhase()],
   [
-    /\b(?:use a Stratagem on|a Stratagem (?:that|used|costs?|can)|Stratagems cost your opponent)\b/i,
+    /\b(?:use a Stratagem on|a Stratagem (?:that|used|costs?|can)|Stratagems (?:cost|that) your opponent)\b/i,
     everyPhase(),
   ],
 ]
@@ -189,12 +189,12 @@ const timingOf = (moment = ''): Pick<RuleTime, 'timing'> => {
   return word.startsWith('end') ? { timing: 'end' } : {}
 }
 
-/** A rule that makes core stratagems cheaper acts when they do. */
-const coreStratagemTimes = (sentence: string, core: readonly Stratagem[]): RuleTime[] =>
-  /\bStratagems? (?:then )?costs? (?:you )?\dCP\b|\bStratagem on\b|\btarget this unit with\b|\buse (?:[A-Z][\w-]* |or ){1,6}(?:on|for \dCP less)\b|\bfires with the\b/.test(
+/** A rule that makes stratagems cheaper acts when they do. */
+const stratagemTimes = (sentence: string, stratagems: readonly Stratagem[]): RuleTime[] =>
+  /\bStratagems? (?:then )?costs? (?:you )?\dCP\b|\bStratagem on\b|\btarget this unit with\b|\buse (?:the )?(?:[A-Z][\w-]* |or ){1,6}(?:on|for \dCP less)\b|\bfires with the\b/.test(
     sentence,
   )
-    ? core
+    ? stratagems
         .filter(({ name }) => sentence.includes(name))
         .map(stratagemRules)
         .flatMap(({ windows, fromRound }) =>
@@ -204,7 +204,7 @@ const coreStratagemTimes = (sentence: string, core: readonly Stratagem[]): RuleT
         )
     : []
 
-function timesIn(text: string, core: readonly Stratagem[]): RuleTime[] {
+function timesIn(text: string, stratagems: readonly Stratagem[]): RuleTime[] {
   const sentence = text.replace(ASIDES, '')
   const times: RuleTime[] = []
   const [, firstRound] = ROUNDS_ON.exec(sentence) ?? []
@@ -229,7 +229,7 @@ function timesIn(text: string, core: readonly Stratagem[]): RuleTime[] {
   if (round && !round[1]) times.push({ phase: 'round-start', turn: 'either', ...roundsOf(round[2]) })
   const end = TURN_END.exec(sentence)
   if (end && !end[1]) times.push({ phase: 'end', turn: turnOf(end[2]) })
-  if (!times.length) times.push(...coreStratagemTimes(sentence, core))
+  if (!times.length) times.push(...stratagemTimes(sentence, stratagems))
   // What happens in a phase that the sentence names has no other one, but for "shot in your Shooting phase, or fought".
   if (times.length) return /, or fought\b|\bphase or to fight\b/.test(sentence) ? [...times, FIGHT] : times
   const event = EVENTS.find(([words]) => words.test(sentence))
@@ -264,11 +264,11 @@ const OPTIONS = /\bof (?:the following|these)\b/i
 /** Others are chosen only as they are used, each at its own moment. */
 const USED_LATER = /\bused? one of these\b/i
 
-/** One time for each phase, in the order in which the text names them. `core` are the core stratagems of its edition. */
-export function ruleTimes(text: string, core: readonly Stratagem[] = CORE_STRATAGEMS): RuleTime[] {
+/** One time for each phase, in the order in which the text names them. It may name one of the stratagems. */
+export function ruleTimes(text: string, stratagems: readonly Stratagem[] = CORE_STRATAGEMS): RuleTime[] {
   const times = new Map<PhaseId | 'round-start', RuleTime>()
   for (const sentence of SENTENCES(text)) {
-    const found = timesIn(sentence, core)
+    const found = timesIn(sentence, stratagems)
     for (const moment of found) {
       // A rule for every phase would open each of them with a pop-up.
       const prompt = found.length < PHASES.length ? promptOf(sentence, moment) : {}
