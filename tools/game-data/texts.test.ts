@@ -70,6 +70,19 @@ test.each([
       ],
     },
   ],
+  [
+    'While the equipped model leads a unit, attacks made by NOB models in that unit have +1 to Hit rolls.',
+    {
+      statMods: [
+        {
+          weaponDelta: { skill: -1 },
+          unitScope: { keywords: ['Nob'] },
+          unitWide: true,
+          whenLeading: true,
+        },
+      ],
+    },
+  ],
   ['Melee attacks made by the equipped model have +1 S if it charged.', {}],
 ])('what an unconditional sentence of an Enhancement changes: %s', (text, fields) => {
   expect(only('orks', 'enhancement', text)).toEqual(fields)

@@ -410,19 +410,21 @@ function statMod(sentence: string): StatMod | undefined {
     '$1 attacks made by the equipped model have',
   )
   const attacks =
-    /^(?:(ranged|melee) )?attacks made by (the equipped model|the equipped model's unit|this unit) have ((?:\+\d+ (?:A|S|AP|D|to Hit rolls)(?:, | and )?)+)\.$/i.exec(
+    /^(?:(ranged|melee) )?attacks made by (the equipped model|(?:([A-Z' -]+) models in )?the equipped model's unit|this unit) have ((?:\+\d+ (?:A|S|AP|D|to Hit rolls)(?:, | and )?)+)\.$/i.exec(
       made,
     )
   if (!attacks) return undefined
-  const deltas = [...attacks[3]!.matchAll(/\+(\d+) (AP|A|S|D|to Hit rolls)\b/g)].map(([, n, key]) => [
+  const [, sort, bearer = '', keyword, gains = ''] = attacks
+  const deltas = [...gains.matchAll(/\+(\d+) (AP|A|S|D|to Hit rolls)\b/g)].map(([, n, key]) => [
     key === 'to Hit rolls' ? 'skill' : key!.toLowerCase(),
     key === 'AP' || key === 'to Hit rolls' ? -Number(n) : Number(n),
   ])
-  const kind = attacks[1]?.toLowerCase() as 'ranged' | 'melee' | undefined
+  const kind = sort?.toLowerCase() as 'ranged' | 'melee' | undefined
   return {
     weaponDelta: Object.fromEntries(deltas),
     ...(kind && { weaponScope: { kind } }),
-    ...reach(attacks[2]!),
+    ...(keyword && { unitScope: { keywords: [titled(keyword)] } }),
+    ...reach(bearer),
   }
 }
 

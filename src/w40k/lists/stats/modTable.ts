@@ -172,12 +172,6 @@ export const ROWS: readonly Row[] = [
     unitScope: whole({ keywords: ['Tzaangors'] }),
     statDelta: { OC: 1 },
   }),
-  enhancement('thousand-sons', 'Lord of the Rubricae', {
-    unitWide: true,
-    whenLeading: true,
-    unitScope: { keywords: ['Rubricae'] },
-    weaponDelta: { skill: -1 },
-  }),
   enhancement('emperors-children', 'Exalted Patron', { statDelta: { M: 1 } }),
   detachment('chaos-daemons', 'Lords of the Warp', 'Loci of Power', {
     unitScope: { keywords: ['Character'], excludeKeywords: ['Monster'] },
