@@ -10,7 +10,7 @@ import { abilityBearers, wargearItemRule } from '@/w40k/lists/loadout/kitRules'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { canAttach } from '@/w40k/lists/rules/attachment/attachClauses'
-import { attachedChanges } from '@/w40k/lists/rules/attachment/attachedModel'
+import { abilitiesBeside } from '@/w40k/lists/rules/attachment/attachedModel'
 import { bodyguardOf, unitLoadout } from '@/w40k/lists/rules/attachment/attachment'
 import { withoutKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
 import { crusadeAbilityExtras } from '@/w40k/lists/stats/crusadeEffects'
@@ -185,8 +185,7 @@ function extraRows(
   )
   if (twist) rows.push({ name: twist.name, description: twist.text, kind: 'Active' })
   if (!rosterUnit) return rows
-  const beside = (input.familyUnits ?? []).flatMap(({ keywords }) => keywords)
-  for (const name of attachedChanges(unit, beside).flatMap(({ abilities }) => abilities))
+  for (const name of abilitiesBeside(unit, input.familyUnits ?? []))
     rows.push({ name, description: '', kind: '' })
   rows.push(...detachmentRows(place))
   for (const found of [held.enhancement, held.upgrade]) {

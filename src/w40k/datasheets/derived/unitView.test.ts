@@ -92,11 +92,20 @@ const units: Datasheet[] = [
   }),
   sheet('Shield Bearer', ['Infantry', 'Character'], { ...armed(gun), attachTo: ['Staff'] }),
   sheet('Scout Captain', ['Infantry', 'Character'], {
-    attachTo: ['Squad', 'Staff'],
+    attachTo: ['Squad', 'Staff', 'Rangers'],
     abilities: [
       ability(
         'Old Comrade',
         'When this model joins a BATTLELINE unit in the Declare Battle Formations step, it has the Infiltrators and Scouts 6" abilities for the whole battle.',
+      ),
+    ],
+  }),
+  sheet('Rangers', ['Infantry'], {
+    ...armed(gun),
+    abilities: [
+      ability(
+        'Pathfinders',
+        'A CAPTAIN or CHARACTER model that joins this unit in the Declare Battle Formations step has the Scouts 7" ability for the whole battle.',
       ),
     ],
   }),
@@ -202,6 +211,7 @@ test('whom a character can lead is a note until it leads', () => {
 test.each([
   ['Squad', ['Infiltrators Scout Captain', 'Scouts 6" Scout Captain']],
   ['Staff', []],
+  ['Rangers', ['Scouts 7" Scout Captain']],
 ])('abilities that a character has for joining one kind of unit: %s', (host, abilities) => {
   const view = listed(army([{ uid: 'Scout Captain', attachedToUid: host }, host]), host)
   expect(rowsOf(view).filter((row) => /^(?:Infiltrators|Scouts)/.test(row))).toEqual(abilities)

@@ -13,20 +13,24 @@ interface Attached extends KeywordChanges {
 }
 
 const ATTACHED =
-  /\b(?:While this model is attached to|When this model joins) an? ([A-Z][A-Z' ]*) unit(?: in the Declare Battle Formations step)?, (it [^.]+\.)/
+  /\b(?:While this model is attached to|When this model joins) an? ([A-Z][A-Z' ]*) unit(?: in the Declare Battle Formations step)?, (it [^.]+\.)/g
 const MOVE = /\bhas \+(\d+)" Move\b/
 const ABILITIES = /\bhas the ([^.,]+) abilit(?:y|ies)\b/
 
+const abilitiesIn = (text: string): string[] => ABILITIES.exec(text)?.[1]?.split(' and ') ?? []
+
 const readCard = remember((datasheet: Pick<Datasheet, 'abilities'>): Attached[] =>
-  datasheet.abilities.flatMap(({ name: source, description }) => {
-    const [, to, text = ''] = ATTACHED.exec(description) ?? []
-    if (!to) return []
-    const step = Number(MOVE.exec(text)?.[1] ?? 0)
-    const abilities = ABILITIES.exec(text)?.[1]?.split(' and ') ?? []
-    return [
-      { to, abilities, ...keywordChangesIn(text), ...(step && { mod: { source, statDelta: { M: step } } }) },
-    ]
-  }),
+  datasheet.abilities.flatMap(({ name: source, description }) =>
+    [...description.matchAll(ATTACHED)].map(([, to = '', text = '']) => {
+      const step = Number(MOVE.exec(text)?.[1] ?? 0)
+      return {
+        to,
+        abilities: abilitiesIn(text),
+        ...keywordChangesIn(text),
+        ...(step && { mod: { source, statDelta: { M: step } } }),
+      }
+    }),
+  ),
 )
 
 /** The changes that hold beside units with these keywords. */
@@ -35,3 +39,30 @@ export const attachedChanges = (
   keywords: readonly string[],
 ): Attached[] =>
   readCard(datasheet).filter(({ to }) => keywords.some((keyword) => norm(keyword) === norm(to)))
+
+const JOINS_SQUAD =
+  /\bAn? (Leader|[A-Z][A-Z' ]*(?: or [A-Z][A-Z' ]*)*) (?:unit|model) that joins this unit in the Declare Battle Formations step (has [^.]+\.)/
+
+/** What the cards of squads give to a character who joins them. */
+const givenBySquads = (
+  { keywords }: Pick<Datasheet, 'keywords'>,
+  squads: readonly Pick<Datasheet, 'abilities'>[],
+): string[] =>
+  squads
+    .flatMap(({ abilities }) => abilities)
+    .flatMap(({ description }) => {
+      const [, who = '', text = ''] = JOINS_SQUAD.exec(description) ?? []
+      const wanted = who === 'Leader' ? ['character'] : who.split(' or ').map(norm)
+      return keywords.some((keyword) => wanted.includes(norm(keyword))) ? abilitiesIn(text) : []
+    })
+
+type Card = Pick<Datasheet, 'abilities' | 'keywords'>
+
+/** The abilities that a character has beside these units, by its own card or by theirs. */
+export const abilitiesBeside = (character: Card, units: readonly Card[]): string[] => [
+  ...attachedChanges(
+    character,
+    units.flatMap(({ keywords }) => keywords),
+  ).flatMap(({ abilities }) => abilities),
+  ...givenBySquads(character, units),
+]
