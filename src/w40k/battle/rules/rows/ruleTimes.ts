@@ -60,9 +60,10 @@ const EVENTS: readonly [RegExp, readonly RuleTime[]][] = [
     /\bWhen(?:ever)? (?:the|this) (?:unit|model) makes a Normal\b|\b[Ww]henever this unit Remains Stationary\b|\bWhen (?:this|the equipped model's) unit Falls Back\b/,
     [MOVING],
   ],
+  // Rapid Ingress brings units in the opponent's turn, too.
   [
     /\bwhen (?:this|the equipped|a friendly(?: [^.,]*?)?) (?:unit|model)(?:'s unit)? (?:arrives|is set up|makes an ingress move)\b/i,
-    [MOVING],
+    [{ ...MOVING, turn: 'either' }],
   ],
   [
     /\bFor (?:its|this unit's) ingress moves?\b|\bfriendly [^.]* that arrives? [^.]* (?:set up|keep)\b/,
