@@ -123,6 +123,12 @@ test('an ability once per battle is left to the squad that has not used it', () 
   expect(counts).toEqual([2, 1, undefined])
 })
 
+test('a stratagem says what it costs its unit besides command points', () => {
+  const hosts = { detachmentNames: ['Host of Ascension'] }
+  const now = table(listOf('genestealer-cults', ['Neophyte Hybrids'], hosts), { phase: 'movement' })
+  expect(row(now, 'Tunnel Crawlers')?.text).toContain('\nLIMITS: The unit cannot charge')
+})
+
 test('a stratagem for a dying unit is offered with only dead units left, any other one is not', () => {
   const roster = listOf('necrons', ['Overlord'], { detachmentNames: ['Awakened Dynasty'] })
   const shown = [table(roster), killed(table(roster), 'u1')].map((now) =>

@@ -231,8 +231,13 @@ const isNeed = (need: StratagemNeed, armies: readonly BattleArmy[]): boolean =>
 
 const ROUNDS = [1, 2, 3, 4, 5]
 
-const lines = ({ when, target, effect }: ForceStratagem): string =>
-  [when && `WHEN: ${when}`, target && `TARGET: ${target}`, effect && `EFFECT: ${effect}`]
+const lines = ({ when, target, effect, restrictions }: ForceStratagem): string =>
+  [
+    when && `WHEN: ${when}`,
+    target && `TARGET: ${target}`,
+    effect && `EFFECT: ${effect}`,
+    restrictions && `LIMITS: ${restrictions}`,
+  ]
     .filter(Boolean)
     .join('\n')
 
