@@ -6,7 +6,7 @@ import { model, unit } from '@/w40k/data/testing'
 import type { RosterUnit } from '@/w40k/lists/records'
 import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
 import { crusadeCard } from '@/w40k/lists/testing'
-import { memberInList } from './derived/viewInList'
+import { profileInList } from './derived/viewInList'
 import { asPrinted, unitStatSummary } from './statRows'
 
 const stats = (label: string, W = '2'): ModelProfile => ({
@@ -41,7 +41,7 @@ function rowsOf(units: Partial<RosterUnit>[], factionId = 'space-marines', falle
     units.map((fields) => ({ uid: fields.unitId ?? '', ...fields })),
     { factionId, detachmentNames: ['D'] },
   )
-  return unitStatSummary(memberInList(roster, roster.units[0]!, new Set(fallen))!).split('\n')
+  return unitStatSummary(profileInList(roster, roster.units[0]!, new Set(fallen))!).split('\n')
 }
 const savesIn = (row: string) => row.split(' · ').filter((part) => /^(?:INV|FNP)/.test(part))
 

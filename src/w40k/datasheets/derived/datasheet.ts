@@ -32,20 +32,14 @@ import { armyRuleRows } from './armyRules'
 import { choicesInForce, roundEffectsOf, twistOf, withChoices } from './battle'
 import { detachmentGrantsFor } from './detachmentKeywords'
 import { placeOf, type SheetPlace } from './place'
-import type { BattlegearItem, DerivedSheet, SheetInput } from './records'
-import type { RoundEffects } from './roundEffects'
-import { type OwnRules, ownRules } from './sheetRules'
+import type { BattlegearItem, DerivedSheet, SheetInput, SheetProfile } from './records'
+import { ownRules } from './sheetRules'
 import { coreStratagems, detachmentStratagems } from './stratagems'
 import { weaponRows } from './weaponRows'
 
-/** Everything that one datasheet shows in its place: browsed, in a list, or in a battle. */
-export function deriveDatasheet(input: SheetInput): DerivedSheet {
-  const { unit, roster, rosterUnit, leaderGrants = [] } = input
+/** What the parts of a sheet follow from. */
+function gather(input: SheetInput) {
   const place = placeOf(input)
-  const { composition, size } = place
-  const twist = twistOf(place)
-  const round = roundEffectsOf(place)
-  const held = heldItems(place)
   const { battlegear, equipped } = battlegearOf(place)
   const own = ownRules(place, equipped)
   const choices = choicesInForce(place, own.innate)
@@ -57,12 +51,40 @@ export function deriveDatasheet(input: SheetInput): DerivedSheet {
       weaponScope,
     }),
   )
+  const [held, round, twist] = [heldItems(place), roundEffectsOf(place), twistOf(place)]
+  return { place, own, battlegear, choices, choiceMods, held, round, twist }
+}
+
+type Gathered = ReturnType<typeof gather>
+
+const profileOf = (gathered: Gathered): SheetProfile => {
+  const { place, choices, choiceMods } = gathered
+  const { unit, edition } = place.input
+  return {
+    statBlocks: withChoices(unitStatBlocks(place.asked), choiceMods, edition),
+    abilityRows: orderedAbilityRows({
+      innate: choices.innate,
+      extras: extraRows(gathered),
+      towering: unit.keywords.some((keyword) => norm(keyword) === 'towering'),
+    }),
+  }
+}
+
+/** What the rows of a list show of a datasheet: a whole army is worked out at once. */
+export const deriveProfile = (input: SheetInput): SheetProfile => profileOf(gather(input))
+
+/** Everything that one datasheet shows in its place: browsed, in a list, or in a battle. */
+export function deriveDatasheet(input: SheetInput): DerivedSheet {
+  const { unit, roster, rosterUnit, leaderGrants = [] } = input
+  const gathered = gather(input)
+  const { place, own, battlegear, choiceMods, held, round, twist } = gathered
+  const { composition, size } = place
   const detachmentGrants = detachmentGrantsFor(place)
   const bodyguard = roster && rosterUnit && canAttach(unit) ? bodyguardOf(roster, rosterUnit) : undefined
 
   return {
     size,
-    statBlocks: withChoices(unitStatBlocks(place.asked), choiceMods, input.edition),
+    ...profileOf(gathered),
     ...weaponRows(place, {
       enhancement: held.enhancement?.item,
       detachmentGrants,
@@ -80,11 +102,6 @@ export function deriveDatasheet(input: SheetInput): DerivedSheet {
     extraKeywords: extraKeywords(place, twist),
     lostKeywords: place.lost,
     grantedKeywords: [...leaderGrants, ...detachmentGrants, ...ownGrants(place)],
-    abilityRows: orderedAbilityRows({
-      innate: choices.innate,
-      extras: extraRows(place, { own, battlegear, held, round, twist, choices: choices.rows }),
-      towering: unit.keywords.some((keyword) => norm(keyword) === 'towering'),
-    }),
     canLead: own.canLead,
     bodyguard,
     led: roster && bodyguard && unitLoadout(roster, bodyguard),
@@ -154,20 +171,8 @@ function ownGrants({ input, asked }: SheetPlace): WeaponKeywordGrant[] {
   }))
 }
 
-interface Gathered {
-  own: OwnRules
-  battlegear: readonly BattlegearItem[]
-  held: Held
-  round?: RoundEffects
-  twist?: Twist
-  choices: readonly ExtraRow[]
-}
-
 /** The rows beside the card's own abilities, in the order in which they are looked for. */
-function extraRows(
-  place: SheetPlace,
-  { own, battlegear, held, round, twist, choices }: Gathered,
-): ExtraRow[] {
+function extraRows({ place, own, battlegear, held, round, twist, choices }: Gathered): ExtraRow[] {
   const { input, faction, composition, size, comp } = place
   const { unit, rosterUnit, leaderSaves = [] } = input
   const bearers = (name: string) => (composition ? abilityBearers(composition, comp, size, name) : 0)
@@ -180,7 +185,7 @@ function extraRows(
   rows.push(
     ...own.wargear.map(({ name, description }): ExtraRow => ({ name, description, kind: 'Wargear' })),
     ...armyRuleRows(own.armyRules, { datasheet: unit, faction, listed: rosterUnit !== undefined }),
-    ...choices,
+    ...choices.rows,
     ...(round?.rows ?? []).map((row): ExtraRow => ({ ...row, kind: 'Active' })),
   )
   if (twist) rows.push({ name: twist.name, description: twist.text, kind: 'Active' })

@@ -93,10 +93,14 @@ export interface SheetInput extends BattleInputs, Partial<FamilyInputs> {
   rosterUnit?: RosterUnit
 }
 
-export interface DerivedSheet {
+export interface SheetProfile {
+  statBlocks: StatBlock[]
+  abilityRows: AbilityRow[]
+}
+
+export interface DerivedSheet extends SheetProfile {
   /** The models at the chosen size. */
   size: number
-  statBlocks: StatBlock[]
   ranged: WeaponProfile[]
   melee: WeaponProfile[]
   /** The names of the rows that show how many models carry them. */
@@ -111,7 +115,6 @@ export interface DerivedSheet {
   extraKeywords: string[]
   lostKeywords: string[]
   grantedKeywords: WeaponKeywordGrant[]
-  abilityRows: AbilityRow[]
   canLead: LeadTargets
   /** The unit that this character is attached to, and what it carries. */
   bodyguard?: RosterUnit

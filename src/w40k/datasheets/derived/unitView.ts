@@ -10,32 +10,47 @@ import { repeatsInvulnCell } from '@/w40k/lists/stats/modelSaves'
 import { isMarkedDead } from '@/w40k/lists/unitMarks'
 import { barsByKeyword } from '../ruleScopes'
 import { byAbilityBand } from './abilityRows'
-import { deriveDatasheet } from './datasheet'
+import { deriveDatasheet, deriveProfile } from './datasheet'
 import type { BattlegearItem, UnitAbilityRow, UnitView, UnitViewInput, UnitViewMember } from './records'
 import { distinctStratagems } from './stratagems'
 import { keywordPart } from './unitKeywords'
 
-/** A unit as its screen shows it: with everyone attached to it, or a datasheet on its own. */
-export function deriveUnitView(input: UnitViewInput): UnitView {
+/** Everyone of the unit, with what the sheet of each takes into account. */
+function unitSheets(input: UnitViewInput) {
   const { edition, factionId, unit, roster, rosterUnit: ru, battleChoices, round, twist } = input
   const found = (roster && ru && attachmentFamily(roster, ru)) ?? [{ ru, unit, factionId }]
   const living = found.map((member): LivingMember => ({ ...member, dead: isDead(input, member) }))
-  const { inputs, leaderGrants, grantedAbilities } = familyOf(roster, living)
-  const members = living.map((member, at): UnitViewMember => {
+  const { inputs, ...given } = familyOf(roster, living)
+  const sheets = living.map((member, at) => ({
+    member,
+    input: {
+      ...inputs[at],
+      edition,
+      factionId: member.factionId,
+      unit: member.unit,
+      roster,
+      rosterUnit: member.ru,
+      battleChoices,
+      round,
+      twist,
+    },
+  }))
+  return { sheets, ...given }
+}
+
+/** As `deriveUnitView`, but only what the rows of a list show of its members. */
+export const deriveUnitProfiles = (input: UnitViewInput) =>
+  unitSheets(input).sheets.map(({ member, input }) => ({ ...member, state: deriveProfile(input) }))
+
+/** A unit as its screen shows it: with everyone attached to it, or a datasheet on its own. */
+export function deriveUnitView(input: UnitViewInput): UnitView {
+  const { edition, factionId, unit, roster } = input
+  const { sheets, leaderGrants, grantedAbilities } = unitSheets(input)
+  const members = sheets.map(({ member, input }): UnitViewMember => {
     const points = roster && member.ru ? unitPointsInRoster(roster, member.ru) : member.unit.points
     return {
       ...member,
-      state: deriveDatasheet({
-        ...inputs[at],
-        edition,
-        factionId: member.factionId,
-        unit: member.unit,
-        roster,
-        rosterUnit: member.ru,
-        battleChoices,
-        round,
-        twist,
-      }),
+      state: deriveDatasheet(input),
       points,
       factionKeywords: factionKeywordLine(member.unit, heldEnhancement(roster, member)?.name).keywords,
     }

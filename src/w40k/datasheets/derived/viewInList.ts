@@ -4,34 +4,37 @@ import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { unitData } from '@/w40k/lists/unitData'
 import { markToken } from '@/w40k/lists/unitMarks'
-import type { UnitView, UnitViewMember } from './records'
-import { deriveUnitView } from './unitView'
+import type { UnitView, UnitViewInput, UnitViewMember } from './records'
+import { deriveUnitProfiles, deriveUnitView } from './unitView'
 
 /** The uids of destroyed units. */
 export type Fallen = ReadonlySet<string>
 
 const NOBODY: Fallen = new Set()
 
-const viewsOf = memoByRecord((_: Roster) => remember((_: Fallen) => new WeakMap<RosterUnit, UnitView>()))
+function inputFor(roster: Roster, unit: RosterUnit): UnitViewInput | undefined {
+  const datasheet = unitData(roster, unit)
+  return (
+    datasheet && {
+      edition: rosterEdition(roster),
+      factionId: unit.alliedFactionId ?? roster.factionId,
+      unit: datasheet,
+      roster,
+      rosterUnit: unit,
+    }
+  )
+}
 
-/**
- * A unit as it stands in its list, derived once for each version of the list and for all who are attached to it. In a
- * battle, the fallen give nothing more to the others.
- */
-export function viewInList(roster: Roster, unit: RosterUnit, fallen = NOBODY): UnitView | undefined {
-  const views = viewsOf(roster)(fallen)
+const viewsOf = memoByRecord((_: Roster) => new WeakMap<RosterUnit, UnitView>())
+
+/** A unit as it stands in its list, derived once for each version of the list and for all who are attached to it. */
+export function viewInList(roster: Roster, unit: RosterUnit): UnitView | undefined {
+  const views = viewsOf(roster)
   const known = views.get(unit)
   if (known) return known
-  const datasheet = unitData(roster, unit)
-  if (!datasheet) return undefined
-  const view = deriveUnitView({
-    edition: rosterEdition(roster),
-    factionId: unit.alliedFactionId ?? roster.factionId,
-    unit: datasheet,
-    roster,
-    rosterUnit: unit,
-    destroyed: roster.units.filter(({ uid }) => fallen.has(uid)).map(markToken),
-  })
+  const input = inputFor(roster, unit)
+  if (!input) return undefined
+  const view = deriveUnitView(input)
   for (const { ru } of view.members) if (ru) views.set(ru, view)
   views.set(unit, view)
   return view
@@ -40,7 +43,20 @@ export function viewInList(roster: Roster, unit: RosterUnit, fallen = NOBODY): U
 export const memberOf = (view: UnitView, { uid }: RosterUnit): UnitViewMember | undefined =>
   view.members.find(({ ru }) => ru?.uid === uid)
 
-export function memberInList(roster: Roster, unit: RosterUnit, fallen?: Fallen): UnitViewMember | undefined {
-  const view = viewInList(roster, unit, fallen)
-  return view && memberOf(view, unit)
+type UnitProfile = ReturnType<typeof deriveUnitProfiles>[number]
+
+const profilesOf = memoByRecord((_: Roster) =>
+  remember((_: Fallen) => new WeakMap<RosterUnit, UnitProfile>()),
+)
+
+/** What a row of the list shows of a unit. In a battle, the fallen give nothing more to the others. */
+export function profileInList(roster: Roster, unit: RosterUnit, fallen = NOBODY): UnitProfile | undefined {
+  const profiles = profilesOf(roster)(fallen)
+  const input = profiles.has(unit) ? undefined : inputFor(roster, unit)
+  if (input) {
+    const destroyed = roster.units.filter(({ uid }) => fallen.has(uid)).map(markToken)
+    for (const member of deriveUnitProfiles({ ...input, destroyed }))
+      if (member.ru) profiles.set(member.ru, member)
+  }
+  return profiles.get(unit)
 }

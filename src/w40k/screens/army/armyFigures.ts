@@ -4,7 +4,7 @@ import { resolveDetachments } from '@/w40k/data/detachments'
 import { isBattleReady } from '@/w40k/data/missions'
 import { rosterFaction } from '@/w40k/data/registry'
 import { spawnedReferences } from '@/w40k/datasheets/derived/spawned'
-import { type Fallen, memberInList } from '@/w40k/datasheets/derived/viewInList'
+import { type Fallen, profileInList } from '@/w40k/datasheets/derived/viewInList'
 import { type StatRow, unitStatRows } from '@/w40k/datasheets/statRows'
 import { sharedArmyToRoster } from '@/w40k/lists/armyAsList'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
@@ -74,7 +74,7 @@ const figuresIn = memoByRecord((army: Roster) =>
   rememberPair(({ ru, data }: ListItem, fallen: Fallen): UnitFigures => {
     if (!data) return { size: 0, rows: [], loadout: [] }
     const { composition, size } = shapeOf(data, ru)
-    const sheet = memberInList(army, ru, fallen)
+    const sheet = profileInList(army, ru, fallen)
     return {
       size,
       rows: sheet ? unitStatRows(sheet) : [],

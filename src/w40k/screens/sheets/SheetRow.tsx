@@ -11,7 +11,7 @@ import type { Way } from '@/ui/preparedPage'
 import { MatchHint } from '@/ui/SearchField'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
-import { type Fallen, memberInList } from '@/w40k/datasheets/derived/viewInList'
+import { type Fallen, profileInList } from '@/w40k/datasheets/derived/viewInList'
 import { unitStatSummary } from '@/w40k/datasheets/statRows'
 import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { unitPointsInRoster } from '@/w40k/lists/loadout/points'
@@ -42,7 +42,7 @@ export const SheetRow = memo(function SheetRow(props: SheetRowProps) {
   const { ru, data } = item
   const { mode } = useFactionTheme()
   const figures = useMemo(() => {
-    const sheet = memberInList(roster, ru, fallen)
+    const sheet = profileInList(roster, ru, fallen)
     return sheet && unitStatSummary(sheet)
   }, [roster, ru, fallen])
   const loadout = useMemo(() => {
