@@ -161,7 +161,12 @@ test.each(offered.map((each) => [`${each.faction.id}: ${each.choice.rule}`, each
     expect([held[0], held.at(-1), held.length]).toEqual(lasts)
 
     const row = choiceRow(choice, session.armyChoices![0]!, options, faction)
-    const shown = faction.units.some((unit) => {
+    // Only an Enhancement of the detachment makes a unit HALO OVERRIDE.
+    const given = faction.detachments
+      ?.filter(({ name }) => name === choice.detachment)
+      .flatMap(({ enhancements = [] }) => enhancements.flatMap(({ grantsKeywords = [] }) => grantsKeywords))
+    const shown = faction.units.some((card) => {
+      const unit = { ...card, keywords: [...card.keywords, ...(given ?? [])] }
       const sheet = { edition: '11e' as const, factionId: faction.id, unit, battleChoices: [row] }
       return deriveUnitView(sheet).abilityRows.some(({ tag }) => tag === 'Active')
     })

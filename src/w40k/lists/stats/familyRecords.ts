@@ -28,7 +28,7 @@ export interface FamilyInputs {
   /** What the other living members have equipped, in lower case. */
   familyWargear: ReadonlySet<string>
   /** The other living members. */
-  familyUnits: readonly Pick<Datasheet, 'name' | 'keywords' | 'abilities'>[]
+  familyUnits: readonly Pick<Datasheet, 'name' | 'keywords' | 'modelKeywords' | 'abilities'>[]
   /** What the attached characters confer. */
   leaderGrants: readonly WeaponKeywordGrant[]
   leaderStatMods: readonly StatMod[]

@@ -118,6 +118,13 @@ test('Command Protocols reach a squad and the character that leads it, neither o
   expect(together).toEqual([['Command Protocols'], ['Command Protocols']])
 })
 
+test('one model that is a Character makes its whole unit a Character unit, and the squad it leads', () => {
+  const list = army([], { factionId: 'adepta-sororitas', detachmentNames: ['Sanctified Orators'] })
+  const saint = { ...sheet('Saint'), modelKeywords: [{ keyword: 'Character', models: ['Saint'] }] }
+  expect(named(list, saint)).toEqual(['Hymns of Battle'])
+  expect(named(list, sheet('Squad'), { family: { units: [saint] } })).toEqual(['Hymns of Battle'])
+})
+
 test('an Enhancement changes its bearer, and the unit only when it leads the right one', () => {
   const list = army([], stormlance)
   const hero = sheet('Hero')

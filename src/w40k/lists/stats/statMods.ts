@@ -1,6 +1,6 @@
 import { foldName, norm } from '@/basics/names'
 import { type EnhancementKind, findEnhancementFor } from '@/w40k/data/enhancements'
-import type { Composition, Datasheet, StatMod, StatModScope } from '@/w40k/data/records'
+import type { Composition, Datasheet, ModelKeyword, StatMod, StatModScope } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
 import type { CrusadeCard } from '@/w40k/lists/crusade/records'
 import { abilityBearers } from '@/w40k/lists/loadout/kitRules'
@@ -17,6 +17,7 @@ import { tenthMods } from './tenthRules'
 interface NamedUnit {
   name: string
   keywords: readonly string[]
+  modelKeywords?: readonly ModelKeyword[]
 }
 
 /** What the other units of an attached unit bring to the derivation of one of them. */
@@ -186,7 +187,13 @@ export function activeMods(roster: Roster, datasheet: Datasheet, options: ModOpt
     ...heldMods(read, options, led),
     ...familyMods(read, options, { name: datasheet.name, keywords }),
   ]
-  const together = [...keywords, ...led.flatMap((other) => other.keywords)]
+  // Saint Celestine alone is a Character, and makes her whole unit a Character unit.
+  const ofModels = [datasheet, ...led].flatMap(({ modelKeywords = [] }) => modelKeywords)
+  const together = [
+    ...keywords,
+    ...led.flatMap((other) => other.keywords),
+    ...ofModels.map(({ keyword }) => keyword),
+  ]
   return mods.filter(({ unitScope }) =>
     unitMatches(unitScope, unitScope?.wholeAttachedUnit ? together : keywords),
   )
