@@ -77,7 +77,7 @@ export const deriveProfile = (input: SheetInput): SheetProfile => profileOf(gath
 export function deriveDatasheet(input: SheetInput): DerivedSheet {
   const { unit, roster, rosterUnit, leaderGrants = [] } = input
   const gathered = gather(input)
-  const { place, own, battlegear, choiceMods, held, round, twist } = gathered
+  const { place, own, battlegear, choices, choiceMods, held, round, twist } = gathered
   const { composition, size } = place
   const detachmentGrants = detachmentGrantsFor(place)
   const bodyguard = roster && rosterUnit && canAttach(unit) ? bodyguardOf(roster, rosterUnit) : undefined
