@@ -127,6 +127,7 @@ const ABILITIES: readonly Row[] = [
         'Cadian Shock Troops',
         'Catachan Jungle Fighters',
         'Death Korps of Krieg',
+        "Drayden's Lance Kasrkin",
         'Kasrkin',
         'Tempestus Scions',
       ],
@@ -185,7 +186,11 @@ const ABILITIES: readonly Row[] = [
   { ability: 'Choice Samples', on: { 'chaos-space-marines': ['Masters of the Maelstrom'] } },
   { ability: 'Seven-fold Chant', on: { 'death-guard': ['Tallyman'] } },
   { ability: 'Bloody Spectacle', windows: KILLS, on: { drukhari: ['Succubus'] } },
-  { ability: 'Icon of Excess', windows: KILLS, on: { 'emperors-children': ['Infractors', 'Tormentors'] } },
+  {
+    ability: 'Icon of Excess',
+    windows: KILLS,
+    on: { 'emperors-children': ['Callous Blades Infractors', 'Infractors', 'Tormentors'] },
+  },
   {
     ability: 'Claimed for the Cult',
     timing: 'command-phase',
@@ -220,7 +225,11 @@ const ABILITIES: readonly Row[] = [
   { ability: 'Coordinated Leadership', timing: 'command-phase', on: { 'tau-empire': ['Ethereal'] } },
   { ability: 'Feeder Tendrils', windows: KILLS, on: { tyranids: ['Deathleaper', 'Lictor', 'Neurolictor'] } },
   { ability: 'Hive Commander', ...EACH_TURN, on: { tyranids: ['The Swarmlord'] } },
-  { ability: 'A Worthy Skull', windows: KILLS, on: { 'world-eaters': ['Master of Executions'] } },
+  {
+    ability: 'A Worthy Skull',
+    windows: KILLS,
+    on: { 'world-eaters': ['Frenzied Reavers Master of Executions', 'Master of Executions'] },
+  },
 ]
 
 export const CP_ABILITIES = tableOf({ '11e': ABILITIES, '10e': [] })
