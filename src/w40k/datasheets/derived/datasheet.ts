@@ -13,6 +13,7 @@ import { canAttach } from '@/w40k/lists/rules/attachment/attachClauses'
 import { abilitiesBeside } from '@/w40k/lists/rules/attachment/attachedModel'
 import { bodyguardOf, unitLoadout } from '@/w40k/lists/rules/attachment/attachment'
 import { withoutKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
+import { donorWithEnhancement } from '@/w40k/lists/rules/grants/leaderGrants'
 import { crusadeAbilityExtras } from '@/w40k/lists/stats/crusadeEffects'
 import { optionWeaponKeywords } from '@/w40k/lists/stats/detachmentGrants'
 import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
@@ -190,7 +191,8 @@ function extraRows({ place, own, battlegear, held, round, twist, choices }: Gath
   )
   if (twist) rows.push({ name: twist.name, description: twist.text, kind: 'Active' })
   if (!rosterUnit) return rows
-  for (const name of abilitiesBeside(unit, input.familyUnits ?? []))
+  const equipped = donorWithEnhancement(unit, held.enhancement?.item)
+  for (const name of abilitiesBeside(equipped, input.familyUnits ?? []))
     rows.push({ name, description: '', kind: '' })
   rows.push(...detachmentRows(place))
   for (const found of [held.enhancement, held.upgrade]) {

@@ -28,6 +28,10 @@ const cards: Enhancement[] = [
   },
   { name: 'Old Pistol', text: 'A pistol.', grantsWeapon: [weapon('Old pistol')] },
   {
+    name: 'Ranger Cloak',
+    text: 'While the equipped model is attached to a unit, it has the Stealth ability.',
+  },
+  {
     name: 'Beacon',
     text: "Models in the equipped model's unit have the Deep Strike ability.",
     grants: [{ name: 'Deep Strike', description: '' }],
@@ -215,6 +219,15 @@ test.each([
 ])('abilities that a character has for joining one kind of unit: %s', (host, abilities) => {
   const view = listed(army([{ uid: 'Scout Captain', attachedToUid: host }, host]), host)
   expect(rowsOf(view).filter((row) => /^(?:Infiltrators|Scouts)/.test(row))).toEqual(abilities)
+})
+
+test('an Enhancement gives its bearer an ability only while it is attached', () => {
+  const cloaked = { uid: 'Captain', enhancementName: 'Ranger Cloak' }
+  const [alone, attached] = [cloaked, { ...cloaked, attachedToUid: 'Squad' }].map((captain) =>
+    rowsOf(listed(army([captain, 'Squad'], { detachmentNames: ['D'] }), 'Captain')),
+  )
+  expect(alone).not.toContain('Stealth')
+  expect(attached).toContain('Stealth Captain')
 })
 
 test('an attached unit is one view, whichever of its members is asked for', () => {

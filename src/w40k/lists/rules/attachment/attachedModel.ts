@@ -6,14 +6,14 @@ import { type KeywordChanges, keywordChangesIn } from '../grants/carriedKeywords
 /** What a character's card changes about the character itself while it is attached to one kind of unit. */
 
 interface Attached extends KeywordChanges {
-  /** The keyword of the unit. */
-  to: string
+  /** The keyword of the unit; any unit will do where there is none. */
+  to?: string
   mod?: StatMod
   abilities: string[]
 }
 
 const ATTACHED =
-  /\b(?:While this model is attached to|When this model joins) an? ([A-Z][A-Z' ]*) unit(?: in the Declare Battle Formations step)?, (it [^.]+\.)/g
+  /\b(?:While (?:this|the equipped) model is attached to|When this model joins) an? (?:([A-Z][A-Z' ]*) )?unit(?: in the Declare Battle Formations step)?, (it [^.]+\.)/g
 const MOVE = /\bhas \+(\d+)" Move\b/
 const ABILITIES = /\bhas the ([^.,]+) abilit(?:y|ies)\b/
 
@@ -21,10 +21,10 @@ const abilitiesIn = (text: string): string[] => ABILITIES.exec(text)?.[1]?.split
 
 const readCard = remember((datasheet: Pick<Datasheet, 'abilities'>): Attached[] =>
   datasheet.abilities.flatMap(({ name: source, description }) =>
-    [...description.matchAll(ATTACHED)].map(([, to = '', text = '']) => {
+    [...description.matchAll(ATTACHED)].map(([, to, text = '']) => {
       const step = Number(MOVE.exec(text)?.[1] ?? 0)
       return {
-        to,
+        ...(to && { to }),
         abilities: abilitiesIn(text),
         ...keywordChangesIn(text),
         ...(step && { mod: { source, statDelta: { M: step } } }),
@@ -38,7 +38,7 @@ export const attachedChanges = (
   datasheet: Pick<Datasheet, 'abilities'>,
   keywords: readonly string[],
 ): Attached[] =>
-  readCard(datasheet).filter(({ to }) => keywords.some((keyword) => norm(keyword) === norm(to)))
+  readCard(datasheet).filter(({ to }) => keywords.some((keyword) => !to || norm(keyword) === norm(to)))
 
 const JOINS_SQUAD =
   /\bAn? (Leader|[A-Z][A-Z' ]*(?: or [A-Z][A-Z' ]*)*) (?:unit|model) that joins this unit in the Declare Battle Formations step (has [^.]+\.)/
