@@ -60,12 +60,6 @@ const RUNES_OF_BATTLE: FrozenRow = {
   weapon: [{ keyword: 'Ignores Cover', kind: 'ranged', unitScoped: true }],
 }
 
-/** It leads nobody, and is riled up by itself. */
-const WAAAGH_EFFIGY: FrozenRow = {
-  forText: 'Ranged attacks made by this unit have [ASSAULT]',
-  weapon: [{ keyword: 'Assault', kind: 'ranged', unitScoped: true }],
-}
-
 /** By datasheet and ability. The first row whose words stand in the ability's text counts. */
 const FROZEN_GRANTS: ReadonlyMap<string, FrozenRow[]> = new Map([
   ['big mek in mega armour|kustom force field', [WORN_FIELD]],
@@ -73,7 +67,6 @@ const FROZEN_GRANTS: ReadonlyMap<string, FrozenRow[]> = new Map([
   ['big mek with kustom force field|kustom force field', [LED_FIELD]],
   ['fabius bile|enhanced warriors', [ENHANCED]],
   ['fuegan|burning lance', [MELTA_REACH]],
-  ['stompa|waaagh! effigy', [WAAAGH_EFFIGY]],
   ['warlock skyrunners|runes of battle (psychic)', [RUNES_OF_BATTLE]],
 ])
 
