@@ -28,7 +28,7 @@ import type {
 import { unitData } from '@/w40k/lists/unitData'
 import { crusadeFamilyMods, crusadeFamilySaves } from './crusadeEffects'
 import { familyDoctrineGrants } from './doctrines'
-import { savesForCharacters } from './saves'
+import { savesFromGuard } from './saves'
 
 /** A unit with everyone attached to it, and what its members give each other. */
 
@@ -166,9 +166,7 @@ export function familyOf(roster: Roster | undefined, members: readonly LivingMem
       ],
       leaderSaves: [
         ...saves,
-        ...(member.unit.keywords.includes('Character')
-          ? others.flatMap(({ unit }) => savesForCharacters(unit))
-          : []),
+        ...others.flatMap(({ unit }) => savesFromGuard(member.unit, unit)),
         ...others.flatMap(({ ru, unit }) => crusadeFamilySaves(ru?.crusade, unit.name)),
       ],
       leaderKeywords,

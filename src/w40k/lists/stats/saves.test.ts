@@ -4,7 +4,7 @@ import { model, unit } from '@/w40k/data/testing'
 import { sheet } from '@/w40k/lists/rules/testing'
 import { invulnHolders, profileInvuln, repeatsInvulnCell } from './modelSaves'
 import { bearerInvulnRow, leaderSaveRows, wargearInvulnRow } from './saveRows'
-import { fnpFromRows, invulnFromRows, type SaveRow } from './saves'
+import { fnpFromRows, invulnFromRows, type SaveRow, savesFromGuard } from './saves'
 
 const row = (description: string, name = 'Ward', tag?: string): SaveRow => ({ name, description, tag })
 const named = (description: string, tag?: string) => row(description, 'Invulnerable Save', tag)
@@ -143,4 +143,14 @@ test('attached characters add the saves that are better than the unit has', () =
   ])
   const limited = [row('This unit has Feel No Pain 4+ against mortal wounds.')]
   expect(names([fnp(5)], limited)).toEqual(['Feel No Pain 5+|'])
+})
+
+test.each([
+  ['A CRYPTEK model in the same unit as this one has Feel No Pain 4+.', [4]],
+  ['OFFICER models in the same unit as this model have Feel No Pain 4+.', []],
+  ['A CHARACTER model that leads this unit has Feel No Pain 5+.', [5]],
+])('a bodyguard saves whom its card names: %s', (description, saves) => {
+  const guard = { abilities: [{ name: 'Bodyguard', description }] }
+  const found = savesFromGuard({ keywords: ['Character', 'Cryptek'] }, guard)
+  expect(found.map(({ value }) => value)).toEqual(saves)
 })

@@ -1,3 +1,4 @@
+import { norm } from '@/basics/names'
 import type { Datasheet } from '@/w40k/data/records'
 
 /**
@@ -125,12 +126,16 @@ export function invulnOnlyValue(text: string): string | undefined {
   return bare ?? model ?? unit
 }
 
-const FOR_CHARACTERS =
-  /^(?:While this model leads a unit, )?(?:the other|a) CHARACTER models? [^.]* (?:has|have) Feel No Pain (\d)\+\.$/i
+const FOR_COMPANIONS =
+  /^(?:While this model leads a unit, )?(?:(?:[Tt]he other|[Aa]n?) )?([A-Z][A-Z' -]*) models? (?:in the same unit as|that leads|attached to|of a unit that) [^.]* (?:has|have) Feel No Pain (\d)\+\.$/
 
-/** What a bodyguard gives the Characters beside it: "A CHARACTER model that leads this unit has Feel No Pain 5+." */
-export const savesForCharacters = ({ abilities }: Pick<Datasheet, 'abilities'>): LeaderSave[] =>
+/** What a bodyguard gives a character beside it: "A CRYPTEK model in the same unit as this one has Feel No Pain 4+." */
+export const savesFromGuard = (
+  { keywords }: Pick<Datasheet, 'keywords'>,
+  { abilities }: Pick<Datasheet, 'abilities'>,
+): LeaderSave[] =>
   abilities.flatMap(({ description: text }): LeaderSave[] => {
-    const [, value] = FOR_CHARACTERS.exec(text) ?? []
-    return value ? [{ save: 'fnp', value: Number(value), text }] : []
+    const [, whom = '', value] = FOR_COMPANIONS.exec(text) ?? []
+    const isMeant = keywords.some((keyword) => norm(keyword) === norm(whom))
+    return isMeant ? [{ save: 'fnp', value: Number(value), text }] : []
   })
