@@ -20,6 +20,7 @@ import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
 import { bearerInvulnRow, leaderSaveRows, wargearInvulnRow } from '@/w40k/lists/stats/saveRows'
 import { unitStatBlocks } from '@/w40k/lists/stats/statBlocks'
 import { activeWeaponKeywordGrants } from '@/w40k/lists/stats/weaponBuffs'
+import { keywordsOf } from '../editionKeywords'
 import {
   detachmentRuleReaches,
   detachmentRuleRows,
@@ -66,7 +67,9 @@ const profileOf = (gathered: Gathered): SheetProfile => {
     abilityRows: orderedAbilityRows({
       innate: choices.innate,
       extras: extraRows(gathered),
-      towering: unit.keywords.some((keyword) => norm(keyword) === 'towering'),
+      towering: unit.keywords.some(
+        (keyword) => norm(keyword) === 'towering' && keywordsOf(edition).lookup(keyword),
+      ),
     }),
   }
 }

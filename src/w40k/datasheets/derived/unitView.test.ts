@@ -200,6 +200,7 @@ test('a browsed datasheet shows all its weapons and what its own card says', () 
   expect(rowsOf(squad)).toEqual(['Steady', 'Invulnerable Save', 'Army Oath'])
   expect(squad.detStratagems).toEqual([])
   expect(rowsOf(browsed('Giant'))).toEqual(['Plunging Fire', 'Wargear Plates'])
+  expect(rowsOf(browsed('Giant', { edition: '10e' }))).not.toContain('Plunging Fire')
 })
 
 test('whom a character can lead is a note until it leads', () => {
