@@ -23,8 +23,33 @@ const TENTH_WORDS: ReadonlyMap<string, string> = new Map([
 /** Changes that only the 10th edition has: faction | detachment. */
 const TENTH_MODS: ReadonlyMap<string, readonly StatMod[]> = new Map([
   [
+    'space-wolves|Champions of Fenris',
+    [
+      {
+        source: 'The Great Wolf Watches',
+        unitScope: { keywords: ['Terminator'], wholeAttachedUnit: true },
+        statDelta: { OC: 1 },
+      },
+    ],
+  ],
+  [
     'tau-empire|Experimental Prototype Cadre',
     [{ source: 'Superior Craftsmanship', weaponScope: { kind: 'ranged' }, weaponDelta: { range: 6 } }],
+  ],
+  [
+    'tyranids|Warrior Bioform Onslaught',
+    [
+      {
+        source: 'Keywords',
+        unitScope: {
+          anyKeywords: [
+            'Tyranid Warriors with Melee Bio-weapons',
+            'Tyranid Warriors with Ranged Bio-weapons',
+          ],
+        },
+        statSet: { OC: 3 },
+      },
+    ],
   ],
 ])
 
