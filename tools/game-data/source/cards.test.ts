@@ -43,6 +43,31 @@ test('rules of all boxes of a card are abilities, named as on the datasheet', ()
   ])
 })
 
+test('a weapon that shoots and strikes has one name, profiles of one weapon each their own', () => {
+  const weapon = (...names: string[]) => {
+    const figures = {
+      range: '12"',
+      attacks: '1',
+      skill: '3+',
+      strength: '4',
+      ap: '0',
+      damage: '1',
+      keywords: [],
+    }
+    return { profiles: names.map((name) => ({ name, ...figures })) }
+  }
+  const { weapons } = read({
+    rangedWeapons: [weapon('Staff – ranged'), weapon('Gauntlets – close', 'Gauntlets – ranged')],
+    meleeWeapons: [weapon('Staff – melee')],
+  })
+  expect(weapons.map(({ name }) => name)).toEqual([
+    'Staff',
+    '➤ Gauntlets - close',
+    '➤ Gauntlets - ranged',
+    'Staff',
+  ])
+})
+
 test.each([
   [{ value: '5+' }, '5+'],
   [{ value: '5+', info: '*Against ranged attacks only*' }, '5+ against ranged attacks'],

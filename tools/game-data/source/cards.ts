@@ -204,14 +204,15 @@ const nameOf = (name: string): string => plainText(name).replace(/\n/g, ' ')
 
 const titled = (words: string) => words.toLowerCase().replace(/(^|[\s-])([a-z])/g, (all) => all.toUpperCase())
 
-/** A weapon that shoots and strikes is printed in both tables. */
+/** A weapon that shoots and strikes is printed in both tables; beside other profiles the word tells them apart. */
 const BOTH_KINDS = / - (?:ranged|melee)$/i
 
 function weaponsOf(raw: Pick<RawSheet, 'rangedWeapons' | 'meleeWeapons'>): WeaponProfile[] {
   const rows = (kind: WeaponProfile['kind'], list: RawSheet['rangedWeapons']) =>
     list.flatMap(({ profiles }) =>
       profiles.map((profile) => ({
-        name: `${profiles.length > 1 ? '➤ ' : ''}${nameOf(profile.name).replace(BOTH_KINDS, '')}`,
+        name:
+          profiles.length > 1 ? `➤ ${nameOf(profile.name)}` : nameOf(profile.name).replace(BOTH_KINDS, ''),
         kind,
         range: profile.range,
         a: profile.attacks,
