@@ -1,7 +1,9 @@
 import type { RealtimeChannel } from '@supabase/supabase-js'
 import { createStore } from 'zustand/vanilla'
 import { asText, type Fields } from '@/basics/readers'
+import { appActivity } from '@/platform/appState'
 import { onNetworkLoss, onNetworkReturn } from '@/platform/network'
+import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import { onForeground } from '@/sync/times'
 import { type Channels, doubling, freshChannel, isInUse, leaveChannel, listen, retryDelay } from './channel'
 import { BEACON_MS, livePeers, noteChannelFailure, PEER_TTL_MS, presenceTrackAllowed } from './presenceGuard'
@@ -80,6 +82,8 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
   let joined = false
   /** There is no network, or the room was never reached: that says nothing about the others. */
   let isCut = true
+  /** When another window of this browser was last heard that has the same battle. */
+  let sharedAt = 0
   let failures = 0
   let retry: ReturnType<typeof setTimeout> | undefined
   let tick: ReturnType<typeof setInterval> | undefined
@@ -126,6 +130,18 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
     const id = asText(from)
     if (id && id !== clientId) heard.set(id, Date.now())
     look()
+  }
+
+  // ---- Other windows ----
+
+  const isBehind = () => Date.now() - sharedAt < PEER_TTL_MS && appActivity() !== 'active'
+  const lookForWindows = () => tellOtherWindows({ inRoom: room, asks: true }, true)
+
+  function hearWindow(message: unknown): void {
+    const { inRoom, asks } = message as { inRoom?: string; asks?: true }
+    if (inRoom !== room) return
+    sharedAt = Date.now()
+    if (asks) tellOtherWindows({ inRoom }, true)
   }
 
   // ---- Sending ----
@@ -246,6 +262,7 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
       protocol.onReplaced()
       return
     }
+    lookForWindows()
     setSyncTag(clientId.slice(0, 4))
     const config = { broadcast: { self: false }, presence: { key: clientId } }
     const opened = freshChannel(client, protocol.channelOf(room), { config })
@@ -259,6 +276,7 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
   }
 
   function onTick(): void {
+    lookForWindows()
     if (joined && Date.now() - lastSend >= BEACON_MS) sendHere()
     look()
     watch()
@@ -314,12 +332,25 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
       relinking(false)
       for (const end of ends) end()
       ends =
-        room === undefined ? [] : [onForeground(onReturn), onNetworkLoss(onLoss), onNetworkReturn(openAnew)]
+        room === undefined
+          ? []
+          : [
+              onForeground(onReturn),
+              onOtherWindow(hearWindow),
+              onNetworkLoss(onLoss),
+              onNetworkReturn(openAnew),
+            ]
       openAnew()
     },
     hear,
-    /** For the state of the battle, where this phone has missed it. */
-    ask: askForState,
+    /**
+     * Of several windows only the one in front takes what changes the battle: another one would write over what the player
+     * has just tapped there. It asks for all once it is in front again, and takes them itself where the others have been
+     * closed.
+     */
+    isBehind,
+    /** For the state of the battle, where this phone has missed it. A window behind wouldn't take it, and ask on and on. */
+    ask: () => !isBehind() && askForState(),
     /** What the others are told of this phone has changed. */
     sendHere,
     /** What others take for a sign of life saves the next one. */

@@ -136,6 +136,7 @@ export function createHH3BattleLink(client: Channels, battle: LinkedBattle) {
     if (!session) return
     isAwaited = false
     room.hear(from)
+    if (room.isBehind()) return
     const next = merged(now, side(), { session, version })
     if (next) {
       clearTimeout(sending)

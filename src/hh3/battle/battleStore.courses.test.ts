@@ -1,6 +1,7 @@
 import { expect, vi } from 'vitest'
 import { createChannels, SOUND } from '@/battle/testing/channels'
 import { type Chance, type Courses, type Move, playCourses } from '@/platform/testing/courses'
+import { appInTwoWindows, type InWindow } from '@/platform/testing/windows'
 import { testForce } from '../testing/forces'
 import { TEST_PACK } from '../testing/pack'
 import { createPhone, type Phone } from '../testing/phone'
@@ -27,21 +28,25 @@ import { toggleMark } from './statuses'
 import { conditionOf } from './units'
 import { hullPointsLeft, loseHullPoints } from './vehicles'
 
-vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
+vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
 vi.spyOn(console, 'log').mockImplementation(() => {})
 
 /** Two players at one battle, each with a phone, and others who watch it on theirs. */
 interface Table {
   channels: ReturnType<typeof createChannels>
   code: string
-  players: readonly [Phone, Phone]
+  players: [Phone, Phone]
+  /** Player One may have the app open in two windows. The one in front comes first. */
+  windows: InWindow<Phone>[]
   watchers: readonly Phone[]
   /** Losses that nobody has taken back, each with a line of its own in the log, by who has noted them. */
-  losses: Map<string, Phone>
+  losses: Map<string, string>
   noted: number
   /** What each player alone marks, as they have left it. */
   own: [unknown, unknown]
 }
+
+const openings = await appInTwoWindows(async () => (await import('../testing/phone')).createPhone)
 
 const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
@@ -58,7 +63,8 @@ const linesOf = ({ log }: HH3BattleSession) => log.map(hh3LogText)
 
 async function begin(chance: Chance): Promise<Table> {
   const channels = createChannels()
-  const players = [createPhone(channels, 'One'), createPhone(channels, 'Two')] as const
+  const one = await openings[0](channels, 'One')
+  const players: [Phone, Phone] = [one, createPhone(channels, 'Two')]
   const watchers = [createPhone(channels, 'A friend'), createPhone(channels, 'Another friend')]
   await wait(20)
   const code = players[0].store.createLink()
@@ -71,10 +77,18 @@ async function begin(chance: Chance): Promise<Table> {
   players[1].store.joinLink(code, 1)
   await wait(2000)
   channels.weather = () => chance.oneOf([[1], [1], [], [1, 40], [300], [1200]])
+  const windows = [one]
+  if (chance.oneIn(2)) {
+    const behind = await openings[1](channels, 'One', one.storage)
+    behind.turn('background')
+    windows.push(behind)
+    await wait(100)
+  }
   const table: Table = {
     channels,
     code,
     players,
+    windows,
     watchers,
     losses: new Map(),
     noted: 0,
@@ -127,7 +141,7 @@ const changes = (did: string, change: (session: HH3BattleSession) => HH3BattleSe
 function noteLoss(at: Phone, table: Table): string {
   table.noted += 1
   const line = `Loss ${table.noted}.`
-  table.losses.set(line, at)
+  table.losses.set(line, at.name)
   at.store.change((session) => {
     const condition = conditionOf(session, '0:squad')
     const hullPointsLost = (condition.hullPointsLost ?? 0) + 1
@@ -141,7 +155,9 @@ const takesBack = player((at, _side, _chance, { losses }) => {
   at.store.undo()
   const left = linesOf(at.session)
   const gone = before.filter((line) => losses.has(line) && !left.includes(line))
-  const last = [...losses.keys()].filter((line) => losses.get(line) === at).slice(-gone.length || Infinity)
+  const last = [...losses.keys()]
+    .filter((line) => losses.get(line) === at.name)
+    .slice(-gone.length || Infinity)
   expect(gone, 'one takes back what they have noted last').toEqual(last)
   for (const line of gone) losses.delete(line)
   return `takes back ${gone}`
@@ -204,8 +220,9 @@ const marksOwn = player((at, side, chance) => {
   return `marks: ${did}`
 })
 
-const endsByMistake = player((at, _side, _chance, { players }) => {
-  if (players.some(({ session, state }) => !session || !state.link)) return
+const endsByMistake = player((at, _side, _chance, { players, windows }) => {
+  // A second window would hold the side of the one that comes back.
+  if (windows.length > 1 || players.some(({ session, state }) => !session || !state.link)) return
   at.store.end()
   return 'ends the battle by mistake'
 })
@@ -220,12 +237,12 @@ const anyPhone =
     return did && `${at.name} ${did}`
   }
 
-const losesNetwork = anyPhone((at) => {
-  at.online(false)
+const losesNetwork = anyPhone((at, _, table) => {
+  connect(at, table, false)
   return 'loses the network'
 })
-const findsNetwork = anyPhone((at) => {
-  at.online(true)
+const findsNetwork = anyPhone((at, _, table) => {
+  connect(at, table, true)
   return 'finds the network'
 })
 const closesApp = anyPhone(async (at) => {
@@ -238,6 +255,23 @@ const leavesPages = anyPhone(async (at, chance) => {
   at.store.open()
   return 'looks at another game'
 })
+
+/** The phone as a whole has a network, or has none. */
+const connect = (at: Phone, { windows }: Table, online: boolean) => {
+  for (const phone of windows.some((window) => window === at) ? windows : [at]) phone.online(online)
+}
+
+const changesWindow: Move<Table> = async (table) => {
+  const [front, behind] = table.windows
+  if (!front || !behind) return undefined
+  await wait(100)
+  front.turn('background')
+  behind.turn('active')
+  table.windows = [behind, front]
+  table.players[0] = behind
+  await wait(100)
+  return 'One goes on in the other window'
+}
 
 const watches: Move<Table> = ({ watchers, code }, chance) => {
   const at = chance.oneOf(watchers)
@@ -298,7 +332,7 @@ const shown = ({ session }: Phone) => readHH3Session(session, true)
 
 async function playOn(table: Table) {
   const { channels, code, players, watchers } = table
-  for (const at of [...players, ...watchers]) at.online(true)
+  for (const at of [...players, ...watchers]) connect(at, table, true)
   await wait(30_000)
   channels.weather = SOUND
   await wait(30_000)
@@ -318,11 +352,11 @@ async function playOn(table: Table) {
 async function recordBoth(table: Table, chance: Chance) {
   const { channels, players } = table
   const [first, last] = chance.oneIn(2) ? players : players.toReversed()
-  last!.online(false)
+  connect(last!, table, false)
   first!.store.end('first')
   await wait(10_000)
   noteLoss(last!, table)
-  for (const at of players) at.online(true)
+  for (const at of players) connect(at, table, true)
   await wait(30_000)
   channels.weather = SOUND
   await wait(30_000)
@@ -354,10 +388,11 @@ const moves: Courses<Table>['moves'] = [
   [1, closesApp],
   [1, leavesPages],
   [2, watches],
+  [3, changesWindow],
 ]
 
-function clear({ players, watchers }: Table) {
-  for (const at of [...players, ...watchers]) at.stop()
+function clear({ players, windows, watchers }: Table) {
+  for (const at of [...windows, players[1], ...watchers]) at.stop()
 }
 
 playCourses('a linked battle is the same on all phones, and holds what its players have entered', {

@@ -26,7 +26,8 @@ import { applyStatus, newCondition, toggleMark } from './statuses'
 import { conditionOf } from './units'
 import { hullPointsLeft, loseHullPoints } from './vehicles'
 
-vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
+const activity = vi.hoisted(() => ({ now: 'active' }))
+vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => activity.now }))
 const windows = vi.hoisted(() => new Set<(message: unknown) => void>())
 vi.mock('@/platform/windows', () => ({
   onOtherWindow(hear: (message: unknown) => void) {
@@ -561,6 +562,25 @@ test('who watches goes on doing so beside another window of the app, until a bat
   await wait(2000)
   await tellWindows()
   expect([watcher, second].map(({ session }) => session.id)).toEqual([id, id])
+})
+
+test('a window behind another one with the same battle neither takes nor asks for what could overwrite a tap there', async () => {
+  const { channels, one, two, code } = await linked()
+  const watcher = phone(channels)
+  watcher.store.joinLink(code, 'watch')
+  await wait(2000)
+  const before = two.session
+  const asked = () => channels.sent.filter(({ event }) => event === 'hh3want').length
+  const askedBefore = asked()
+  for (const hear of windows) hear({ inRoom: code })
+  activity.now = 'background'
+  await step(one, setMarkerControl('m1', 0))
+  await wait(20_000)
+  expect([two.session, asked()]).toEqual([before, askedBefore])
+  activity.now = 'active'
+  await step(one, setMarkerControl('m2', 0))
+  await wait(2000)
+  for (const at of [two, watcher]) expect(at.session).toEqual(one.session)
 })
 
 test('one phone holds a side, and another one that comes for it watches', async () => {

@@ -8,7 +8,7 @@ import { readHH3Session } from './readSession'
 import { type HH3BattleSession, hh3LogText } from './records'
 import { logged, suddenDeath } from './session'
 
-vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
+vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
 vi.spyOn(console, 'log').mockImplementation(() => {})
 
 /** A room in which one battle follows the other. */

@@ -35,3 +35,30 @@ export async function inTwoWindows<T>(load: () => Promise<T>): Promise<[T, T]> {
   const browser: Browser = new Set()
   return [await inWindowOf(browser, load), await inWindowOf(browser, load)]
 }
+
+/** The app in a window, which also hears whether it is the one in front. */
+export type InWindow<App> = App & { turn(to: 'active' | 'background'): void }
+
+/** The same for what opens the app. In each window it stands in front at first, and takes the place of the one before. */
+export const appInTwoWindows = <Args extends unknown[], App extends object>(
+  load: () => Promise<(...args: Args) => App | Promise<App>>,
+) =>
+  inTwoWindows(async () => {
+    const listeners = new Set<(to: string) => void>()
+    let activity = 'active'
+    const onAppActivity = (listener: (to: string) => void) => {
+      listeners.add(listener)
+      return () => listeners.delete(listener)
+    }
+    vi.doMock('@/platform/appState', () => ({ onAppActivity, appActivity: () => activity }))
+    const open = await load()
+    return async (...args: Args): Promise<InWindow<App>> => {
+      listeners.clear()
+      activity = 'active'
+      const turn = (to: string) => {
+        activity = to
+        for (const listener of listeners) listener(to)
+      }
+      return Object.assign(await open(...args), { turn })
+    }
+  })

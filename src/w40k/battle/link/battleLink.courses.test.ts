@@ -2,7 +2,7 @@ import { expect, vi } from 'vitest'
 import { flip, type Side } from '@/battle/sides'
 import { heardBehind, SOUND, stormy } from '@/battle/testing/channels'
 import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
-import { inTwoWindows } from '@/platform/testing/windows'
+import { appInTwoWindows, type InWindow } from '@/platform/testing/windows'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import type { BattleRecord, BattleSession } from '../records'
 import { createTable, lists, newList, type Phone, sideOf } from './testing'
@@ -14,31 +14,10 @@ console.log = () => {}
 
 const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
-/** The app in a window of a browser also hears whether it is the one in front. */
-interface App extends Phone {
-  turn?(to: 'active' | 'background'): void
-}
+/** What has no window of its own stays in front. */
+type App = Phone & Partial<InWindow<Phone>>
 
-const openings = await inTwoWindows(async () => {
-  const listeners = new Set<(to: string) => void>()
-  let activity = 'active'
-  const onAppActivity = (listener: (to: string) => void) => {
-    listeners.add(listener)
-    return () => listeners.delete(listener)
-  }
-  vi.doMock('@/platform/appState', () => ({ onAppActivity, appActivity: () => activity }))
-  const { createPhone } = await import('./testing')
-  return async (...args: Parameters<typeof createPhone>): Promise<App> => {
-    // Those of the last course.
-    listeners.clear()
-    activity = 'active'
-    const turn = (to: string) => {
-      activity = to
-      for (const listener of listeners) listener(to)
-    }
-    return Object.assign(await createPhone(...args), { turn })
-  }
-})
+const openings = await appInTwoWindows(async () => (await import('./testing')).createPhone)
 
 interface Player {
   name: 'ana' | 'bo'

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { SOUND } from '@/battle/testing/channels'
+import { appInTwoWindows } from '@/platform/testing/windows'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
 import { IDLE_LINK } from '../engine/link'
@@ -22,6 +23,8 @@ vi.mock('@/platform/appState', () => ({
 }))
 
 const ends: (() => void)[] = []
+const windows = await appInTwoWindows(async () => (await import('./testing')).createPhone)
+
 beforeEach(() => {
   vi.useFakeTimers()
   vi.spyOn(console, 'log').mockImplementation(() => {})
@@ -609,30 +612,33 @@ test('a battle stays open in a window that hears of another list later than from
 
 test('of two windows, the one in front takes what the other phone says, and the other one once its player is back or it is alone', async () => {
   const { channels, ana, bo } = await table()
-  const others = activity.listeners.length
-  activity.now = 'background'
-  const window = await createPhone(channels, [lists.ana], wait)
-  activity.now = 'active'
-  ends.push(() => window.stop())
-  window.store.startSession(ana.session)
-  await wait()
-  const turnTo = (to: string) => {
-    for (const listener of activity.listeners.slice(others)) listener(to)
+  const { session } = ana
+  ana.stop()
+  const [front, behind] = [
+    await windows[0](channels, [lists.ana], wait),
+    await windows[1](channels, [lists.ana], wait),
+  ] as const
+  behind.turn('background')
+  for (const window of [front, behind]) {
+    ends.push(() => window.stop())
+    window.store.startSession(session)
   }
-  const seen = () => [ana, window].map(({ session }) => session.opponent.primary)
+  await wait()
+  const seen = () => [front, behind].map((window) => window.session.opponent.primary)
   bo.now.scorePrimary(5)
   await wait()
   expect(seen()).toEqual([5, 0])
-  turnTo('active')
+  front.turn('background')
+  behind.turn('active')
   await wait()
   expect(seen()).toEqual([5, 5])
 
-  turnTo('background')
-  ana.stop()
+  behind.turn('background')
+  front.stop()
   await wait(60_000)
   bo.now.endBattle()
   await wait()
-  expect(window.notices).toEqual([expect.stringMatching(/^Battle ended/)])
+  expect(behind.notices).toEqual([expect.stringMatching(/^Battle ended/)])
 })
 
 test('an answer that came while the app was in the background is heard once it is back', async () => {

@@ -1,8 +1,8 @@
 import { createStore } from 'zustand/vanilla'
 import type { Channels } from '@/battle/channel'
 import { syncLog } from '@/battle/syncLog'
-import { appActivity, onAppActivity } from '@/platform/appState'
 import type { TextStore } from '@/platform/textStore'
+import { onForeground } from '@/sync/times'
 import { isLinked } from '../engine/battle'
 import { armyToTell } from '../engine/choices'
 import type { RunningEngine } from '../engine/engine'
@@ -159,12 +159,8 @@ export function createBattleLink(
   }
 
   const ends = [
-    onAppActivity((activity) => {
-      const isInFront = activity === 'active'
-      sync.setInFront(isInFront)
-      // The answer may have come while the player was away.
-      if (isInFront) questions.askAgain()
-    }),
+    // The answer may have come while the player was away.
+    onForeground(questions.askAgain),
     store.data.subscribe((now, before) => {
       if (now.session !== before.session) onChange()
     }),
@@ -179,8 +175,6 @@ export function createBattleLink(
     syncLog.subscribe((log) => link.setState({ log })),
     link.subscribe((now) => engine.surround({ link: now })),
   ]
-  // A browser also opens windows behind the one in front.
-  sync.setInFront(appActivity() !== 'background')
   const { propose, clearOutgoing } = questions
   link.setState({
     propose,

@@ -1,7 +1,6 @@
 import { randomText } from '@/basics/ids'
 import { asRecord, asText, type Fields } from '@/basics/readers'
 import type { Channels } from '@/battle/channel'
-import { livePeers } from '@/battle/presenceGuard'
 import { createRoomLink } from '@/battle/roomLink'
 import { logSync } from '@/battle/syncLog'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
@@ -66,10 +65,8 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
   let begun: string | undefined
   /** Whose side other phones play in doubles, by their client ids. */
   const seats = new Map<string, Seat>()
-  /** Other windows of this device, by theirs: they have the same battle. When each was last heard. */
-  const windows = new Map<string, number>()
-  /** Whether the player has this window before them. */
-  let isInFront = true
+  /** Other windows of this device, by theirs: they have the same battle. */
+  const windows = new Set<string>()
 
   /** A partner's phone is no opponent. */
   const isPartner = (team: unknown) => seat !== undefined && team === seat
@@ -80,22 +77,16 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
     const id = asText(from)
     const stated = asSeat(team)
     if (id && stated) seats.set(id, stated)
-    if (id && begun !== undefined && battle === begun) windows.set(id, Date.now())
+    if (id && begun !== undefined && battle === begun) windows.add(id)
     return !(id && windows.has(id)) && !isPartner(stated ?? (id && seats.get(id)))
   }
-
-  /**
-   * Of several windows only the one in front takes messages: another one would write over what the player has just tapped
-   * there. It asks for all once it is in front again, and takes them itself where the others have been closed.
-   */
-  const isBehind = () => !isInFront && livePeers(windows) > 0
 
   /** A message that the battle can't take must not keep the next one from it. */
   function deliver<Name extends keyof LiveSyncEvents>(
     name: Name,
     ...args: Parameters<LiveSyncEvents[Name]>
   ): void {
-    if (isBehind()) return
+    if (link.isBehind()) return
     try {
       ;(events[name] as (...given: unknown[]) => void)(...args)
     } catch (error) {
@@ -189,9 +180,6 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
 
   return {
     data: link.data,
-    setInFront(next: boolean): void {
-      isInFront = next
-    },
     /** Goes to the room of the running battle, or leaves it. `battle` tells it from one that another phone has begun. */
     follow(code: string | undefined, team?: Seat, battle?: string): void {
       seat = team
