@@ -32,6 +32,7 @@ test.each([
   ],
   ['Once per battle, the Rapid Ingress Stratagem costs you 0CP.', 'movement opponent 2+3+4+5'],
   ['Once per phase, you can use Smokescreen on this unit for 1CP less.', 'shooting opponent'],
+  ['If you do this, you cannot use the Explosives Stratagem on this unit in that turn.', ''],
   ['When an enemy unit within Engagement Range of this unit Falls Back, roll a D6.', 'movement opponent'],
   ['Once this unit has fought, it heals D3 wounds.', 'fight either'],
   ['This unit heals D3 wounds in your Command phase.', 'command your reminder'],

@@ -28,9 +28,9 @@ const TURN_START = /\bat the start of (your opponent's|your) turn\b/i
 const TURN_END = new RegExp(String.raw`(until (?:the )?)?\bend of ${OWNER} turn\b`, 'i')
 const ROUNDS_ON = new RegExp(String.raw`\bfrom the (${ORDINAL}) battle round on\b`, 'i')
 
-/** Phases that a sentence only compares with, or looks back to. */
+/** Phases and stratagems that a sentence only compares with, looks back to or rules out. */
 const ASIDES =
-  /\bas (?:it would )?in (?:your|the) \w+ phase\b(?: or in the \w+ phase\b)?|\bin a turn in which [^.,]*/gi
+  /\byou cannot use the [^.]*|\bas (?:it would )?in (?:your|the) \w+ phase\b(?: or in the \w+ phase\b)?|\bin a turn in which [^.,]*/gi
 
 const PHASES = PHASE_IDS.filter((phase) => phase !== 'end')
 const everyPhase = (timing?: RuleTime['timing']): RuleTime[] =>
