@@ -10,13 +10,7 @@ const sold = (name: string, value: number) =>
     categoryLinks: [{ id: name, name: 'Faction: Wolves' }],
   })
 
-const [older, current] = [sold('Scouts [Legends]', 80), sold('Scouts', 105)]
-
-test.each([
-  ['before it', [older, current]],
-  ['behind it', [current, older]],
-])('a current datasheet has the name of one in Legends, though the catalogue lists that %s', (_, entries) => {
-  const catalogue: Node = { id: 'wolves', selectionEntries: entries }
+function priced(catalogue: Node) {
   const tree = new Tree([cataloguesOf(new Map([['wolves', catalogue]]))], 'wolves')
   const units = unitsOf(
     { tree, abroad: tree },
@@ -27,7 +21,22 @@ test.each([
     new Map(),
     () => true,
   )
-  expect(units.map(({ name, legends, tiers }) => [name, legends, tiers[0]?.points])).toEqual([
-    ['Scouts', false, 105],
+  return units.map(({ name, legends, tiers }) => [name, legends, tiers[0]?.points])
+}
+
+const [older, current] = [sold('Scouts [Legends]', 80), sold('Scouts', 105)]
+
+test.each([
+  ['before it', [older, current]],
+  ['behind it', [current, older]],
+])('a current datasheet has the name of one in Legends, though the catalogue lists that %s', (_, entries) => {
+  expect(priced({ id: 'wolves', selectionEntries: entries })).toEqual([['Scouts', false, 105]])
+})
+
+test('a datasheet can have its price on the link to it', () => {
+  const { costs, ...hero } = sold('Hero', 120)
+  const link = { id: 'link', name: 'Hero', targetId: hero.id, costs }
+  expect(priced({ id: 'wolves', entryLinks: [link], sharedSelectionEntries: [hero] })).toEqual([
+    ['Hero', false, 120],
   ])
 })

@@ -90,6 +90,8 @@ export class Tree {
     if (!target) return undefined
     const merged: Node = { ...target, linkId: link.id, hidden: Boolean(target.hidden || link.hidden) }
     if (link.sortIndex !== undefined) merged.sortIndex = link.sortIndex
+    // Some datasheets are priced only where the army's catalogue names them.
+    if (!target.costs && link.costs) merged.costs = link.costs
     for (const key of LISTS) {
       if (link[key]) Object.assign(merged, { [key]: [...(target[key] ?? []), ...link[key]] })
     }
