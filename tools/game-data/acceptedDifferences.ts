@@ -145,8 +145,10 @@ const ACCEPTED: Accepted[] = [
   ),
   { faction: 'world-eaters', owner: 'Jakhals', kind: 'size', reason: ONE_SIZE },
   ...[
+    ['blood-angels', 'Chief Librarian Mephiston'],
     ['blood-angels', 'Death Company Captain with Jump Pack'],
     ['deathwatch', 'Deathwatch Veterans'],
+    ['space-marines', 'Tarantula Sentry Battery'],
     ['space-marines', 'Vanguard Veteran Squad'],
     ['space-wolves', 'Ragnar Blackmane'],
   ].map(

@@ -124,16 +124,22 @@ export const summoned: Correction = (sheet) => {
 /** Abilities of weapons that the new codexes leave out, or print in the row beside. */
 export const CODEX_MISPRINTS: Record<string, Correction> = {
   castellan: armed('Heavy bolt pistol', 'Close-quarters'),
-  'death-company-captain-with-jump-pack': armed(
+  'chief-librarian-mephiston': armed(
     '➤ Plasma pistol - supercharge',
+    'Assault',
     'Close-quarters',
     'Hazardous',
   ),
+  'death-company-captain-with-jump-pack': (sheet) => {
+    armed('➤ Plasma pistol - supercharge', 'Close-quarters', 'Hazardous')(sheet)
+    armed('Thunder hammer', 'Devastating Wounds')(sheet)
+  },
   'deathwatch-veterans': (sheet) => {
     armed('➤ Combi-weapon - damnatus', 'Melta 2')(sheet)
     armed('➤ Combi-weapon - purgatus')(sheet)
   },
   'ragnar-blackmane': armed('Bolt pistol', 'Close-quarters'),
+  'tarantula-sentry-battery': armed('Twin heavy bolter', 'Rapid Fire 2', 'Sustained Hits 1', 'Twin-linked'),
   'vanguard-veteran-squad': armed('Inferno pistol', 'Close-quarters', 'Melta 2'),
 }
 
