@@ -302,7 +302,10 @@ export interface BattleSession extends BattlePosition, EventTags {
    * not asked again. It stays on this phone.
    */
   ticks?: Readonly<Record<string, TickCounts>>
-  /** What each scoring window of a round has given, by `windowKey`. It stays on this phone. */
+  /**
+   * What each scoring window of a round has given, by `windowKey`, and what was typed in for a whole round. It stays on this
+   * phone.
+   */
   windowPoints?: Readonly<Record<string, number>>
 
   deadCpUnits?: BySide<UnitMark[]>

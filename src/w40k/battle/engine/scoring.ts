@@ -47,7 +47,7 @@ function scorePrimary(
   const ticked = ticks ?? (vp > 0 ? roundTicks(session, side, round) : {})
   return {
     ...primaryPatch(session, Math.min(vp, roundCap), round, side),
-    ...wholeRoundPatch(session, { round, side }, ticked),
+    ...wholeRoundPatch(session, { round, side }, ticked, ticks ? undefined : vp),
   }
 }
 

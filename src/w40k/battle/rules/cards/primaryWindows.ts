@@ -53,17 +53,23 @@ export function isAnswered(battle: BattleSession, at: ScoringWindow): boolean {
 
 const nothingTicked = (keys: readonly string[]) => Object.fromEntries(keys.map((key) => [key, {}]))
 
-/** A score for the whole round, with what is ticked for it, takes the place of those of its windows. */
+/**
+ * A score for the whole round, with what is ticked for it, takes the place of those of its windows. `typed`: one that was
+ * entered as a number, beside the ticks.
+ */
 export function wholeRoundPatch(
-  { ticks = {}, windowPoints = {} }: BattleSession,
+  battle: BattleSession,
   at: ScoringRound,
   ticked: TickCounts,
+  typed?: number,
 ): SessionPatch {
+  const { ticks = {}, windowPoints = {} } = battle
   const keys = windowsOf(at).map(windowKey)
-  const others = Object.entries(windowPoints).filter(([key]) => !keys.includes(key))
+  const others = Object.entries(windowPoints).filter(([key]) => ![...keys, roundKey(at)].includes(key))
+  const isOther = typed !== undefined && typed !== tickedPoints(battle, at).all
   return {
     ticks: { ...ticks, ...nothingTicked(keys.filter((key) => ticks[key])), [roundKey(at)]: ticked },
-    windowPoints: Object.fromEntries(others),
+    windowPoints: { ...Object.fromEntries(others), ...(isOther && { [roundKey(at)]: typed }) },
   }
 }
 
@@ -142,8 +148,9 @@ export function primaryBaseFor(battle: BattleSession, at: ScoringWindow): number
   // Where nobody knows the mission's lines, its points are always those of the whole round.
   if (!primaryInfo(missionOf(battle, at.side))) return 0
   const entered = enteredRounds(battle, at.side)[at.round - 1] ?? 0
+  const isTyped = battle.windowPoints?.[roundKey(at)] !== undefined
   // The cap of the round may have cut what the other lines give.
-  return entered === tickedPoints(battle, at).all
+  return !isTyped && entered === tickedPoints(battle, at).all
     ? tickedPoints(battle, at, at.window).all
     : Math.max(0, entered - (windowPointsOf(battle, at) ?? 0))
 }

@@ -145,6 +145,15 @@ test('a window keeps what the caps have left of its points', async () => {
     await full.tap(() => full.engine.scoreWindow(vp, { round: 2, side: 'me', window }, ticks))
   expect(full.vp()).toBe(13)
 
+  // What was typed in for the round stays under it, also where that makes as much as the ticks do.
+  const typed = await play({ primaryMission: 'Purge and Secure' })
+  const turn = { round: 2, side: 'me', window: 'turn' } as const
+  await typed.tap(() => typed.engine.scoreWindow(8, { ...turn, window: 'command' }, { '0-0': 2 }))
+  await typed.tap(() => typed.engine.scorePrimary(7, 2, 'me'))
+  await typed.tap(() => typed.engine.scoreWindow(9, turn, { '0-0': 1, '0-1': 1, '1-0': 1 }))
+  await typed.tap(() => typed.engine.scoreWindow(0, turn, {}))
+  expect(typed.vp()).toBe(7)
+
   // What the end of the battle gave stands beside the cap of the last round.
   const last = await play({ round: 5, primaryMission: 'Unstoppable Force' })
   for (const [vp, window] of [
