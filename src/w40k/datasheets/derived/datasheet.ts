@@ -85,6 +85,7 @@ export function deriveDatasheet(input: SheetInput): DerivedSheet {
   const { composition, size } = place
   const detachmentGrants = detachmentGrantsFor(place)
   const bodyguard = roster && rosterUnit && canAttach(unit) ? bodyguardOf(roster, rosterUnit) : undefined
+  const abilities = new Set(own.innate.map(({ name }) => norm(name)))
 
   return {
     size,
@@ -99,7 +100,8 @@ export function deriveDatasheet(input: SheetInput): DerivedSheet {
       twist,
       choices: choiceMods,
     }),
-    battlegear,
+    // Gear that all models carry, such as The Lion Helm, can stand among the unit's abilities.
+    battlegear: battlegear.filter(({ name }) => !abilities.has(norm(name))),
     modelLoadouts: composition
       ? modelLoadouts(unit, rosterUnit ?? { tierIndex: 0 }, size).filter((group) => group.count > 0)
       : [],

@@ -117,6 +117,19 @@ const units: Datasheet[] = [
     ...armed(gun),
     abilities: [ability('Standard', 'This unit has +1 OC.')],
   }),
+  sheet('Helmsman', ['Infantry'], {
+    ...armed(gun),
+    composition: unit([
+      model('Helmsman', [], {
+        fill: true,
+        fixedAbilities: [
+          { name: 'Helm', text: 'Shines.' },
+          { name: 'Icon', text: 'Waves.' },
+        ],
+      }),
+    ]),
+    abilities: [ability('Helm', 'Shines.'), { ...ability('Icon', 'Waves.'), wargearConditional: true }],
+  }),
   sheet('Giant', ['Vehicle', 'Towering'], {
     weapons: [gun],
     abilities: [{ ...ability('Plates', 'Thick.'), wargearConditional: true }, ability('March')],
@@ -272,6 +285,13 @@ test('who goes with a command squad is in the unit that it leads, and has what i
 test('a squad that leads nobody has in its characteristics what it gives itself', () => {
   const [bearers] = listed(army(['Standard Bearers']), 'Standard Bearers').members
   expect(bearers?.state.statBlocks.map((block) => block.stats.OC)).toEqual(['2'])
+})
+
+test('gear that is an ability of the unit is told once', () => {
+  const { abilityRows, battlegear } = listed(army(['Helmsman']), 'Helmsman')
+  const named = (name: string) => [...abilityRows, ...battlegear].filter((row) => row.name === name)
+  expect(battlegear.map(({ name }) => name)).toEqual(['Icon'])
+  expect(named('Helm')).toHaveLength(1)
 })
 
 test("an ability that an Enhancement gives to the whole unit is not shown as its bearer's", () => {
