@@ -35,13 +35,8 @@ const optionsFor = (battle: Battle, side: Side): GatherOptions => {
   return {
     roundStart: turnViews.roundStart(battle),
     destroyed: marksOf(session, side),
-    spent: {
-      log: session.cpLog,
-      side,
-      round: session.round,
-      turn: session.activeTurn,
-      pointsLimit: session.pointsLimit,
-    },
+    pointsLimit: session.pointsLimit,
+    spent: { log: session.cpLog, side, round: session.round, turn: session.activeTurn },
   }
 }
 

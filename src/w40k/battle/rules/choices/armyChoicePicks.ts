@@ -2,7 +2,7 @@ import { groupBy } from '@/basics/grouping'
 import { norm } from '@/basics/names'
 import type { Side } from '@/battle/sides'
 import { EDITION_IDS, UNNAMED_EDITION } from '@/w40k/data/editionIds'
-import { PHASE_IDS } from '@/w40k/data/phases'
+import { PHASE_IDS, type PhaseId } from '@/w40k/data/phases'
 import { getFactionData } from '@/w40k/data/registry'
 import type { ArmyChoicePick, BattleSession } from '../../records'
 import { ARMY_CHOICES, type ArmyChoice, unitChoiceOf } from './armyChoices'
@@ -64,6 +64,10 @@ export const windowAnswered = (
 ): boolean =>
   windowsOf({ armyChoices: picks && [...picks] }, side, choice, owner).has(windowKey(choice, round, turn))
 
+/** Whether the turn has come to this phase, or is past it. */
+export const hasReached = (session: BattleSession, phase: PhaseId): boolean =>
+  PHASE_IDS.indexOf(session.phase) >= PHASE_IDS.indexOf(phase)
+
 export function choiceWindowOpen(
   choice: ArmyChoice,
   session: BattleSession,
@@ -77,7 +81,7 @@ export function choiceWindowOpen(
   if (used >= maxWindows && !isAnswered(session, side, choice, owner)) return false
   if (choice.window === 'round') return true
   const isTurn = choice.window === 'turn' || (session.activeTurn === side) === (choice.window === 'your')
-  return isTurn && PHASE_IDS.indexOf(session.phase) >= PHASE_IDS.indexOf(choice.phase)
+  return isTurn && hasReached(session, choice.phase)
 }
 
 // ---- How often an option may be used ----

@@ -1,5 +1,4 @@
 import { flip, type Side } from '@/battle/sides'
-import { PHASE_IDS } from '@/w40k/data/phases'
 import { isMarkedDead } from '@/w40k/lists/unitMarks'
 import type { ArmyChoicePick, BattleSession } from '../../records'
 import {
@@ -7,6 +6,7 @@ import {
   type ChoosingArmy,
   choiceExhausted,
   choiceWindowOpen,
+  hasReached,
   repeatOpen,
   spentOptions,
   windowAnswered,
@@ -51,8 +51,7 @@ function picksBeyond({ oneMore }: ArmyChoice, session: BattleSession, army: Choo
   if (!oneMore || !army.detachments.includes(oneMore.detachment)) return 0
   const { rounds, phase } = oneMore
   if (!phase) return !rounds || rounds.includes(session.round) ? 1 : 0
-  const isReached = PHASE_IDS.indexOf(session.phase) >= PHASE_IDS.indexOf(phase)
-  return (session.activeTurn === session.firstTurn ? 0 : 1) + (isReached ? 1 : 0)
+  return (session.activeTurn === session.firstTurn ? 0 : 1) + (hasReached(session, phase) ? 1 : 0)
 }
 
 export function choiceState(session: BattleSession, offered: Offered): ChoiceState {
@@ -83,11 +82,9 @@ export function choiceState(session: BattleSession, offered: Offered): ChoiceSta
 export function dueWindow(session: BattleSession, offered: Offered): string | undefined {
   const { choice, side, owner } = offered
   const { round, activeTurn, phase, firstTurn, armyChoices } = session
-  const perRound = choice.window === 'round'
   // What is chosen for a round is chosen as it starts, by both players.
-  const holder = choice.window === 'opponent' ? flip(side) : side
-  const turn = perRound ? firstTurn : holder
-  if (!choice.autoOpen || phase !== choice.phase || activeTurn !== turn) return undefined
+  const turns = { round: firstTurn, your: side, opponent: flip(side), turn: side }
+  if (!choice.autoOpen || phase !== choice.phase || activeTurn !== turns[choice.window]) return undefined
   if (windowAnswered(choice, armyChoices, side, owner, round, activeTurn)) return undefined
   if (!choiceState(session, offered).open) return undefined
   return [
@@ -95,7 +92,7 @@ export function dueWindow(session: BattleSession, offered: Offered): string | un
     owner === undefined ? '' : 'teammate',
     choice.rule,
     round,
-    perRound ? 'round' : activeTurn,
+    choice.window === 'round' ? 'round' : activeTurn,
   ].join(':')
 }
 

@@ -173,7 +173,6 @@ export interface SpentState {
   side: Side
   round: number
   turn?: Side
-  pointsLimit?: number
 }
 
 export function unitRowSpent(

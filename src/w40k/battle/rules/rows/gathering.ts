@@ -10,6 +10,8 @@ export interface GatherOptions {
   roundStart?: boolean
   /** The marks of the side's destroyed units. */
   destroyed?: readonly UnitMark[]
+  /** That of the battle. Without it, what only larger ones have is due too. */
+  pointsLimit?: number
   /** What the side has used. Without it nothing counts as used, and every round as the one of a rule. */
   spent?: SpentState
 }
@@ -17,8 +19,11 @@ export interface GatherOptions {
 const isSpent = ({ row, needs, allowance }: UsableRule, spent: SpentState | undefined): boolean =>
   row.source === 'unit' && unitRowSpent(spent, needs[0]?.[0]?.uid, row.name, row.text, allowance)
 
-const isOfBattle = ({ rounds, fromPoints = 0 }: PhaseTrigger, { round, pointsLimit }: SpentState): boolean =>
-  (!rounds || rounds.includes(round)) && (!pointsLimit || pointsLimit >= fromPoints)
+const isOfBattle = (
+  { rounds, fromPoints = 0 }: PhaseTrigger,
+  { pointsLimit, spent }: GatherOptions,
+): boolean =>
+  (!rounds || !spent || rounds.includes(spent.round)) && (!pointsLimit || pointsLimit >= fromPoints)
 
 /** One rule can be due at the start of the round and in the Command phase that opens it. It is listed once. */
 const isSecondTime = ({ id, phase }: PhaseTrigger, rows: ReadonlyMap<string, unknown>): boolean =>
@@ -27,13 +32,14 @@ const isSecondTime = ({ id, phase }: PhaseTrigger, rows: ReadonlyMap<string, unk
 function gather(
   rules: readonly UsableRule[],
   isDue: (row: PhaseTrigger) => boolean,
-  { destroyed, spent }: GatherOptions,
+  options: GatherOptions,
 ): PhaseTrigger[] {
+  const { destroyed, spent } = options
   const lives = (unit: MarkedUnit) => !isMarkedDead(destroyed, unit)
   const rows = new Map<string, { row: PhaseTrigger; owners: Set<string>; users: number }>()
   for (const rule of rules) {
     const { row, owner, needs, evenDead } = rule
-    if (!isDue(row) || (spent && !isOfBattle(row, spent))) continue
+    if (!isDue(row) || !isOfBattle(row, options)) continue
     if (!needs.every((units) => units.some((unit) => evenDead || lives(unit))) || isSpent(rule, spent))
       continue
     const known = rows.get(row.id) ?? { row, owners: new Set(), users: 0 }

@@ -175,11 +175,9 @@ function roundsOf(ordinals: string | undefined): Pick<RuleTime, 'rounds'> {
   return { rounds }
 }
 
-/** "From the second battle round on". */
-const roundsFrom = (ordinal = ''): Pick<RuleTime, 'rounds'> => {
-  const before = ROUNDS.indexOf(ordinal.toLowerCase())
-  return before > 0 ? { rounds: ROUNDS.map((_, at) => at + 1).slice(before) } : {}
-}
+/** The rounds of what can be used from this one on; none are named where that is the first. */
+export const roundsFrom = (first: number): Pick<RuleTime, 'rounds'> =>
+  first > 1 ? { rounds: ROUNDS.map((_, at) => at + 1).slice(first - 1) } : {}
 
 /** "At the start of your Shooting phase or of the Fight phase": the moment is that of both. */
 const JOINED = /^(?:or of|or|and)$/i
@@ -200,7 +198,7 @@ const stratagemTimes = (sentence: string, stratagems: readonly Stratagem[]): Rul
         .map(stratagemRules)
         .flatMap(({ windows, fromRound }) =>
           windows.flatMap(({ phase, turn }) =>
-            phase ? [{ phase, turn, ...roundsFrom(ROUNDS[fromRound - 1]) }] : everyPhase(),
+            phase ? [{ phase, turn, ...roundsFrom(fromRound) }] : everyPhase(),
           ),
         )
     : []
@@ -208,7 +206,7 @@ const stratagemTimes = (sentence: string, stratagems: readonly Stratagem[]): Rul
 function timesIn(text: string, stratagems: readonly Stratagem[]): RuleTime[] {
   const sentence = text.replace(ASIDES, '')
   const times: RuleTime[] = []
-  const [, firstRound] = ROUNDS_ON.exec(sentence) ?? []
+  const [, firstRound = ''] = ROUNDS_ON.exec(sentence) ?? []
   for (const [, until, moment = '', owner, ordinals, phases = ''] of sentence.matchAll(NAMED_PHASE)) {
     if (until) continue
     const named = PHASE_IDS.filter((id) => phases.toLowerCase().includes(id))
@@ -217,7 +215,7 @@ function timesIn(text: string, stratagems: readonly Stratagem[]): RuleTime[] {
       turn: turnOf(owner),
       ...(timing && { timing }),
       ...roundsOf(ordinals),
-      ...roundsFrom(firstRound),
+      ...roundsFrom(ROUNDS.indexOf(firstRound.toLowerCase()) + 1),
     }
     times.push(...named.map((phase): RuleTime => ({ phase, ...about })))
   }

@@ -26,7 +26,7 @@ import {
   phaseTriggers,
   triggerKey,
 } from './phaseTriggers'
-import { ruleTimes } from './ruleTimes'
+import { roundsFrom, ruleTimes } from './ruleTimes'
 import { firesOnADeath, meets, type StratagemNeed, stratagemNeeds } from './stratagemNeeds'
 import { stratagemRules } from './stratagemVerdicts'
 
@@ -229,8 +229,6 @@ const isNeed = (need: StratagemNeed, armies: readonly BattleArmy[]): boolean =>
     getFactionData(edition, factionId)?.units.some((datasheet) => meets(datasheet, need)),
   )
 
-const ROUNDS = [1, 2, 3, 4, 5]
-
 const lines = ({ when, target, effect, restrictions }: ForceStratagem): string =>
   [
     when && `WHEN: ${when}`,
@@ -268,7 +266,7 @@ function stratagemRows(
       cost,
       limit,
       ...(appliesTo && { appliesTo }),
-      ...(fromRound > 1 && { rounds: ROUNDS.slice(fromRound - 1) }),
+      ...roundsFrom(fromRound),
     }
     return [{ row, needs, evenDead }]
   })
