@@ -665,8 +665,9 @@ function launcherOrBolter(bolter: string): Correction {
     const model = kind(sheet, sheet.name)
     model.fixedWeapons = model.fixedWeapons.filter(({ name }) => name !== bolter)
     offer(sheet, sheet.name, bolter, [[bolter], ['Havoc launcher']])
-    model.weaponGroups.unshift(...model.weaponGroups.splice(-1))
-    model.weaponGroups[0]!.options[1]!.clearsGroups = ['Havoc launcher']
+    const gun = model.weaponGroups.pop()!
+    gun.options[1]!.clearsGroups = ['Havoc launcher']
+    model.weaponGroups.unshift(gun)
   }
 }
 

@@ -12,7 +12,7 @@ import { CARD_CORRECTIONS, CHAPTERS, CORRECTIONS } from './corrections'
 import { GONE_NAMES } from './ids'
 import type { DetachmentFacts, FactionFacts, SheetFacts } from './source/factions'
 import { dropIdleCaps } from './source/idleCaps'
-import { CORE_RULES, fold, foldPlural, listed } from './source/names'
+import { CORE_ABILITY, CORE_RULES, fold, foldPlural, listed } from './source/names'
 import { type Texts, tellsUnitsApart } from './texts'
 
 /** Joins facts, corrections and texts into the records that the app reads. */
@@ -242,11 +242,11 @@ function tieToWeapons({ abilities, composition }: Datasheet): void {
   }
 }
 
-const CORE_ABILITY = String.raw`(Deep Strike|Fights First|Infiltrators|Lone Operative|Scouts \d+"|Stealth|Feel No Pain \d\+)`
+const GIVEN = `(?:the )?(${CORE_ABILITY})(?: ability)?\\.`
 const GIVEN_TO_UNIT = new RegExp(
-  String.raw`(?:^This unit has|^Models in the bearer's unit have|\bits unit has) (?:the )?${CORE_ABILITY}(?: ability)?\.`,
+  `(?:^This unit has|^Models in the bearer's unit have|\\bits unit has) ${GIVEN}`,
 )
-const GIVEN_TO_BEARER = new RegExp(`^The bearer has (?:the )?${CORE_ABILITY}(?: ability)?\\.`)
+const GIVEN_TO_BEARER = new RegExp(`^The bearer has ${GIVEN}`)
 
 /** An ability that wargear gives to its unit, such as Deep Strike, is one of the unit's own while it carries that. */
 function nameGiven({ abilities, composition }: Datasheet): void {
@@ -255,9 +255,8 @@ function nameGiven({ abilities, composition }: Datasheet): void {
     .filter(({ grantsAbility }) => grantsAbility)
   for (const { name: gear, description, wargearConditional } of [...abilities]) {
     if (!wargearConditional) continue
-    const given =
-      GIVEN_TO_UNIT.exec(description) ?? (composition?.singleModel && GIVEN_TO_BEARER.exec(description))
-    const name = given ? given[1]! : undefined
+    const toUnit = GIVEN_TO_UNIT.exec(description)
+    const [, name] = toUnit ?? (composition?.singleModel ? GIVEN_TO_BEARER.exec(description) : null) ?? []
     if (!name || abilities.some((ability) => ability.name === name)) continue
     abilities.push({ name, description: '', wargearConditional: true })
     for (const { grantsAbility } of options) if (grantsAbility!.includes(gear)) grantsAbility!.push(name)

@@ -23,6 +23,7 @@ import type {
   UnitScope,
 } from '@/w40k/data/records'
 import type { Row } from './effects/rows'
+import { CORE_ABILITY } from './source/names'
 
 export type TextKind = 'ability' | 'army' | 'detachment' | 'enhancement'
 
@@ -428,8 +429,7 @@ function statMod(sentence: string): StatMod | undefined {
   }
 }
 
-const CORE =
-  /^(?:Stealth|Fights First|Deep Strike|Infiltrators|Lone Operative(?: \d+")?|Scouts \d+"|Feel No Pain \d\+|Deadly Demise \w+|Firing Deck \d+)$/
+const CORE = new RegExp(`^${CORE_ABILITY}$`)
 
 function grantsOf(sentence: string): RuleGrant[] {
   const save = /^A (\d\+) invulnerable save protects the equipped model\.$/.exec(sentence)

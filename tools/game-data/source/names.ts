@@ -126,6 +126,9 @@ export const wordsOf = (text: string): string[] =>
 /** "Ordo Xenos, Alien Hunters" is "Alien Hunters (Ordo Xenos)". */
 export const wordKey = (text: string): string => wordsOf(text).sort().join(' ')
 
+/** Core abilities that another rule can give. */
+export const CORE_ABILITY = String.raw`(?:Stealth|Fights First|Deep Strike|Infiltrators|Lone Operative(?: \d+")?|Scouts \d+"|Feel No Pain \d\+|Deadly Demise \w+|Firing Deck \d+)`
+
 /** Rules that every player knows by their name: their text stays empty. */
 export const CORE_RULES =
   /^(?:Leader|Support|Feel No Pain.*|Deadly Demise.*|Deep Strike|Lone Operative.*|Fights First|Infiltrators|Scouts.*|Firing Deck.*|Stealth|Devastating Wounds|Sustained Hits|Ignores Cover|Lethal Hits|Assault|Blast|Lance|Twin-linked|Anti|Precision|Hazardous|Heavy|Torrent|Rapid Fire|Melta)$/i

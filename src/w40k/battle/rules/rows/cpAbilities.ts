@@ -52,9 +52,6 @@ function byFaction(rows: readonly Row[]) {
 const tableOf = (editions: Readonly<Record<EditionId, readonly Row[]>>): CpTable =>
   new Map(EDITION_IDS.map((edition) => [edition, byFaction(editions[edition])]))
 
-const FIGHT: readonly PhaseWindow[] = [{ phase: 'fight', turn: 'either' }]
-const KILLS: readonly PhaseWindow[] = [{ phase: 'shooting', turn: 'your' }, ...FIGHT]
-
 /** When an opponent gains the most of theirs. */
 const PAYDAY: readonly PhaseWindow[] = [{ phase: 'command', turn: 'either' }]
 
@@ -176,19 +173,19 @@ const ABILITIES: readonly Row[] = [
     ability: 'One Head Looks Forward',
     on: { 'chaos-daemons': ['Kairos Fateweaver'], 'thousand-sons': ['Kairos Fateweaver'] },
   },
-  { ability: 'Skulls for Khorne', windows: FIGHT, on: { 'chaos-daemons': ['Skulltaker'] } },
-  { ability: 'Dark Destiny', on: { 'chaos-space-marines': ['Abaddon the Despoiler'] } },
   {
-    ability: 'Trophy Taker',
-    windows: KILLS,
-    on: { 'chaos-space-marines': ['Master of Executions'] },
+    ability: 'Skulls for Khorne',
+    // He has nothing to shoot with.
+    windows: [{ phase: 'fight', turn: 'either' }],
+    on: { 'chaos-daemons': ['Skulltaker'] },
   },
+  { ability: 'Dark Destiny', on: { 'chaos-space-marines': ['Abaddon the Despoiler'] } },
+  { ability: 'Trophy Taker', on: { 'chaos-space-marines': ['Master of Executions'] } },
   { ability: 'Choice Samples', on: { 'chaos-space-marines': ['Masters of the Maelstrom'] } },
   { ability: 'Seven-fold Chant', on: { 'death-guard': ['Tallyman'] } },
-  { ability: 'Bloody Spectacle', windows: KILLS, on: { drukhari: ['Succubus'] } },
+  { ability: 'Bloody Spectacle', on: { drukhari: ['Succubus'] } },
   {
     ability: 'Icon of Excess',
-    windows: KILLS,
     on: { 'emperors-children': ['Callous Blades Infractors', 'Infractors', 'Tormentors'] },
   },
   {
@@ -196,7 +193,7 @@ const ABILITIES: readonly Row[] = [
     timing: 'command-phase',
     on: { 'genestealer-cults': ['Acolyte Hybrids with Autopistols'] },
   },
-  { ability: 'Inspiring Exemplar', windows: FIGHT, on: { 'grey-knights': ['Brotherhood Champion'] } },
+  { ability: 'Inspiring Exemplar', on: { 'grey-knights': ['Brotherhood Champion'] } },
   {
     ability: 'Power of the Rosette',
     on: { 'imperial-agents': ['Inquisitor', 'Inquisitor in Terminator Armour'] },
@@ -220,14 +217,13 @@ const ABILITIES: readonly Row[] = [
       ],
     },
   },
-  { ability: 'The Great Wolf', windows: KILLS, on: { 'space-wolves': ['Logan Grimnar on Stormrider'] } },
+  { ability: 'The Great Wolf', on: { 'space-wolves': ['Logan Grimnar on Stormrider'] } },
   { ability: 'Command-link Drone', on: { 'tau-empire': ['Commander Shadowsun'] } },
   { ability: 'Coordinated Leadership', timing: 'command-phase', on: { 'tau-empire': ['Ethereal'] } },
-  { ability: 'Feeder Tendrils', windows: KILLS, on: { tyranids: ['Deathleaper', 'Lictor', 'Neurolictor'] } },
+  { ability: 'Feeder Tendrils', on: { tyranids: ['Deathleaper', 'Lictor', 'Neurolictor'] } },
   { ability: 'Hive Commander', ...EACH_TURN, on: { tyranids: ['The Swarmlord'] } },
   {
     ability: 'A Worthy Skull',
-    windows: KILLS,
     on: { 'world-eaters': ['Frenzied Reavers Master of Executions', 'Master of Executions'] },
   },
 ]
@@ -258,7 +254,7 @@ const ITEMS: readonly Row[] = [
   item('necrons', 'Autodivinator', { windows: PAYDAY }),
   item('necrons', 'Quantum Abacus'),
   item('tau-empire', 'Puretide Engram Neurochip'),
-  item('world-eaters', 'Killing Clarity', { windows: KILLS }),
+  item('world-eaters', 'Killing Clarity'),
 ]
 
 export const CP_ITEMS = tableOf({ '11e': ITEMS, '10e': [] })

@@ -145,7 +145,6 @@ export const CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<str
   ['radial suffusion', [{ phase: 'command', turn: 'your', timing: 'start', rounds: [2, 3, 4, 5] }]],
   ['ram jets', MOVES],
   ['recursive reanimation', COMMAND],
-  ['regenerating monstrosities', [{ phase: 'command', turn: 'either', timing: 'start' }]],
   ['repulsor grid', SHOT_AT],
   ['sadistic fulcrum', ATTACKS],
   ['searing soulflame', ATTACKS],
