@@ -1,6 +1,8 @@
 import type { Faction } from '@/w40k/data/records'
+import { CODEX_MISPRINTS } from './corrections'
 import { type Difference, differences } from './differences'
 import { type PrintedFaction, printedFor } from './source/cards'
+import { slug } from './source/names'
 import { PATROLS } from './source/patrols'
 
 /** A difference from the printed cards that stays. What a row leaves out may be anything. */
@@ -144,16 +146,8 @@ const ACCEPTED: Accepted[] = [
     (weapon): Accepted => ({ faction: 'tau-empire', text: `"${weapon}" is not printed`, reason: LOST }),
   ),
   { faction: 'world-eaters', owner: 'Jakhals', kind: 'size', reason: ONE_SIZE },
-  ...[
-    ['blood-angels', 'Chief Librarian Mephiston'],
-    ['blood-angels', 'Death Company Captain with Jump Pack'],
-    ['deathwatch', 'Deathwatch Veterans'],
-    ['space-marines', 'Tarantula Sentry Battery'],
-    ['space-marines', 'Vanguard Veteran Squad'],
-    ['space-wolves', 'Ragnar Blackmane'],
-  ].map(
-    ([faction, owner]): Accepted => ({
-      faction,
+  ...Object.keys(CODEX_MISPRINTS).map(
+    (owner): Accepted => ({
       owner,
       kind: 'weapon',
       reason: 'The codex leaves out an ability of a weapon, or has it in the row beside.',
@@ -163,7 +157,7 @@ const ACCEPTED: Accepted[] = [
 
 const accepts = (row: Accepted, faction: string, { owner, kind, text }: Difference): boolean =>
   (row.faction ?? faction) === faction &&
-  (row.owner ?? owner) === owner &&
+  slug(row.owner ?? owner) === slug(owner) &&
   (row.kind ?? kind) === kind &&
   (row.text ?? text) === text
 
