@@ -429,7 +429,7 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
     detachment: 'Kabalite Cartel',
     rule: 'Murderous Agenda',
     prompt: trk(
-      'Pick the Contract that you have. Your KABAL and BLADES FOR HIRE units have its ability until your next Command phase begins. Once it is completed, you gain 3 Pain tokens and press Done.',
+      'Pick the Contract that you have. Your KABAL and BLADES FOR HIRE units have its ability until your next Command phase begins. Once its unit has been destroyed, you gain 3 Pain tokens, and from then on you press Done without a pick.',
     ),
   },
   {
