@@ -7,6 +7,7 @@ import { detachmentsFor } from '@/w40k/lists/rules/allies/listAllies'
 import { carriedKeywordChanges, withKeywordChanges } from '@/w40k/lists/rules/grants/carriedKeywords'
 import { musteredKeywords } from '@/w40k/lists/rules/muster'
 import { chosenDetachments } from '@/w40k/lists/rules/roles'
+import { familyContext } from '@/w40k/lists/stats/familyContext'
 import type { SheetUnit } from '@/w40k/lists/stats/unitMods'
 import type { SheetInput } from './records'
 
@@ -69,18 +70,6 @@ export function placeOf(input: SheetInput): SheetPlace {
     gained,
     lost,
     fielded: withKeywordChanges(unit, { gains: gained, losses: lost }),
-    asked: {
-      data: unit,
-      roster,
-      rosterUnit,
-      family: {
-        enhancements: input.unitEnhancements,
-        enhancementFrom: input.enhancementFrom,
-        upgrades: input.unitUpgrades,
-        wargear: input.familyWargear,
-        units: input.familyUnits,
-        conferred: input.leaderStatMods,
-      },
-    },
+    asked: { data: unit, roster, rosterUnit, family: familyContext(input) },
   }
 }

@@ -4,7 +4,7 @@ import { factionKeywordLine } from '@/w40k/data/codex'
 import type { Stratagem } from '@/w40k/data/records'
 import { unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import { canLeadNoteText, isAttachRow, settledAttachText } from '@/w40k/lists/rules/attachment/leaderText'
-import { attachmentFamily, familyOf, heldEnhancement, type LivingMember } from '@/w40k/lists/stats/family'
+import { attachmentFamily, familyOf, heldEnhancement } from '@/w40k/lists/stats/family'
 import type { FamilyMember, GrantedAbility } from '@/w40k/lists/stats/familyRecords'
 import { repeatsInvulnCell } from '@/w40k/lists/stats/modelSaves'
 import { isMarkedDead } from '@/w40k/lists/unitMarks'
@@ -19,7 +19,7 @@ import { keywordPart } from './unitKeywords'
 function unitSheets(input: UnitViewInput) {
   const { edition, factionId, unit, roster, rosterUnit: ru, battleChoices, round, twist } = input
   const found = (roster && ru && attachmentFamily(roster, ru)) ?? [{ ru, unit, factionId }]
-  const living = found.map((member): LivingMember => ({ ...member, dead: isDead(input, member) }))
+  const living = found.map((member) => ({ ...member, dead: isDead(input, member) }))
   const { inputs, ...given } = familyOf(roster, living)
   const sheets = living.map((member, at) => ({
     member,

@@ -47,10 +47,6 @@ export function attachmentFamily(roster: Roster, unit: RosterUnit): FamilyMember
   return [...attached, { ru: anchor, unit: bodyguard, factionId: factionOf(anchor), role: 'Bodyguard' }]
 }
 
-export interface LivingMember extends FamilyMember {
-  dead: boolean
-}
-
 export interface Family {
   /** What the sheet of each member takes into account, in the order of the members. */
   inputs: FamilyInputs[]
@@ -104,7 +100,7 @@ const rulesOf = memoByRecord((roster: Roster) => [
 ])
 
 /** What the members give each other. The dead give nothing more, except what lasts for the whole battle. */
-export function familyOf(roster: Roster | undefined, members: readonly LivingMember[]): Family {
+export function familyOf(roster: Roster | undefined, members: readonly FamilyMember[]): Family {
   const attached = members.filter(({ role }) => role && role !== 'Bodyguard')
   const squad = members.find(({ role }) => role === 'Bodyguard')
   const bodyguard = squad?.unit

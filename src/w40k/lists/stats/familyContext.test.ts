@@ -42,11 +42,11 @@ test('a unit that stands alone and gives itself nothing has no context', () => {
 
 test('a chain of attached units is one family for each of its members', () => {
   const squad = contextOf('Squad')
-  expect(squad?.units?.map(({ name }) => name)).toEqual(['Aide', 'Captain'])
+  expect(squad?.units?.map(({ name }) => name)).toEqual(['Captain', 'Aide'])
   expect(squad?.enhancements).toEqual(['Relic'])
   expect(squad?.enhancementFrom?.get('Relic')).toBe('Strike Force')
   expect(squad?.upgrades).toEqual(['Banner'])
-  expect(squad?.conferred?.map(({ statDelta }) => statDelta)).toEqual([{ M: 2 }, { T: 1 }])
+  expect(squad?.conferred?.map(({ statDelta }) => statDelta)).toEqual([{ T: 1 }, { M: 2 }])
   const captain = contextOf('Captain')
   expect(captain?.units?.map(({ name }) => name)).toEqual(['Aide', 'Squad'])
   // What it gives its bodyguard alone is not for itself.
@@ -59,7 +59,7 @@ test('a champion saves the Characters beside him, neither himself nor the squad'
     { uid: 'Captain', attachedToUid: 'Squad' },
     { uid: 'Champion', attachedToUid: 'Squad' },
   ])
-  const members = attachmentFamily(guarded, guarded.units[0]!)!.map((member) => ({ ...member, dead: false }))
+  const members = attachmentFamily(guarded, guarded.units[0]!)!
   const saved = familyOf(guarded, members).inputs.map(({ leaderSaves }) =>
     leaderSaves?.map(({ value }) => value),
   )

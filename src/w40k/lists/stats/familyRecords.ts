@@ -43,4 +43,6 @@ export interface FamilyMember {
   factionId: string
   /** Absent for a unit on its own. */
   role?: AttachRole | 'Bodyguard'
+  /** Destroyed in the battle. */
+  dead?: boolean
 }
