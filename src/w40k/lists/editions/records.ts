@@ -1,4 +1,4 @@
-import type { EditionId, Stratagem } from '@/w40k/data/records'
+import type { EditionId, StatMod, Stratagem } from '@/w40k/data/records'
 import type { ValidationIssue } from '../records'
 import type { AllyTable } from '../rules/allies/allies'
 
@@ -39,7 +39,8 @@ export interface MissionLimits {
   secondary: number
 }
 
-export type PrintsAlike = (factionId: string, detachment: string, rule: string) => boolean
+/** What the rules of a detachment change for good. */
+export type DetachmentMods = (factionId: string, detachment: string) => readonly StatMod[]
 
 /** How lists are played. Each edition gives one such record, and a small format lays its own rules over it. */
 export interface PlayRules {
@@ -86,8 +87,8 @@ export interface PlayRules {
   scoutsInTurns: boolean
   /** The rules that let a player choose something are in their earlier form. */
   earlierChoices: boolean
-  /** The changes in modTable.ts are this edition's own, or it has those whose detachment rules it prints alike. */
-  modTable: 'own' | PrintsAlike
+  /** The changes in modTable.ts are this edition's own, or its detachments have others. */
+  modTable: 'own' | DetachmentMods
   findings: EditionFindings
   /** The HQ has a tile for each part of the app, or for the edition's datasheets alone. */
   hqTiles: 'all' | 'datasheets'

@@ -3,7 +3,7 @@ import { tr, trk } from '@/i18n/tr'
 import { CORE_STRATAGEMS_10E } from '@/w40k/data/coreStratagems10e'
 import { TENTH_ARMY_RULE_ALLIES, TENTH_DETACHMENT_ALLIES } from '../rules/allies/allies'
 import { error, shown } from '../rules/findings'
-import { tenthPrintsAlike } from '../stats/tenthRules'
+import { tenthDetachmentMods } from '../stats/tenthRules'
 import { ELEVENTH } from './eleventh'
 import type { BattleSize, PlayRules } from './records'
 
@@ -115,7 +115,7 @@ export const TENTH: PlayRules = {
   arrivalDistance: '9"',
   scoutsInTurns: false,
   earlierChoices: true,
-  modTable: tenthPrintsAlike,
+  modTable: tenthDetachmentMods,
   findings: {
     noDetachment: () => tr('Pick your detachment for its army and enhancement rules.'),
     severalDetachments: (names) => {

@@ -12,7 +12,6 @@ import { crusadeStatMods } from './crusadeEffects'
 import { enhancementKeywordMods } from './enhancementKeywords'
 import { detachmentMods, registryEnhancementMods, registryWargearMods } from './modTable'
 import { pairedWeaponMods } from './pairedWeapons'
-import { tenthMods } from './tenthRules'
 
 interface NamedUnit {
   name: string
@@ -100,12 +99,7 @@ function modReader(roster: Roster) {
     wargearMods: (names: Iterable<string> = [], owner = factionId): StatMod[] =>
       [...names].flatMap((name) => registryWargearMods(owner, name) ?? []),
     detachmentRules: (): StatMod[] =>
-      detachmentNames.flatMap((name) => {
-        const mods = detachmentMods(factionId, name)
-        if (modTable === 'own') return mods
-        const alike = mods.filter((mod) => modTable(factionId, name, mod.source ?? ''))
-        return [...alike, ...tenthMods(factionId, name)]
-      }),
+      detachmentNames.flatMap((name) => (isOwn ? detachmentMods : modTable)(factionId, name)),
   }
 }
 

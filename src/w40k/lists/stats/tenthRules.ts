@@ -2,6 +2,7 @@ import { lettersOf } from '@/basics/names'
 import { remember } from '@/basics/remember'
 import type { Faction, StatMod } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
+import { detachmentMods } from './modTable'
 
 const sameRuleName = (a: string, b: string): boolean => lettersOf(a) === lettersOf(b)
 
@@ -53,9 +54,6 @@ const TENTH_MODS: ReadonlyMap<string, readonly StatMod[]> = new Map([
   ],
 ])
 
-export const tenthMods = (factionId: string, detachment: string): readonly StatMod[] =>
-  TENTH_MODS.get(`${factionId}|${detachment}`) ?? []
-
 function ruleWords(faction: Faction, detachment: string | undefined, name: string): string | undefined {
   const rules = detachment
     ? faction.detachments?.find((row) => row.name === detachment)?.rules
@@ -83,3 +81,11 @@ export function tenthPrintsAlike(factionId: string, detachment: string | undefin
   }
   return alike
 }
+
+/** What a detachment changes in a 10th-edition list. */
+export const tenthDetachmentMods = (factionId: string, detachment: string): readonly StatMod[] => [
+  ...detachmentMods(factionId, detachment).filter(({ source = '' }) =>
+    tenthPrintsAlike(factionId, detachment, source),
+  ),
+  ...(TENTH_MODS.get(`${factionId}|${detachment}`) ?? []),
+]
