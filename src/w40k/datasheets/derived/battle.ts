@@ -1,11 +1,12 @@
 import { norm } from '@/basics/names'
-import type { DatasheetAbility, EditionId, StatMod } from '@/w40k/data/records'
+import type { DatasheetAbility, EditionId, StatMod, WeaponKind } from '@/w40k/data/records'
 import { type Twist, twistAppliesToUnit, twistByName } from '@/w40k/data/twists'
 import { applyStatDelta } from '@/w40k/lists/stats/characteristics'
 import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
+import { bracketed } from '@/w40k/lists/stats/weaponSubjects'
 import { carriesRuleAbility, type ExtraRow, scopeApplies } from '../ruleScopes'
 import type { SheetPlace } from './place'
-import type { BattleChoice } from './records'
+import type { BattleChoice, GivenKeyword } from './records'
 import { foldAbility, type RoundEffects, roundEffects } from './roundEffects'
 
 export function twistOf({ input, fielded }: SheetPlace): Twist | undefined {
@@ -26,6 +27,19 @@ export function roundEffectsOf({ input }: SheetPlace): RoundEffects | undefined 
   })
 }
 
+const OF_UNIT =
+  /^(?:• )?(?:(?:the unit's|its) )?(?:(ranged|melee) )?(?:weapons of (?:the|this) unit|attacks) have ((?:\[[^\]]+\](?: and (?=\[))?)+)(?=\.|,? and (?!\[))/i
+
+/** What a choice gives the weapons of the unit: "Ranged weapons of the unit have [HEAVY] and …". */
+const weaponKeywordsOf = ({ text }: BattleChoice): GivenKeyword[] =>
+  text.split(/(?<=\.)\s+/).flatMap((sentence) => {
+    const [, kind, keywords = ''] = OF_UNIT.exec(sentence) ?? []
+    return bracketed(keywords).map((keyword) => ({
+      kind: kind?.toLowerCase() as WeaponKind | undefined,
+      keyword,
+    }))
+  })
+
 /** The choices that count for the unit. One that picks an ability of the card marks it, others get a row. */
 export function choicesInForce({ input, fielded }: SheetPlace, innate: readonly DatasheetAbility[]) {
   const applies = ({ scoped, scope, rule }: BattleChoice) =>
@@ -36,6 +50,7 @@ export function choicesInForce({ input, fielded }: SheetPlace, innate: readonly 
   const marked = new Set(innate.filter(onCard).map((ability) => norm(ability.name)))
   return {
     counting,
+    weaponKeywords: counting.flatMap(weaponKeywordsOf),
     innate: innate.map((ability) => (onCard(ability) ? { ...ability, section: 'Active' } : ability)),
     rows: counting
       .filter(({ option }) => !marked.has(norm(option)))

@@ -15,7 +15,6 @@ import { bodyguardOf, unitLoadout } from '@/w40k/lists/rules/attachment/attachme
 import { withoutKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
 import { donorWithEnhancement } from '@/w40k/lists/rules/grants/leaderGrants'
 import { crusadeAbilityExtras } from '@/w40k/lists/stats/crusadeEffects'
-import { optionWeaponKeywords } from '@/w40k/lists/stats/detachmentGrants'
 import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
 import { bearerInvulnRow, leaderSaveRows, wargearInvulnRow } from '@/w40k/lists/stats/saveRows'
 import { unitStatBlocks } from '@/w40k/lists/stats/statBlocks'
@@ -93,10 +92,7 @@ export function deriveDatasheet(input: SheetInput): DerivedSheet {
     ...weaponRows(place, {
       enhancement: held.enhancement?.item,
       detachmentGrants,
-      given: [
-        ...(round?.weaponKeywords ?? []),
-        ...choices.counting.flatMap(({ text }) => optionWeaponKeywords(text)),
-      ],
+      given: [...(round?.weaponKeywords ?? []), ...choices.weaponKeywords],
       twist,
       choices: choiceMods,
     }),

@@ -5,6 +5,7 @@ import type {
   StatMod,
   Stratagem,
   UnitScope,
+  WeaponKind,
   WeaponProfile,
 } from '@/w40k/data/records'
 import type { ModelLoadout } from '@/w40k/lists/loadout/instances'
@@ -52,6 +53,12 @@ export interface UnitAbilityRow extends AbilityRow {
   memberNames?: string[]
   /** Says no more than the invulnerable save in the characteristics. */
   repeatsStat?: true
+}
+
+/** A keyword for all weapons, or for those of one kind. */
+export interface GivenKeyword {
+  kind?: WeaponKind
+  keyword: string
 }
 
 export interface BattlegearItem {

@@ -1,5 +1,6 @@
 import { norm } from '@/basics/names'
 import type { WeaponKind } from '@/w40k/data/records'
+import type { GivenKeyword } from './records'
 
 /** Rules that change with the battle round. */
 
@@ -75,7 +76,7 @@ export interface RoundInput {
 
 export interface RoundEffects {
   rows: { name: string; description: string }[]
-  weaponKeywords: { kind: WeaponKind; keyword: string }[]
+  weaponKeywords: GivenKeyword[]
 }
 
 export const foldAbility = (name: string): string => norm(name).replace(/\s*\([^()]*\)$/, '')

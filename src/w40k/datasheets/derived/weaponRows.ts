@@ -10,12 +10,11 @@ import {
 } from '@/w40k/lists/loadout/carriedWeapons'
 import { weaponKey } from '@/w40k/lists/loadout/nameKeys'
 import { crusadeWeapons } from '@/w40k/lists/stats/crusadeEffects'
-import type { GivenKeyword } from '@/w40k/lists/stats/detachmentGrants'
 import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
 import { bearerLoadout, bearerRowName, pickedWeapon } from '@/w40k/lists/stats/pickedWeapon'
 import { type BuffedWeapon, type WeaponBuffer, weaponBuffer } from '@/w40k/lists/stats/weaponBuffs'
 import type { SheetPlace } from './place'
-import type { DerivedSheet } from './records'
+import type { DerivedSheet, GivenKeyword } from './records'
 import { underChoices, underTwist } from './weaponChanges'
 
 /** One weapon of the sheet. A weapon that not all models carry alike is split into several. */

@@ -2,7 +2,7 @@ import { lowerKey } from '@/basics/names'
 import type { DetachmentRule, WeaponKind } from '@/w40k/data/records'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
-import { weaponKeywordCase } from './weaponSubjects'
+import { bracketed } from './weaponSubjects'
 
 /** Weapon keywords that the words of a detachment rule give to weapons for the whole battle. */
 
@@ -12,10 +12,6 @@ const CONDITIONAL =
 
 const GRANT =
   /^(?:(ranged|melee)\s*)?(?:attacks (?:made by|by|of)|weapons (?:carried by|of))\s+(?:friendly|your)\s+((?:(?!\b(?:have|against)\b)[^.[])+?)\s+(units|models)\s+have\s*(?:the\s+)?((?:\[[^\]]+\](?:\s*and\s*)?)+)\s*(?:(?:ability|abilities)\s*)?\.$/i
-
-/** The keywords in square brackets, as weapons carry them. */
-export const bracketed = (text: string): string[] =>
-  [...text.matchAll(/\[([^\]]+)\]/g)].map(([, keyword = '']) => weaponKeywordCase(keyword))
 
 export const detachmentWeaponGrants = memoByRecord(
   (rule: Pick<DetachmentRule, 'name' | 'description'>): WeaponKeywordGrant[] => {
@@ -41,25 +37,6 @@ export const detachmentWeaponGrants = memoByRecord(
     return [...grants.values()]
   },
 )
-
-/** A keyword for all weapons, or for those of one kind. */
-export interface GivenKeyword {
-  kind?: WeaponKind
-  keyword: string
-}
-
-const OF_UNIT =
-  /^(?:• )?(?:(?:the unit's|its) )?(?:(ranged|melee) )?(?:weapons of (?:the|this) unit|attacks) have ((?:\[[^\]]+\](?: and (?=\[))?)+)(?=\.|,? and (?!\[))/i
-
-/** What an option that holds for a unit gives its weapons: "Ranged weapons of the unit have [HEAVY] and …". */
-export const optionWeaponKeywords = (text: string): GivenKeyword[] =>
-  text.split(/(?<=\.)\s+/).flatMap((sentence) => {
-    const [, kind, keywords = ''] = OF_UNIT.exec(sentence) ?? []
-    return bracketed(keywords).map((keyword) => ({
-      kind: kind?.toLowerCase() as WeaponKind | undefined,
-      keyword,
-    }))
-  })
 
 /** Whether the phrase is made of these words and nothing else. */
 function spelled(phrase: string, words: readonly string[]): boolean {

@@ -1,12 +1,5 @@
 import type { Enhancement, StatMod, WeaponKind, WeaponScope } from '@/w40k/data/records'
-import {
-  APOSTROPHE,
-  firstUpper,
-  LEADING_SUBJECTS,
-  type Reach,
-  SUBJECTS,
-  weaponKeywordCase,
-} from './weaponSubjects'
+import { APOSTROPHE, bracketed, firstUpper, LEADING_SUBJECTS, type Reach, SUBJECTS } from './weaponSubjects'
 
 /**
  * Reads from the text of an Enhancement or Upgrade which weapon keywords it gives for good, and to which weapons.
@@ -30,12 +23,9 @@ const RESTRICTION = /^[A-Z0-9À-Þ'’ /,-]+ (?:model|unit|squad)s? only(?: \([^
 /** "Where an attack has [RAPID FIRE] anyway, its value is 1 higher instead" */
 const RAISES_HELD = /\bhas \[[^\]]+\] anyway, its value is (\d+) higher instead\b/i
 
-const bracketed = (text: string): string[] =>
-  [...text.matchAll(/\[([^\]]+)\]/g)].map(([, keyword = '']) => keyword.trim())
-
 /** Leaves out what has no value, so that equal changes look equal. */
-function mod(source: string, keywords: readonly string[], reach: Reach): StatMod {
-  const result: StatMod = { source, weaponKeywords: keywords.map(weaponKeywordCase) }
+function mod(source: string, weaponKeywords: string[], reach: Reach): StatMod {
+  const result: StatMod = { source, weaponKeywords }
   if (reach.scope) result.weaponScope = reach.scope
   if (reach.unitWide) result.unitWide = true
   if (reach.alsoFor) result.unitScope = { keywords: [reach.alsoFor] }

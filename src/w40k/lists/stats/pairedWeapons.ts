@@ -1,8 +1,8 @@
 import type { Datasheet, StatMod, WeaponProfile } from '@/w40k/data/records'
 import { carriedWeaponCounts } from '@/w40k/lists/loadout/carriedWeapons'
 import { carriedBaseKey, displayWeaponKey } from '@/w40k/lists/loadout/nameKeys'
-import { bracketed } from './detachmentGrants'
 import type { SheetLoadout } from './statMods'
+import { bracketed } from './weaponSubjects'
 
 const PAIRED =
   /equipped with\s+(?:2|two)\s+(.+?)\s+weapons(?:\s+(?:alongside|in addition to)\s+its\s+(.+?))?,\s*(?:add\s+(\d+)\s+to the Attacks characteristic of\s+(?:those|these|(its melee weapons))\b|those weapons have (\[[^\]]+\]))/gi

@@ -38,6 +38,10 @@ export function weaponKeywordCase(text: string): string {
   return colon < 0 ? head : `${head}: ${text.slice(colon + 1).trim()}`
 }
 
+/** The keywords in square brackets, as weapons carry them. */
+export const bracketed = (text: string): string[] =>
+  [...text.matchAll(/\[([^\]]+)\]/g)].map(([, keyword = '']) => weaponKeywordCase(keyword))
+
 export const firstUpper = (text: string) => text.charAt(0).toUpperCase() + text.slice(1).toLowerCase()
 
 const ofKind =

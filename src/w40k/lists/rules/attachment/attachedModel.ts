@@ -3,7 +3,7 @@ import { remember } from '@/basics/remember'
 import type { Datasheet, StatMod } from '@/w40k/data/records'
 import { type KeywordChanges, keywordChangesIn } from '../grants/carriedKeywords'
 
-/** What a character's card changes about the character itself while it is attached to one kind of unit. */
+/** What a character has while it is attached to one kind of unit: by its own card, or by that of the squad. */
 
 interface Attached extends KeywordChanges {
   /** The keyword of the unit; any unit will do where there is none. */
