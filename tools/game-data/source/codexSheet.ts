@@ -2,8 +2,8 @@ import type { Composition, Datasheet, ModelProfile } from '../../../src/w40k/dat
 import { baseOf, lineOf } from './baseSizes.ts'
 import { type CompleteCard, cardKit } from './cardKit.ts'
 import type { PrintedRule, PrintedSheet } from './cards.ts'
-import { ROLES, readPrices, type SheetFacts } from './datasheet.ts'
-import { CORE_RULES, fold, foldPlural, slug, withoutLegends } from './names.ts'
+import { readPrices, roleOf, type SheetFacts } from './datasheet.ts'
+import { CORE_RULES, fold, slug, withoutLegends } from './names.ts'
 import type { PricedUnit } from './points.ts'
 import { LEADS } from './printed.ts'
 import { weaponsInKits } from './profiles.ts'
@@ -76,8 +76,7 @@ function keywordsOf(
     else if (fold(printed) !== fold(name)) keywords.push(printed)
   }
   const modelKeywords = [...some].map(([keyword, models]) => ({ keyword, models }))
-  // Some cards say Beasts.
-  const role = ROLES.find((each) => keywords.some((keyword) => foldPlural(keyword) === foldPlural(each)))
+  const role = roleOf(keywords)
   return {
     keywords: [...keywords, name],
     ...(modelKeywords.length && { modelKeywords }),

@@ -35,7 +35,7 @@ export interface SheetFacts extends Datasheet {
   wordings: Record<string, string>
 }
 
-export const ROLES = [
+const ROLES = [
   'Epic Hero',
   'Character',
   'Battleline',
@@ -48,6 +48,11 @@ export const ROLES = [
   'Vehicle',
   'Swarm',
 ]
+
+/** Under which heading lists have the unit. Some cards say Beasts. */
+export const roleOf = (keywords: readonly string[]): string | undefined =>
+  ROLES.find((role) => keywords.some((keyword) => foldPlural(keyword) === foldPlural(role)))
+
 /** Choices that give the unit a keyword rather than a weapon. */
 const KEYWORD_GROUP = /^(mark of chaos|allegiance)$/i
 
@@ -210,7 +215,7 @@ function readKeywords(tree: Tree, entry: Node, sheet: Datasheet): void {
   const self = keywords.find((name) => fold(name) === fold(sheet.name))
   sheet.keywords = [...keywords.filter((name) => name !== self), ...(self ? [self] : [])]
   const primary = entry.categoryLinks?.find((link) => link.primary)?.name
-  sheet.role = ROLES.find((role) => role === primary) ?? ROLES.find((role) => keywords.includes(role))
+  sheet.role = ROLES.find((role) => role === primary) ?? roleOf(keywords)
   if (cards.length) sheet.cardFactionKeywords = cards
 }
 

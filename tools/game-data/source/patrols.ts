@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { CompModel, WeaponProfile } from '../../../src/w40k/data/records.ts'
 import { ruleKey } from './alike.ts'
 import { FILES, type PrintedFaction, type PrintedSheet, plainText, printedFaction } from './cards.ts'
-import { ROLES, type SheetFacts } from './datasheet.ts'
+import { roleOf, type SheetFacts } from './datasheet.ts'
 import { type DetachmentFacts, type FactionFacts, wordingMark } from './factions.ts'
 import { CORE_RULES, fold, foldPlural, slug, weaponKey } from './names.ts'
 import { list, maybe, record, text } from './shape.ts'
@@ -241,7 +241,7 @@ function sheetOf(printed: PrintedSheet, models: CompModel[]): SheetFacts {
   return {
     id: '',
     name,
-    role: ROLES.find((role) => keywords.includes(role)),
+    role: roleOf(keywords),
     points: 0,
     pricing: [],
     keywords,

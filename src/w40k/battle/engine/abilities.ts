@@ -131,9 +131,8 @@ export const abilityOperations = { activateAbility, toggleUnitAbilityUsed, activ
 export const abilityViews = {
   unitAbilityUsed:
     (battle: Battle) =>
-    (side: Side, uid: string, name: string, text?: string): boolean => {
-      return usesNow(battle, side, uid, name, text).usedUp
-    },
+    (side: Side, uid: string, name: string, text?: string): boolean =>
+      usesNow(battle, side, uid, name, text).usedUp,
   /** "1/2" for an ability that its unit can use several times. */
   unitPiecesUsed:
     (battle: Battle) =>
