@@ -13,9 +13,8 @@ export interface CpAbility {
   unit: string
   ability: string
   amount: number
-  /** Paid without asking when its time comes, or claimed by the player. */
-  kind: 'auto' | 'triggered'
-  timing: 'command-phase' | 'round-start' | 'other'
+  /** When it is paid without asking. What has no such time is claimed by the player. */
+  timing?: 'command-phase' | 'round-start'
   /** Only for the army's Warlord. */
   warlord?: true
   /** When a claim is offered; where absent, the rule's text tells. */
@@ -25,7 +24,7 @@ export interface CpAbility {
 /** By edition, faction and folded name. */
 export type CpTable = ReadonlyMap<EditionId, ReadonlyMap<string, ReadonlyMap<string, readonly CpAbility[]>>>
 
-interface Row extends Partial<Pick<CpAbility, 'kind' | 'timing' | 'warlord' | 'windows'>> {
+interface Row extends Partial<Pick<CpAbility, 'timing' | 'warlord' | 'windows'>> {
   ability: string
   /** The names of those that have it, by faction. */
   on: Record<string, readonly string[]>
@@ -39,10 +38,7 @@ function byFaction(rows: readonly Row[]) {
       factions.set(factionId, abilities)
       for (const unit of names) {
         const known = abilities.get(markKey(unit)) ?? []
-        abilities.set(markKey(unit), [
-          ...known,
-          { kind: 'triggered', timing: 'other', ...row, unit, amount: 1 },
-        ])
+        abilities.set(markKey(unit), [...known, { ...row, unit, amount: 1 }])
       }
     }
   }
@@ -55,8 +51,8 @@ const tableOf = (editions: Readonly<Record<EditionId, readonly Row[]>>): CpTable
 /** When an opponent gains the most of theirs. */
 const PAYDAY: readonly PhaseWindow[] = [{ phase: 'command', turn: 'either' }]
 
-const WARLORD = { kind: 'auto', timing: 'round-start', warlord: true } as const
-const EACH_TURN = { kind: 'auto', timing: 'command-phase' } as const
+const WARLORD = { timing: 'round-start', warlord: true } as const
+const EACH_TURN = { timing: 'command-phase' } as const
 
 const CAPTAINS = [
   'Captain',
@@ -68,7 +64,7 @@ const CAPTAINS = [
 ]
 
 const ABILITIES: readonly Row[] = [
-  { ability: 'Fiery Conviction', timing: 'command-phase', on: { 'adepta-sororitas': ['Junith Eruita'] } },
+  { ability: 'Fiery Conviction', on: { 'adepta-sororitas': ['Junith Eruita'] } },
   {
     ability: 'Aquila Commander',
     ...WARLORD,
@@ -168,7 +164,7 @@ const ABILITIES: readonly Row[] = [
     },
   },
   { ability: 'Infiltrator Comms Array', on: { 'imperial-agents': ['Spectrus Kill Team'] } },
-  { ability: 'Tally of Pestilence', timing: 'command-phase', on: { 'chaos-daemons': ['Epidemius'] } },
+  { ability: 'Tally of Pestilence', on: { 'chaos-daemons': ['Epidemius'] } },
   {
     ability: 'One Head Looks Forward',
     on: { 'chaos-daemons': ['Kairos Fateweaver'], 'thousand-sons': ['Kairos Fateweaver'] },
@@ -190,7 +186,6 @@ const ABILITIES: readonly Row[] = [
   },
   {
     ability: 'Claimed for the Cult',
-    timing: 'command-phase',
     on: { 'genestealer-cults': ['Acolyte Hybrids with Autopistols'] },
   },
   { ability: 'Inspiring Exemplar', on: { 'grey-knights': ['Brotherhood Champion'] } },
@@ -219,7 +214,7 @@ const ABILITIES: readonly Row[] = [
   },
   { ability: 'The Great Wolf', on: { 'space-wolves': ['Logan Grimnar on Stormrider'] } },
   { ability: 'Command-link Drone', on: { 'tau-empire': ['Commander Shadowsun'] } },
-  { ability: 'Coordinated Leadership', timing: 'command-phase', on: { 'tau-empire': ['Ethereal'] } },
+  { ability: 'Coordinated Leadership', on: { 'tau-empire': ['Ethereal'] } },
   { ability: 'Feeder Tendrils', on: { tyranids: ['Deathleaper', 'Lictor', 'Neurolictor'] } },
   { ability: 'Hive Commander', ...EACH_TURN, on: { tyranids: ['The Swarmlord'] } },
   {
@@ -237,19 +232,17 @@ const item = (factions: string | readonly string[], ability: string, more: Parti
   ...more,
 })
 
-const COMMAND = { timing: 'command-phase' } as const
-
 const ITEMS: readonly Row[] = [
   item('adepta-sororitas', 'Eyes of the Oracle'),
   item('adeptus-mechanicus', 'Magos'),
   item('aeldari', 'Echoes of Ulthanesh'),
-  item('chaos-space-marines', 'Wyredjinn', COMMAND),
+  item('chaos-space-marines', 'Wyredjinn'),
   item('chaos-space-marines', 'Eater of Dread'),
   item('chaos-space-marines', 'Eye of Tzeentch'),
   item('chaos-space-marines', "Despot's Claim"),
   item('chaos-space-marines', 'Soul Harvester'),
   item('chaos-space-marines', 'Eye of Abaddon'),
-  item('drukhari', 'Labyrinthine Cunning', COMMAND),
+  item('drukhari', 'Labyrinthine Cunning'),
   item('leagues-of-votann', 'Tactical Alchemy'),
   item('necrons', 'Autodivinator', { windows: PAYDAY }),
   item('necrons', 'Quantum Abacus'),

@@ -166,12 +166,11 @@ export const sideTeamScan = (battle: TeamFields, side: Side, roster?: Roster): T
 
 type Test = (ability: CpAbility, isWarlord: boolean, hasWarlord: boolean) => boolean
 
-const isAutomatic: Test = ({ kind, timing, amount, warlord }, isWarlord) =>
-  kind === 'auto' && timing !== 'other' && amount > 0 && (!warlord || isWarlord)
+const isAutomatic: Test = ({ timing, warlord }, isWarlord) => timing !== undefined && (!warlord || isWarlord)
 
 /** Where nobody is marked as the Warlord, the player says whose ability it is. */
-const isClaimable: Test = ({ kind, amount, warlord }, _, hasWarlord) =>
-  amount > 0 && (kind === 'triggered' || (warlord === true && !hasWarlord))
+const isClaimable: Test = ({ timing, warlord }, _, hasWarlord) =>
+  timing === undefined || (warlord === true && !hasWarlord)
 
 function scan(army: Army, test: Test, team?: TeamScan) {
   const { edition, factionId, units, list } = army
@@ -187,13 +186,9 @@ function scan(army: Army, test: Test, team?: TeamScan) {
 }
 
 const sourcesOf = (army: Army, team?: TeamScan): CpSource[] =>
-  scan(army, isAutomatic, team).map(({ row: { unit, ability, amount, timing }, ...place }) => ({
-    unit,
-    ability,
-    amount,
-    timing: timing === 'round-start' ? timing : 'command-phase',
-    ...place,
-  }))
+  scan(army, isAutomatic, team).flatMap(({ row: { unit, ability, amount, timing }, ...place }) =>
+    timing ? [{ unit, ability, amount, timing, ...place }] : [],
+  )
 
 const claimsOf = (army: Army, team?: TeamScan): CpClaim[] =>
   scan(army, isClaimable, team).map(
