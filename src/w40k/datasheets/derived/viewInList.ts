@@ -10,7 +10,7 @@ import { deriveUnitProfiles, deriveUnitView } from './unitView'
 /** The uids of destroyed units. */
 export type Fallen = ReadonlySet<string>
 
-const NOBODY: Fallen = new Set()
+export const NOBODY: Fallen = new Set()
 
 function inputFor(roster: Roster, unit: RosterUnit): UnitViewInput | undefined {
   const datasheet = unitData(roster, unit)

@@ -4,7 +4,7 @@ import { resolveDetachments } from '@/w40k/data/detachments'
 import { isBattleReady } from '@/w40k/data/missions'
 import { rosterFaction } from '@/w40k/data/registry'
 import { spawnedReferences } from '@/w40k/datasheets/derived/spawned'
-import { type Fallen, profileInList } from '@/w40k/datasheets/derived/viewInList'
+import { type Fallen, NOBODY, profileInList } from '@/w40k/datasheets/derived/viewInList'
 import { type StatRow, unitStatRows } from '@/w40k/datasheets/statRows'
 import { sharedArmyToRoster } from '@/w40k/lists/armyAsList'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
@@ -82,8 +82,6 @@ const figuresIn = memoByRecord((army: Roster) =>
     }
   }),
 )
-
-const NOBODY: Fallen = new Set()
 
 /** `fallen`: the destroyed, who give nothing more to those that they are attached to. */
 export const unitFigures = (army: Roster, item: ListItem, fallen = NOBODY): UnitFigures =>
