@@ -12,9 +12,9 @@ import { Text } from '@/ui/Text'
 import { unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import {
+  attachersOf,
   attachRoleLabel,
   attachRoleOf,
-  companionsOf,
   unitLoadout,
 } from '@/w40k/lists/rules/attachment/attachment'
 import { familyContextFor } from '@/w40k/lists/stats/familyContext'
@@ -38,7 +38,7 @@ export function UnitPreview({ list, uid, onClose }: UnitPreviewProps) {
         <BottomSheet onClose={onClose} testID="preview">
           <SheetHeader eyebrow={tg(list.name)} title={tg(unit.name)} />
           <SheetScrollView contentContainerStyle={styles.members}>
-            {[...companionsOf(list, unit), unit].map((entry) => (
+            {[...attachersOf(list, unit.uid), unit].map((entry) => (
               <Member key={entry.uid} list={list} unit={entry} />
             ))}
           </SheetScrollView>
