@@ -17,6 +17,7 @@ import { donorWithEnhancement } from '@/w40k/lists/rules/grants/leaderGrants'
 import { crusadeAbilityExtras } from '@/w40k/lists/stats/crusadeEffects'
 import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
 import { bearerInvulnRow, leaderSaveRows, wargearInvulnRow } from '@/w40k/lists/stats/saveRows'
+import { savesFromOption } from '@/w40k/lists/stats/saves'
 import { unitStatBlocks } from '@/w40k/lists/stats/statBlocks'
 import { activeWeaponKeywordGrants } from '@/w40k/lists/stats/weaponBuffs'
 import { keywordsOf } from '../editionKeywords'
@@ -184,6 +185,12 @@ function extraRows({ place, own, battlegear, held, round, twist, choices }: Gath
     (composition ? bearerInvulnRow(own.innate, bearers, size) : undefined)
   if (invuln) rows.push(invuln)
   rows.push(...leaderSaveRows(leaderSaves, [...rows, ...own.innate]))
+  const chosenSaves = choices.counting.flatMap(({ text }) => savesFromOption(text))
+  rows.push(
+    ...leaderSaveRows(chosenSaves, [...rows, ...own.innate]).map(
+      (row): ExtraRow => ({ ...row, kind: 'Active' }),
+    ),
+  )
   rows.push(
     ...own.wargear.map(({ name, description }): ExtraRow => ({ name, description, kind: 'Wargear' })),
     ...armyRuleRows(own.armyRules, { datasheet: unit, faction, listed: rosterUnit !== undefined }),

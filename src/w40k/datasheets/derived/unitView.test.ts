@@ -4,6 +4,7 @@ import { getFactionData } from '@/w40k/data/registry'
 import { group, model, option, unit, weapon } from '@/w40k/data/testing'
 import type { Roster } from '@/w40k/lists/records'
 import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
+import { invulnFromRows } from '@/w40k/lists/stats/saves'
 import { grantNotePlacement } from './grantNotes'
 import type { UnitView, UnitViewInput } from './records'
 import { deriveUnitView } from './unitView'
@@ -389,6 +390,18 @@ test.each([
     ranged,
     melee,
   ])
+})
+
+test.each([
+  ['While it runs:\n• It has a 4+ invulnerable save.\n• It can charge.', '4+'],
+  ['Models in the unit have a 4+ invulnerable save.', '4+'],
+  ['Models in the unit have a 6+ invulnerable save.', '5+'],
+  ['It has a 4+ invulnerable save if it is near an objective.', '5+'],
+])('a choice made in the battle gives a unit with a save of 5+ a better one: %s', (text, save) => {
+  const { state } = listed(army(['Squad']), 'Squad', {
+    battleChoices: [{ rule: 'Oath', option: 'Fury', text }],
+  }).members[0]!
+  expect(invulnFromRows(state.abilityRows)).toBe(save)
 })
 
 test('a battle changes weapons and characteristics, and tells by what', () => {

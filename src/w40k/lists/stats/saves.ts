@@ -19,7 +19,7 @@ export interface WargearRow {
   kind: 'Wargear'
 }
 
-/** A save that an attached character gives. */
+/** A save that an attached character or a choice of the battle gives. */
 export interface LeaderSave {
   save: 'invuln' | 'fnp'
   value: number
@@ -138,4 +138,14 @@ export const savesFromGuard = (
     const [, whom = '', value] = FOR_COMPANIONS.exec(text) ?? []
     const isMeant = keywords.some((keyword) => norm(keyword) === norm(whom))
     return isMeant ? [{ save: 'fnp', value: Number(value), text }] : []
+  })
+
+const OF_OPTION =
+  /^(?:• )?(?:It|(?:The|This) unit|Models in (?:the|this) unit) (?:has|have) an? (\d)\+ invulnerable save\.$/
+
+/** What an option that holds for a unit gives it: "Models in the unit have a 5+ invulnerable save." */
+export const savesFromOption = (text: string): LeaderSave[] =>
+  text.split(/\n+|(?<=\.)\s+/).flatMap((sentence): LeaderSave[] => {
+    const value = OF_OPTION.exec(sentence)?.[1]
+    return value ? [{ save: 'invuln', value: Number(value), text: sentence }] : []
   })
