@@ -394,8 +394,8 @@ test.each([
 
 test.each([
   ['While it runs:\n• It has a 4+ invulnerable save.\n• It can charge.', '4+'],
-  ['Models in the unit have a 4+ invulnerable save.', '4+'],
-  ['Models in the unit have a 6+ invulnerable save.', '5+'],
+  ['This unit has a 6+ invulnerable save.', '5+'],
+  ['Models in the unit have a 4+ invulnerable save.', '5+'],
   ['It has a 4+ invulnerable save if it is near an objective.', '5+'],
 ])('a choice made in the battle gives a unit with a save of 5+ a better one: %s', (text, save) => {
   const { state } = listed(army(['Squad']), 'Squad', {

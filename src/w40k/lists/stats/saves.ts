@@ -140,10 +140,12 @@ export const savesFromGuard = (
     return isMeant ? [{ save: 'fnp', value: Number(value), text }] : []
   })
 
-const OF_OPTION =
-  /^(?:• )?(?:It|(?:The|This) unit|Models in (?:the|this) unit) (?:has|have) an? (\d)\+ invulnerable save\.$/
+const OF_OPTION = /^(?:• )?(?:It|This unit) has an? (\d)\+ invulnerable save\.$/
 
-/** What an option that holds for a unit gives it: "Models in the unit have a 5+ invulnerable save." */
+/**
+ * What an option gives each unit that has it: "It has a 5+ invulnerable save." Those for "the unit" can ask for a place
+ * on the table, as Synaptic Imperatives do.
+ */
 export const savesFromOption = (text: string): LeaderSave[] =>
   text.split(/\n+|(?<=\.)\s+/).flatMap((sentence): LeaderSave[] => {
     const value = OF_OPTION.exec(sentence)?.[1]
