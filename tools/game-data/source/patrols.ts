@@ -50,6 +50,9 @@ const OTHER_GUN = [
   'Onslaught Gatling Cannon; 1 Multi-melta; 1 Stormfury',
 ] as const
 
+/** Lord Kaphrael's card has him join himself. Of the units that a Lord Exultant leads, the box holds one kind. */
+const JOINS_HIMSELF = ['LORD KAPHRAEL OF THE CALLOUS BLADES', 'CALLOUS BLADES INFRACTORS'] as const
+
 /** Gear of a box always is on the table, and so are its Wounds: "This model has +1 W.", "This model has 6 W". */
 const WORN_WOUNDS = /^This model has (\+?)(\d+) W\.?$/
 
@@ -167,7 +170,12 @@ function unitsOf(
     sheet.id = `patrol11:${box}:${slug(sheet.name)}${same.length ? `-${same.length + 1}` : ''}`
     const models = sheet.composition!.models.reduce((sum, { max = 0 }) => sum + max, 0)
     sheet.pricing = [{ models, points: 0 }]
-    units.push({ sheet, count: 1, models, leads: leader && fold(plainText(leader)) })
+    units.push({
+      sheet,
+      count: 1,
+      models,
+      leads: leader && fold(plainText(leader).replace(...JOINS_HIMSELF)),
+    })
   })
   for (const { sheet, leads } of units) {
     const led = units.filter((other) => other.sheet !== sheet && leads?.includes(fold(other.sheet.name)))
