@@ -16,7 +16,7 @@ import {
   familySaveGrants,
   familyStatGrants,
   familyWeaponGrants,
-  soloUnitGrants,
+  ownUnitGrants,
 } from '@/w40k/lists/rules/grants/leaderGrants'
 import { rosterDetachments } from '@/w40k/lists/rules/roles'
 import type {
@@ -92,7 +92,7 @@ const statMod = ({ source, statDelta, statSet, weaponDelta, weaponScope }: Leade
   unitWide: true,
 })
 
-const ownGrants = memoByRecord(soloUnitGrants)
+const ownGrants = memoByRecord(ownUnitGrants)
 
 const rulesOf = memoByRecord((roster: Roster) => [
   ...(rosterFaction(roster)?.armyRules ?? []),

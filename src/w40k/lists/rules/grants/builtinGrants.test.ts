@@ -14,7 +14,7 @@ import {
   leaderSaveGrants,
   leaderStatGrants,
   leaderWeaponGrants,
-  soloUnitGrants,
+  ownUnitGrants,
 } from './leaderGrants'
 
 const factions = getEditionFactions('11e')
@@ -63,7 +63,7 @@ test('the figures of every built-in unit cover its models and leave its record a
       const data = frozen(unit)
       const roster = frozen(army([{ uid: 'u', unitId: data.id, name: data.name }], { factionId: id }))
       const [rosterUnit] = roster.units
-      const args = { data, roster, rosterUnit, family: { conferred: soloUnitGrants(data).stats } }
+      const args = { data, roster, rosterUnit, family: { conferred: ownUnitGrants(data).stats } }
       const models = unitStatBlocks(args).reduce((sum, block) => sum + block.count, 0)
       const fielded = modelInstances(data, rosterUnit!, unitSizeAtTier(data)).length
       expect(models, data.name).toBe(data.statlines.length ? fielded : 0)

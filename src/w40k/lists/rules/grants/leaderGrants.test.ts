@@ -13,7 +13,7 @@ import {
   leaderSaveGrants,
   leaderStatGrants,
   leaderWeaponGrants,
-  soloUnitGrants,
+  ownUnitGrants,
 } from './leaderGrants'
 
 const lead = 'While this model leads a unit, '
@@ -312,11 +312,11 @@ test('two copies of a character give its changes once, two characters twice', ()
 })
 
 test('alone, a character keeps only what it has as a unit', () => {
-  const alone = soloUnitGrants(
+  const alone = ownUnitGrants(
     leader(`This unit has +1 OC. ${lead}models in that unit have the Stealth ability.`),
   )
   expect(alone).toMatchObject({ weapons: [], abilities: [], stats: [{ statDelta: { OC: 1 } }], saves: [] })
-  expect(soloUnitGrants(undefined)).toEqual({
+  expect(ownUnitGrants(undefined)).toEqual({
     weapons: [],
     abilities: [],
     stats: [],

@@ -122,7 +122,7 @@ export const leaderKeywordGrants = (datasheet: Sheet): LeaderKeywordGrant[] =>
   withFrozen(datasheet, 'keyword', parsedKeywordGrants(datasheet))
 
 /** What a unit has from its own rules about "this unit"; the card of a squad lists its abilities and saves itself. */
-export function soloUnitGrants(datasheet: Sheet) {
+export function ownUnitGrants(datasheet: Sheet) {
   const own = <G extends LeaderGrant>(grants: G[]) => grants.filter((grant) => grant.unitScoped)
   return {
     weapons: own(withFrozen(datasheet, 'weapon', parsedWeaponGrants(datasheet, true))),
