@@ -202,11 +202,14 @@ const NEWER = new Set([
   'cato-sicarius',
   'imperial-agents/*',
   'imperial-navy-breachers',
+  'lady-malys',
+  'poxbringer',
   'pteraxii-skystalkers',
   'ratlings',
   'servitor-battleclade',
   'space-wolves/wolf-scouts',
   'ynnari-archon',
+  'zodgrod-wortsnagga',
 ])
 
 /** What the sources of both editions say wrongly. These rows may build on those below, which come first. */
