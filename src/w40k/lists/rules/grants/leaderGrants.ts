@@ -54,10 +54,14 @@ const MELTA_REACH: FrozenRow = {
   forText: 'Melta weapons of that unit reach 6" further',
   stat: [{ weaponDelta: { range: 6 }, weaponScope: { kind: 'ranged', keywords: ['Melta'] } }],
 }
-/** Its bearers are no Characters, yet part of the unit that they support. */
+/** The bearers of these two are no Characters, yet part of the unit that they join. */
 const RUNES_OF_BATTLE: FrozenRow = {
   forText: 'Attacks made by this unit have [IGNORES COVER]',
   weapon: [{ keyword: 'Ignores Cover', kind: 'ranged', unitScoped: true }],
+}
+const SECOND_COMPANY_BANNER: FrozenRow = {
+  forText: 'This unit has +1 OC',
+  stat: [{ statDelta: { OC: 1 }, unitScoped: true }],
 }
 
 /** By datasheet and ability. The first row whose words stand in the ability's text counts. */
@@ -68,6 +72,7 @@ const FROZEN_GRANTS: ReadonlyMap<string, FrozenRow[]> = new Map([
   ['fabius bile|enhanced warriors', [ENHANCED]],
   ['fuegan|burning lance', [MELTA_REACH]],
   ['warlock skyrunners|runes of battle (psychic)', [RUNES_OF_BATTLE]],
+  ['wardens of ultramar|second company banner', [SECOND_COMPANY_BANNER]],
 ])
 
 function frozenGrantsOf(datasheet: Sheet, ability: DonorAbility): FrozenRow | undefined {
