@@ -76,6 +76,8 @@ export interface OptionSlot {
   pick: 'one' | 'optional' | 'upTo'
   min: number
   max: number
+  /** The sizes at which the allowance of its only choice is smaller than the slot. */
+  tighter?: SizeLimit[]
   choices: OptionChoice[]
   pools: SlotPool[]
   rangedMax?: number

@@ -2,10 +2,10 @@ import { titleCaseWeapon } from '@/i18n/naming'
 import type { WeaponGroup, WeaponOption } from '@/w40k/data/records'
 import { isPickOne } from '@/w40k/lists/loadout/groups'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
-import { allowanceWords, capBySize, holdersOf, isSlotPool, poolMates } from './caps'
+import { allowanceWords, capBySize, holdersOf, isSlotPool, poolMates, tightestCap } from './caps'
 import { choiceOf } from './choices'
 import { type Card, type Kind, startingPicks } from './kit'
-import type { OptionChoice, OptionSlot, SlotPool } from './records'
+import type { OptionChoice, OptionSlot, SizeLimit, SlotPool } from './records'
 import { label } from './wording'
 
 function allowancePools({ composition }: Card, { model, sizes }: Kind, group: WeaponGroup): SlotPool[] {
@@ -62,16 +62,26 @@ function openedBy({ model, held }: Kind, group: WeaponGroup): OptionSlot['opensW
   return openers.at(-1)
 }
 
+function tighterSizes({ composition, sizes }: Card, { model }: Kind, group: WeaponGroup): SizeLimit[] {
+  const [option, second] = group.options
+  if (group.kind !== 'multi' || !option || second) return []
+  return sizes
+    .map((models) => ({ models, max: tightestCap(composition, { model, group, option }, models) }))
+    .filter(({ max }) => max > 0 && max < (group.max ?? 1))
+}
+
 export function slotOf(card: Card, kind: Kind, group: WeaponGroup): OptionSlot {
   const { kind: pick = 'one', min = 0, max = 1, rangedMax } = group
   const { choices, pools } = withWeaponPools(
     group.options.map((option) => choiceOf(card, kind, { model: kind.model, group, option })),
   )
   const opensWith = openedBy(kind, group)
+  const tighter = tighterSizes(card, kind, group)
   return {
     title: group.name,
     pick: pick === 'multi' ? 'upTo' : pick,
     ...(pick === 'multi' ? { min, max } : { min: pick === 'one' ? 1 : 0, max: 1 }),
+    ...(tighter.length && { tighter }),
     choices,
     pools: [...allowancePools(card, kind, group), ...pools],
     ...(rangedMax !== undefined && { rangedMax }),

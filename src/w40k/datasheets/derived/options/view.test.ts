@@ -128,6 +128,21 @@ test('an allowance for several choices is a pool of their slot', () => {
   })
 })
 
+test('a slot holds no more of its only choice than the unit may have', () => {
+  const tokens = {
+    key: 'tokens',
+    max: 1,
+    options: [{ model: 'Sergeant', option: 'Token' }],
+    sizeRules: [{ op: 'atLeast' as const, models: 10, setMax: 2 }],
+  }
+  const sergeant = model('Sergeant', [group('Tokens', ['Token'], { kind: 'multi', max: 2 })], {
+    min: 1,
+    max: 1,
+  })
+  const view = viewOf(unit([sergeant, model('Trooper', [], { fill: true })], { sharedCaps: [tokens] }))
+  expect(view.models[0]?.slots[0]).toMatchObject({ max: 2, tighter: [{ models: 5, max: 1 }] })
+})
+
 test('a unit priced by its make-up has a tab for each', () => {
   const view = viewOf(squad, {
     pricing: [

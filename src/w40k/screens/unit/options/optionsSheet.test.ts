@@ -112,6 +112,16 @@ test.each<[string, OptionModel[], Partial<WargearOptionsView>, string]>([
     'Each model can add up to 2 of (starts with Missile)',
   ],
   [
+    'a slot that holds several, in a unit that may have one',
+    [
+      model('Sergeant', {
+        slots: [slot([choice('Token')], { pick: 'upTo', min: 0, max: 2, tighter: [{ models: 5, max: 1 }] })],
+      }),
+    ],
+    {},
+    'Can add',
+  ],
+  [
     'a choice that leaves half of what was held',
     [
       squad([

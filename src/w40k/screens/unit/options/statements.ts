@@ -65,7 +65,8 @@ function slotStatements(model: OptionModel, slot: OptionSlot, size: number): Opt
 
 /** A slot from which a model takes several things. */
 function takeStatement(slot: OptionSlot, size: number, holders: number): OptionStatement {
-  const { min, max, choices, rangedMax } = slot
+  const { min, choices, rangedMax, tighter = [] } = slot
+  const max = capAt(tighter, size) ?? slot.max
   const many = holders > 1
   const range =
     min === max ? `${max}` : min > 0 ? tr('{min} to {max}', { min, max }) : tr('up to {max}', { max })
@@ -74,9 +75,11 @@ function takeStatement(slot: OptionSlot, size: number, holders: number): OptionS
       ? many
         ? tr('Each model takes {range} of', { range })
         : tr('Takes {range} of', { range })
-      : many
-        ? tr('Each model can add {range} of', { range })
-        : tr('Can add {range} of', { range })
+      : max === 1
+        ? addLead({ kind: many ? 'any' : 'none' }, choices.length > 1)
+        : many
+          ? tr('Each model can add {range} of', { range })
+          : tr('Can add {range} of', { range })
   const starters = choices
     .filter(({ isDefault }) => isDefault)
     .map(({ label, startsWith }) => itemShown({ name: label, count: Math.max(1, startsWith) }))
