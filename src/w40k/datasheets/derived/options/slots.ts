@@ -51,7 +51,7 @@ function withWeaponPools(choices: OptionChoice[]): { choices: OptionChoice[]; po
 
 /** The slot whose starting choice keeps this one empty, with the choices that open it. */
 function openedBy({ model, held }: Kind, group: WeaponGroup): OptionSlot['opensWith'] {
-  if (!isPickOne(group) || startingPicks(group, held).length) return undefined
+  if (group.kind === 'multi' || startingPicks(group, held).length) return undefined
   const clears = (option: WeaponOption) => option.clearsGroups?.includes(group.name)
   const openers = model.weaponGroups.flatMap((other) => {
     const start = other.options.find((option) => (held[optKey(option)] ?? 0) > 0)

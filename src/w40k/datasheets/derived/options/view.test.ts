@@ -90,18 +90,20 @@ test('a weapon that a single model can carry in one of two places is told of onc
 test('a choice tells what it empties, and what it gives back', () => {
   const hero = model('Hero', [
     group('Main', [
-      option('Great axe', { clearsGroups: ['Side'] }),
+      option('Great axe', { clearsGroups: ['Side', 'Belt'] }),
       option('Sword'),
       option('Wings', { clearsGroups: ['Back'] }),
     ]),
     group('Side', ['Pistol', 'Shield']),
     group('Back', ['Cape', 'Pack']),
+    group('Belt', ['Orb'], { kind: 'optional' }),
   ])
-  const [main, side] = viewOf(unit([hero], { singleModel: true })).models[0]?.slots ?? []
-  expect(side?.opensWith).toEqual({ slot: 'Main', choices: ['Sword', 'Wings'] })
+  const [main, side, , belt] = viewOf(unit([hero], { singleModel: true })).models[0]?.slots ?? []
+  for (const slot of [side, belt])
+    expect(slot?.opensWith).toEqual({ slot: 'Main', choices: ['Sword', 'Wings'] })
   expect(main?.choices[1]).toMatchObject({ alsoReplaces: [], reopens: [{ name: 'Pistol', count: 1 }] })
   expect(main?.choices[2]?.alsoReplaces).toMatchObject([{ name: 'Cape' }])
-  expect(main?.choices[0]?.rulesOut).toEqual(['Pistol or Shield'])
+  expect(main?.choices[0]?.rulesOut).toEqual(['Pistol or Shield', 'Orb'])
 })
 
 test('an allowance for several choices is a pool of their slot', () => {
