@@ -19,6 +19,9 @@ export interface ScopedUnit {
   modelKeywords?: readonly ModelKeyword[]
 }
 
+/** The unit of a scope that reaches none of the army's own: no datasheet shows such a rule. */
+export const NO_UNIT = '-'
+
 const unitKey = (name: string) => norm(codexBaseName(name.trim()))
 
 function keywordTest(unit: ScopedUnit): (keyword: string) => boolean {

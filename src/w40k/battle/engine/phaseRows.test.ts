@@ -88,6 +88,12 @@ test.each([
   expect([1, 2, 3, 4, 5].filter(isDue)).toEqual(rounds)
 })
 
+test('a bombardment that reaches none of the army’s units is due in each of its rounds', () => {
+  const list = listOf('adeptus-mechanicus', ['Skitarii Rangers'], { detachmentNames: ['Rad-Zone Corps'] })
+  const isDue = (round: number) => Boolean(row(table(list, { round }), 'Rad-bombardment'))
+  expect([1, 2, 3, 4, 5].filter(isDue)).toEqual([1, 2, 3, 4, 5])
+})
+
 test('what a character does for its unit needs a unit that it leads', () => {
   const alone = listOf('adepta-sororitas', ['Hospitaller', 'Battle Sisters Squad'])
   const leading = listOf('adepta-sororitas', [

@@ -10,6 +10,7 @@ import type {
   Stratagem,
 } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
+import { NO_UNIT } from '@/w40k/datasheets/ruleScopes'
 import { isWargearAbility, wargearOptionAbilityNames, wargearRuleKey } from '@/w40k/lists/loadout/kitRules'
 import { editionRules } from '@/w40k/lists/play'
 import type { PhaseTrigger } from '../../force'
@@ -216,7 +217,8 @@ const detachmentRows = ({ edition }: Faction, { rules = [], stratagems }: Detach
         name,
         text: description,
         source: 'detachment',
-        ...(appliesTo && { appliesTo }),
+        // What befalls the enemy alone is due whatever units are left.
+        ...(appliesTo && !appliesTo.units?.includes(NO_UNIT) && { appliesTo }),
       },
       edition,
       stratagems,
