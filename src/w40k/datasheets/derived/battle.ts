@@ -15,14 +15,14 @@ export function twistOf({ input, fielded }: SheetPlace): Twist | undefined {
 }
 
 export function roundEffectsOf({ input }: SheetPlace): RoundEffects | undefined {
-  const { factionId, round, roster, rosterUnit, unit, unitEnhancements } = input
+  const { factionId, round, roster, rosterUnit, unit, family } = input
   if (round === undefined || !rosterUnit) return undefined
   const own = rosterUnit.enhancementName ? [rosterUnit.enhancementName] : []
   return roundEffects({
     factionId,
     round,
     detachmentNames: roster?.detachmentNames ?? [],
-    enhancements: unitEnhancements ?? own,
+    enhancements: family?.enhancements ?? own,
     hasAbility: (name) => unit.abilities.some((ability) => foldAbility(ability.name) === name),
   })
 }

@@ -79,7 +79,7 @@ export const deriveProfile = (input: SheetInput): SheetProfile => profileOf(gath
 
 /** Everything that one datasheet shows in its place: browsed, in a list, or in a battle. */
 export function deriveDatasheet(input: SheetInput): DerivedSheet {
-  const { unit, roster, rosterUnit, leaderGrants = [] } = input
+  const { unit, roster, rosterUnit, family } = input
   const gathered = gather(input)
   const { place, own, battlegear, choices, choiceMods, held, round, twist } = gathered
   const { composition, size } = place
@@ -104,7 +104,7 @@ export function deriveDatasheet(input: SheetInput): DerivedSheet {
       : [],
     extraKeywords: extraKeywords(place, twist),
     lostKeywords: place.lost,
-    grantedKeywords: [...leaderGrants, ...detachmentGrants, ...ownGrants(place)],
+    grantedKeywords: [...(family?.weaponKeywords ?? []), ...detachmentGrants, ...ownGrants(place)],
     canLead: own.canLead,
     bodyguard,
     led: roster && bodyguard && unitLoadout(roster, bodyguard),
@@ -166,25 +166,25 @@ function extraKeywords(place: SheetPlace, twist: Twist | undefined): string[] {
 
 /** The weapon keywords that the unit's own changes give, with the datasheet that holds their source. */
 function ownGrants({ input, asked }: SheetPlace): WeaponKeywordGrant[] {
-  const { unit, rosterUnit, familyEnhancementOwners } = input
+  const { unit, rosterUnit, family } = input
   const own = [rosterUnit?.enhancementName, rosterUnit?.upgradeName]
   return activeWeaponKeywordGrants(asked).map((grant) => ({
     ...grant,
-    from: own.includes(grant.source) ? unit.name : (familyEnhancementOwners?.get(grant.source) ?? unit.name),
+    from: own.includes(grant.source) ? unit.name : (family?.owners.get(grant.source) ?? unit.name),
   }))
 }
 
 /** The rows beside the card's own abilities, in the order in which they are looked for. */
 function extraRows({ place, own, battlegear, held, round, twist, choices }: Gathered): ExtraRow[] {
   const { input, faction, composition, size, comp } = place
-  const { unit, rosterUnit, leaderSaves = [] } = input
+  const { unit, rosterUnit, family } = input
   const bearers = (name: string) => (composition ? abilityBearers(composition, comp, size, name) : 0)
   const rows: ExtraRow[] = []
   const invuln =
     wargearInvulnRow(battlegear, own.innate, size, bearers) ??
     (composition ? bearerInvulnRow(own.innate, bearers, size) : undefined)
   if (invuln) rows.push(invuln)
-  rows.push(...leaderSaveRows(leaderSaves, [...rows, ...own.innate]))
+  rows.push(...leaderSaveRows(family?.saves ?? [], [...rows, ...own.innate]))
   const chosenSaves = choices.counting.flatMap(({ text }) => savesFromOption(text))
   rows.push(
     ...leaderSaveRows(chosenSaves, [...rows, ...own.innate]).map(
@@ -200,7 +200,7 @@ function extraRows({ place, own, battlegear, held, round, twist, choices }: Gath
   if (twist) rows.push({ name: twist.name, description: twist.text, kind: 'Active' })
   if (!rosterUnit) return rows
   const equipped = donorWithEnhancement(unit, held.enhancement?.item)
-  for (const name of abilitiesBeside(equipped, input.familyUnits ?? []))
+  for (const name of abilitiesBeside(equipped, family?.units ?? []))
     rows.push({ name, description: '', kind: '' })
   rows.push(...detachmentRows(place))
   for (const found of [held.enhancement, held.upgrade]) {
@@ -227,6 +227,6 @@ const detachmentRows = ({ input, detachments, fielded }: SheetPlace): ExtraRow[]
   detachments
     .flatMap(({ rules = [] }) => rules)
     .filter(
-      (rule) => !isCharacterUpgradeRule(rule) && detachmentRuleReaches(rule, fielded, input.familyUnits),
+      (rule) => !isCharacterUpgradeRule(rule) && detachmentRuleReaches(rule, fielded, input.family?.units),
     )
     .flatMap((rule) => detachmentRuleRows(rule, reachesEachModel(rule, fielded)))

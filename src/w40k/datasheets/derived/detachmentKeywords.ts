@@ -19,13 +19,13 @@ export function detachmentGrantsFor({
   detachments,
   fielded,
 }: SheetPlace): WeaponKeywordGrant[] {
-  const { familyUnits = [] } = input
+  const others = input.family?.units ?? []
   const grants = new Map<string, WeaponKeywordGrant>()
   const own = [...cardKeywords(fielded), ...modelWords(fielded)]
-  const family = [...own, ...familyUnits.flatMap(cardKeywords)]
+  const family = [...own, ...others.flatMap(cardKeywords)]
   for (const rule of detachments.flatMap(({ rules = [] }) => rules)) {
     const given = detachmentWeaponGrants(rule)
-    if (!faction || !given.length || !detachmentRuleReaches(rule, fielded, familyUnits)) continue
+    if (!faction || !given.length || !detachmentRuleReaches(rule, fielded, others)) continue
     const applies = detachmentRuleApplies(rule, fielded)
     for (const grant of given) {
       const ofModels = grant.subjectNoun === 'models'

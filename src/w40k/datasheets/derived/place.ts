@@ -7,7 +7,6 @@ import { detachmentsFor } from '@/w40k/lists/rules/allies/listAllies'
 import { carriedKeywordChanges, withKeywordChanges } from '@/w40k/lists/rules/grants/carriedKeywords'
 import { musteredKeywords } from '@/w40k/lists/rules/muster'
 import { chosenDetachments } from '@/w40k/lists/rules/roles'
-import { familyContext } from '@/w40k/lists/stats/familyContext'
 import type { SheetUnit } from '@/w40k/lists/stats/unitMods'
 import type { SheetInput } from './records'
 
@@ -29,9 +28,9 @@ export interface SheetPlace {
   asked: SheetUnit
 }
 
-function keywordChanges({ unit, roster, rosterUnit, leaderKeywords }: SheetInput) {
+function keywordChanges({ unit, roster, rosterUnit, family }: SheetInput) {
   if (!rosterUnit) return { gained: [], lost: [] }
-  if (roster) return musteredKeywords(roster, rosterUnit, unit, leaderKeywords)
+  if (roster) return musteredKeywords(roster, rosterUnit, unit, family?.keywords)
   const { gains, losses } = carriedKeywordChanges(
     unit,
     rosterUnit.comp,
@@ -52,7 +51,7 @@ export function admittingDetachments(roster: Roster, ally: string): Detachment[]
 }
 
 export function placeOf(input: SheetInput): SheetPlace {
-  const { edition, factionId, unit, roster, rosterUnit } = input
+  const { edition, factionId, unit, roster, rosterUnit, family } = input
   const { composition, size } = rosterShape(unit, rosterUnit?.tierIndex, Boolean(rosterUnit?.alliedFactionId))
   const { gained, lost } = keywordChanges(input)
   return {
@@ -70,6 +69,6 @@ export function placeOf(input: SheetInput): SheetPlace {
     gained,
     lost,
     fielded: withKeywordChanges(unit, { gains: gained, losses: lost }),
-    asked: { data: unit, roster, rosterUnit, family: familyContext(input) },
+    asked: { data: unit, roster, rosterUnit, family },
   }
 }

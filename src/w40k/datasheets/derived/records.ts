@@ -90,7 +90,7 @@ export interface BattleInputs {
   twist?: string
 }
 
-export interface SheetInput extends BattleInputs, Partial<FamilyInputs> {
+export interface SheetInput extends BattleInputs {
   edition: EditionId
   /** The member's faction; for an allied unit that of the ally. */
   factionId: string
@@ -98,6 +98,7 @@ export interface SheetInput extends BattleInputs, Partial<FamilyInputs> {
   /** Both are absent while the datasheet is browsed. */
   roster?: Roster
   rosterUnit?: RosterUnit
+  family?: FamilyInputs
 }
 
 export interface SheetProfile {

@@ -24,12 +24,12 @@ function unitSheets(input: UnitViewInput) {
   const sheets = living.map((member, at) => ({
     member,
     input: {
-      ...inputs[at],
       edition,
       factionId: member.factionId,
       unit: member.unit,
       roster,
       rosterUnit: member.ru,
+      family: inputs[at],
       battleChoices,
       round,
       twist,
@@ -45,7 +45,7 @@ export const deriveUnitProfiles = (input: UnitViewInput) =>
 /** A unit as its screen shows it: with everyone attached to it, or a datasheet on its own. */
 export function deriveUnitView(input: UnitViewInput): UnitView {
   const { edition, factionId, unit, roster } = input
-  const { sheets, leaderGrants, grantedAbilities } = unitSheets(input)
+  const { sheets, weaponKeywords, grantedAbilities } = unitSheets(input)
   const members = sheets.map(({ member, input }): UnitViewMember => {
     const points = roster && member.ru ? unitPointsInRoster(roster, member.ru) : member.unit.points
     return {
@@ -72,7 +72,7 @@ export function deriveUnitView(input: UnitViewInput): UnitView {
     ...keywordPart(members, roster?.factionId ?? factionId, edition),
     grantedKeywords: distinctBy(
       [
-        ...leaderGrants,
+        ...weaponKeywords,
         ...members.flatMap(({ state }) =>
           state.grantedKeywords.filter((grant) => held.includes(grant.source)),
         ),

@@ -107,7 +107,7 @@ type WeaponPart = Pick<
 
 export function weaponRows(place: SheetPlace, inputs: WeaponInputs): WeaponPart {
   const { input, composition, size, comp, asked } = place
-  const { unit, rosterUnit, leaderGrants = [], edition } = input
+  const { unit, rosterUnit, family, edition } = input
   const carried = comp && composition ? carriedWeaponCounts(composition, comp, size) : undefined
   const grantedWeapons = inputs.enhancement?.grantsWeapon ?? []
   const granted = new Set(grantedWeapons.map((weapon) => norm(weapon.name)))
@@ -116,7 +116,7 @@ export function weaponRows(place: SheetPlace, inputs: WeaponInputs): WeaponPart 
   const fieldedWeapons = { place, carried, granted, buffer }
 
   const added = (kind: WeaponKind): string[] => [
-    ...[...inputs.given, ...leaderGrants, ...inputs.detachmentGrants]
+    ...[...inputs.given, ...(family?.weaponKeywords ?? []), ...inputs.detachmentGrants]
       .filter((grant) => !grant.kind || grant.kind === kind)
       .map(({ keyword }) => keyword),
   ]

@@ -50,7 +50,7 @@ export function attachmentFamily(roster: Roster, unit: RosterUnit): FamilyMember
 export interface Family {
   /** What the sheet of each member takes into account, in the order of the members. */
   inputs: FamilyInputs[]
-  leaderGrants: WeaponKeywordGrant[]
+  weaponKeywords: WeaponKeywordGrant[]
   grantedAbilities: GrantedAbility[]
 }
 
@@ -118,7 +118,7 @@ export function familyOf(roster: Roster | undefined, members: readonly FamilyMem
     roster ? rulesOf(roster) : [],
   )
 
-  const leaderGrants = distinctBy<WeaponKeywordGrant>(
+  const weaponKeywords = distinctBy<WeaponKeywordGrant>(
     [...familyWeaponGrants(living, bodyguard), ...doctrines.weapons, ...(own?.weapons ?? [])],
     ({ keyword, kind }) => [keyword, kind],
   )
@@ -128,7 +128,7 @@ export function familyOf(roster: Roster | undefined, members: readonly FamilyMem
     ...(own?.stats ?? []),
   ]
   const saves = familySaveGrants(living, bodyguard)
-  const leaderKeywords = familyKeywordConferrals(living, bodyguard).map(({ keyword }) => keyword)
+  const keywords = familyKeywordConferrals(living, bodyguard).map(({ keyword }) => keyword)
 
   const owners = new Map<string, string>()
   const enhancementFrom = new Map<string, string>()
@@ -141,36 +141,33 @@ export function familyOf(roster: Roster | undefined, members: readonly FamilyMem
     }
   }
   const alive = members.filter((member) => !member.dead)
-  const unitEnhancements = distinct(alive.map(({ ru }) => ru?.enhancementName))
-  const unitUpgrades = distinct(alive.map(({ ru }) => ru?.upgradeName))
+  const enhancements = distinct(alive.map(({ ru }) => ru?.enhancementName))
+  const upgrades = distinct(alive.map(({ ru }) => ru?.upgradeName))
   const wargear = new Map(alive.map((member) => [member, equippedOf(member)]))
 
   const inputs = members.map((member): FamilyInputs => {
     const others = alive.filter((other) => other !== member)
     const received = stats.filter((grant) => member.role === 'Bodyguard' || !grant.bodyguardOnly)
     return {
-      unitEnhancements,
-      unitUpgrades,
-      familyEnhancementOwners: owners,
+      enhancements,
       enhancementFrom,
-      familyWargear: new Set(others.flatMap((other) => [...(wargear.get(other) ?? [])])),
-      familyUnits: others.map(({ unit }) => unit),
-      leaderGrants,
-      leaderStatMods: [
-        ...received.map(statMod),
-        ...others.flatMap(({ ru }) => crusadeFamilyMods(ru?.crusade)),
-      ],
-      leaderSaves: [
+      upgrades,
+      wargear: new Set(others.flatMap((other) => [...(wargear.get(other) ?? [])])),
+      units: others.map(({ unit }) => unit),
+      conferred: [...received.map(statMod), ...others.flatMap(({ ru }) => crusadeFamilyMods(ru?.crusade))],
+      owners,
+      weaponKeywords,
+      saves: [
         ...saves,
         ...others.flatMap(({ unit }) => savesFromGuard(member.unit, unit)),
         ...others.flatMap(({ ru, unit }) => crusadeFamilySaves(ru?.crusade, unit.name)),
       ],
-      leaderKeywords,
+      keywords,
     }
   })
   return {
     inputs,
-    leaderGrants,
+    weaponKeywords,
     grantedAbilities: [...familyAbilityGrants(living, bodyguard), ...(alone ? [] : doctrines.abilities)],
   }
 }

@@ -60,9 +60,7 @@ test('a champion saves the Characters beside him, neither himself nor the squad'
     { uid: 'Champion', attachedToUid: 'Squad' },
   ])
   const members = attachmentFamily(guarded, guarded.units[0]!)!
-  const saved = familyOf(guarded, members).inputs.map(({ leaderSaves }) =>
-    leaderSaves?.map(({ value }) => value),
-  )
+  const saved = familyOf(guarded, members).inputs.map(({ saves }) => saves.map(({ value }) => value))
   expect(members.map(({ unit }, at) => [unit.name, ...(saved[at] ?? [])])).toEqual([
     ['Captain', 4],
     ['Champion'],

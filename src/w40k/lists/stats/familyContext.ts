@@ -1,18 +1,7 @@
 import { memoByUnit } from '@/w40k/lists/memoByUnit'
 import { unitData } from '@/w40k/lists/unitData'
 import { attachmentFamily, familyOf } from './family'
-import type { FamilyInputs } from './familyRecords'
 import type { FamilyContext } from './statMods'
-
-/** The part of what a sheet takes into account that changes its figures. */
-export const familyContext = (inputs: Partial<FamilyInputs>): FamilyContext => ({
-  enhancements: inputs.unitEnhancements,
-  enhancementFrom: inputs.enhancementFrom,
-  upgrades: inputs.unitUpgrades,
-  wargear: inputs.familyWargear,
-  units: inputs.familyUnits,
-  conferred: inputs.leaderStatMods,
-})
 
 /** What attached units bring to the figures of one of them, and a unit that stands alone to its own. */
 export const familyContextFor = memoByUnit((roster, ru): FamilyContext | undefined => {
@@ -21,5 +10,5 @@ export const familyContextFor = memoByUnit((roster, ru): FamilyContext | undefin
   const alone = { ru, unit, factionId: ru.alliedFactionId ?? roster.factionId }
   const members = attachmentFamily(roster, ru) ?? [alone]
   const own = familyOf(roster, members).inputs[members.findIndex((member) => member.ru?.uid === ru.uid)]
-  return own && (members.length > 1 || own.leaderStatMods.length) ? familyContext(own) : undefined
+  return own && (members.length > 1 || own.conferred.length) ? own : undefined
 })

@@ -1,8 +1,9 @@
-import type { Datasheet, StatMod } from '@/w40k/data/records'
+import type { Datasheet } from '@/w40k/data/records'
 import type { RosterUnit } from '@/w40k/lists/records'
 import type { AttachRole } from '@/w40k/lists/rules/attachment/attachment'
 import type { LeaderAbilityGrant } from '@/w40k/lists/rules/grants/grantRecords'
 import type { LeaderSave } from './saves'
+import type { FamilyContext } from './statMods'
 import type { WeaponKeywordGrant as UnitKeywordGrant } from './weaponBuffs'
 
 export interface WeaponKeywordGrant extends UnitKeywordGrant {
@@ -17,23 +18,13 @@ export interface WeaponKeywordGrant extends UnitKeywordGrant {
 export type GrantedAbility = Pick<LeaderAbilityGrant, 'ability' | 'source' | 'from'>
 
 /** What the attached unit brings to the sheet of one of its members. */
-export interface FamilyInputs {
-  /** The names held by the living members, this one included. */
-  unitEnhancements: readonly string[]
-  unitUpgrades: readonly string[]
+export interface FamilyInputs extends Required<FamilyContext> {
+  units: readonly Pick<Datasheet, 'name' | 'keywords' | 'modelKeywords' | 'abilities'>[]
   /** Enhancement or Upgrade to the datasheet of the first member that holds it. */
-  familyEnhancementOwners: ReadonlyMap<string, string>
-  /** Enhancement to the detachment that it was taken from. */
-  enhancementFrom: ReadonlyMap<string, string>
-  /** What the other living members have equipped, in lower case. */
-  familyWargear: ReadonlySet<string>
-  /** The other living members. */
-  familyUnits: readonly Pick<Datasheet, 'name' | 'keywords' | 'modelKeywords' | 'abilities'>[]
-  /** What the attached characters confer. */
-  leaderGrants: readonly WeaponKeywordGrant[]
-  leaderStatMods: readonly StatMod[]
-  leaderSaves: readonly LeaderSave[]
-  leaderKeywords: readonly string[]
+  owners: ReadonlyMap<string, string>
+  weaponKeywords: readonly WeaponKeywordGrant[]
+  saves: readonly LeaderSave[]
+  keywords: readonly string[]
 }
 
 export interface FamilyMember {

@@ -19,17 +19,18 @@ interface NamedUnit {
   modelKeywords?: readonly ModelKeyword[]
 }
 
-/** What the other units of an attached unit bring to the derivation of one of them. */
+/** What the living of an attached unit bring to the figures of one of them. */
 export interface FamilyContext {
-  /** Enhancements held in the attached unit, the unit's own included. */
+  /** What is held in the attached unit, by the unit itself, too. */
   enhancements?: readonly string[]
   /** The detachment that each Enhancement was taken from. */
   enhancementFrom?: ReadonlyMap<string, string>
   upgrades?: readonly string[]
-  /** What the other units have equipped, in lower case. */
+  /** What the others have equipped, in lower case. */
   wargear?: ReadonlySet<string>
+  /** The others. */
   units?: readonly NamedUnit[]
-  /** What the attached characters confer. */
+  /** What the rules of one of them change for the unit. */
   conferred?: readonly StatMod[]
 }
 
