@@ -16,7 +16,7 @@ import { withoutKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
 import { donorWithEnhancement } from '@/w40k/lists/rules/grants/leaderGrants'
 import { crusadeAbilityExtras } from '@/w40k/lists/stats/crusadeEffects'
 import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
-import { bearerInvulnRow, leaderSaveRows, wargearInvulnRow } from '@/w40k/lists/stats/saveRows'
+import { bearerInvulnRow, givenSaveRows, wargearInvulnRow } from '@/w40k/lists/stats/saveRows'
 import { savesFromOption } from '@/w40k/lists/stats/saves'
 import { unitStatBlocks } from '@/w40k/lists/stats/statBlocks'
 import { activeWeaponKeywordGrants } from '@/w40k/lists/stats/weaponBuffs'
@@ -184,13 +184,9 @@ function extraRows({ place, own, battlegear, held, round, twist, choices }: Gath
     wargearInvulnRow(battlegear, own.innate, size, bearers) ??
     (composition ? bearerInvulnRow(own.innate, bearers, size) : undefined)
   if (invuln) rows.push(invuln)
-  rows.push(...leaderSaveRows(family?.saves ?? [], [...rows, ...own.innate]))
+  rows.push(...givenSaveRows(family?.saves ?? [], [...rows, ...own.innate], 'Leader'))
   const chosenSaves = choices.counting.flatMap(({ text }) => savesFromOption(text))
-  rows.push(
-    ...leaderSaveRows(chosenSaves, [...rows, ...own.innate]).map(
-      (row): ExtraRow => ({ ...row, kind: 'Active' }),
-    ),
-  )
+  rows.push(...givenSaveRows(chosenSaves, [...rows, ...own.innate], 'Active'))
   rows.push(
     ...own.wargear.map(({ name, description }): ExtraRow => ({ name, description, kind: 'Wargear' })),
     ...armyRuleRows(own.armyRules, { datasheet: unit, faction, listed: rosterUnit !== undefined }),

@@ -2,7 +2,7 @@ import type { Datasheet } from '@/w40k/data/records'
 import type { RosterUnit } from '@/w40k/lists/records'
 import type { AttachRole } from '@/w40k/lists/rules/attachment/attachment'
 import type { LeaderAbilityGrant } from '@/w40k/lists/rules/grants/grantRecords'
-import type { LeaderSave } from './saves'
+import type { GivenSave } from './saves'
 import type { FamilyContext } from './statMods'
 import type { WeaponKeywordGrant as UnitKeywordGrant } from './weaponBuffs'
 
@@ -23,7 +23,7 @@ export interface FamilyInputs extends Required<FamilyContext> {
   /** Enhancement or Upgrade to the datasheet of the first member that holds it. */
   owners: ReadonlyMap<string, string>
   weaponKeywords: readonly WeaponKeywordGrant[]
-  saves: readonly LeaderSave[]
+  saves: readonly GivenSave[]
   keywords: readonly string[]
 }
 

@@ -2,8 +2,8 @@ import { rollOf } from './modelSaves'
 import {
   BEARER_SAVE,
   fnpFromRows,
+  type GivenSave,
   invulnFromRows,
-  type LeaderSave,
   type SaveRow,
   type WargearRow,
 } from './saves'
@@ -50,26 +50,31 @@ export function bearerInvulnRow(
   return row && wargearRow(row.description.trim())
 }
 
-export interface LeaderRow {
+interface GivenRow {
   name: string
   description: string
-  kind: 'Leader'
+  kind: 'Leader' | 'Active'
 }
 
 /** The save that holds always: one against mortal wounds alone leaves room for a worse one. */
 const alwaysRoll = (rows: readonly SaveRow[], saveOf: (rows: readonly SaveRow[]) => string | undefined) =>
   rollOf(saveOf(rows.filter((row) => !saveOf([row])?.endsWith('*'))))
 
-const bestFirst = (a: LeaderSave, b: LeaderSave) =>
+const bestFirst = (a: GivenSave, b: GivenSave) =>
   a.value - b.value || Number(Boolean(a.qualified)) - Number(Boolean(b.qualified))
 
-export function leaderSaveRows(saves: readonly LeaderSave[], rows: readonly SaveRow[]): LeaderRow[] {
+/** A row for each save that betters those of the unit's own rows. */
+export function givenSaveRows(
+  saves: readonly GivenSave[],
+  rows: readonly SaveRow[],
+  kind: GivenRow['kind'],
+): GivenRow[] {
   const sorted = [...saves].sort(bestFirst)
-  const result: LeaderRow[] = []
-  const add = (title: string, { value, qualified, text }: LeaderSave) => {
+  const result: GivenRow[] = []
+  const add = (title: string, { value, qualified, text }: GivenSave) => {
     const name = `${title} ${value}+`
     if (result.some((row) => row.name === name)) return
-    result.push({ name, description: qualified ? text : '', kind: 'Leader' })
+    result.push({ name, description: qualified ? text : '', kind })
   }
   const invuln = sorted.find(({ save }) => save === 'invuln')
   if (invuln && invuln.value < alwaysRoll(rows, invulnFromRows)) add('Invulnerable Save', invuln)

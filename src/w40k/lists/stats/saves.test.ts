@@ -3,7 +3,7 @@ import type { Datasheet } from '@/w40k/data/records'
 import { model, unit } from '@/w40k/data/testing'
 import { sheet } from '@/w40k/lists/rules/testing'
 import { invulnHolders, profileInvuln, repeatsInvulnCell } from './modelSaves'
-import { bearerInvulnRow, leaderSaveRows, wargearInvulnRow } from './saveRows'
+import { bearerInvulnRow, givenSaveRows, wargearInvulnRow } from './saveRows'
 import { fnpFromRows, invulnFromRows, type SaveRow, savesFromGuard } from './saves'
 
 const row = (description: string, name = 'Ward', tag?: string): SaveRow => ({ name, description, tag })
@@ -133,8 +133,8 @@ test('attached characters add the saves that are better than the unit has', () =
     qualified: text !== undefined,
     text: text ?? 'x',
   })
-  const names = (saves: Parameters<typeof leaderSaveRows>[0], rows = own) =>
-    leaderSaveRows(saves, rows).map(({ name, description }) => `${name}|${description}`)
+  const names = (saves: Parameters<typeof givenSaveRows>[0], rows = own) =>
+    givenSaveRows(saves, rows, 'Leader').map(({ name, description }) => `${name}|${description}`)
   expect(names([{ save: 'invuln', value: 4, text: 'x' }])).toEqual(['Invulnerable Save 4+|'])
   expect(names([{ save: 'invuln', value: 5, text: 'x' }])).toEqual([])
   expect(names([fnp(5), fnp(4, 'Psychic'), fnp(5, 'Mortal')])).toEqual([

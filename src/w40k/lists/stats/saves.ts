@@ -19,8 +19,8 @@ export interface WargearRow {
   kind: 'Wargear'
 }
 
-/** A save that an attached character or a choice of the battle gives. */
-export interface LeaderSave {
+/** A save that the unit has from others in it, or by a choice of the battle. */
+export interface GivenSave {
   save: 'invuln' | 'fnp'
   value: number
   qualified?: boolean
@@ -133,8 +133,8 @@ const FOR_COMPANIONS =
 export const savesFromGuard = (
   { keywords }: Pick<Datasheet, 'keywords'>,
   { abilities }: Pick<Datasheet, 'abilities'>,
-): LeaderSave[] =>
-  abilities.flatMap(({ description: text }): LeaderSave[] => {
+): GivenSave[] =>
+  abilities.flatMap(({ description: text }): GivenSave[] => {
     const [, whom = '', value] = FOR_COMPANIONS.exec(text) ?? []
     const isMeant = keywords.some((keyword) => norm(keyword) === norm(whom))
     return isMeant ? [{ save: 'fnp', value: Number(value), text }] : []
@@ -146,8 +146,8 @@ const OF_OPTION = /^(?:• )?(?:It|This unit) has an? (\d)\+ invulnerable save\.
  * What an option gives each unit that has it: "It has a 5+ invulnerable save." Those for "the unit" can ask for a place
  * on the table, as Synaptic Imperatives do.
  */
-export const savesFromOption = (text: string): LeaderSave[] =>
-  text.split(/\n+|(?<=\.)\s+/).flatMap((sentence): LeaderSave[] => {
+export const savesFromOption = (text: string): GivenSave[] =>
+  text.split(/\n+|(?<=\.)\s+/).flatMap((sentence): GivenSave[] => {
     const value = OF_OPTION.exec(sentence)?.[1]
     return value ? [{ save: 'invuln', value: Number(value), text: sentence }] : []
   })
