@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { mergeItems } from '@/sync/merge'
 import type { BattleSession } from '../records'
 import { army, battle } from '../testing'
-import { migrateBattleRecord, migrateBattleRecords, recordFromSession } from './battleRecord'
+import { migrateBattleRecord, recordFromSession } from './battleRecord'
 import { BATTLES } from './savedBattles'
 import { readBattle } from './sessionText'
 
@@ -50,12 +50,12 @@ test.each<[string, Partial<BattleSession>, object]>([
 })
 
 test('a stored record is repaired field by field', () => {
-  const [record, ...none] = migrateBattleRecords([
-    { result: 'lost', myScore: 3, opponentScore: 'x', roundsPlayed: 9, clock: { me: -1 }, extra: 1 },
-    7,
-  ])
+  const clock = { me: -1 }
+  const stored = { result: 'lost', myScore: 3, opponentScore: 'x', roundsPlayed: 9, clock, extra: 1 }
+  const record = migrateBattleRecord(stored)
   expect(record).toMatchObject({ result: 'win', opponentScore: 0, roundsPlayed: 5, extra: 1 })
-  expect([none, record?.clock, record?.id.length]).toEqual([[], undefined, expect.any(Number)])
+  expect([record?.clock, record?.id.length]).toEqual([undefined, expect.any(Number)])
+  expect(migrateBattleRecord(7)).toBeUndefined()
   expect(migrateBattleRecord({ roundsPlayed: 0 })?.roundsPlayed).toBeUndefined()
 })
 

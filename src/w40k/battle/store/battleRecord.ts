@@ -269,6 +269,3 @@ export function migrateBattleRecord(value: unknown): BattleRecord | undefined {
   }
   return withFields(stored, repaired as Fields) as unknown as BattleRecord
 }
-
-export const migrateBattleRecords = (value: unknown): BattleRecord[] =>
-  Array.isArray(value) ? value.flatMap((entry) => migrateBattleRecord(entry) ?? []) : []

@@ -18,7 +18,7 @@ import {
   crusadeWeapons,
 } from './crusadeEffects'
 import { CRUSADE_EFFECTS, CRUSADE_GAME_WINDOWS, MODIFICATION_STEPS } from './crusadeTable'
-import { type CustomEffect, cleanEffect, hasEffect } from './customEffect'
+import { type CustomEffect, cleanEffect } from './customEffect'
 
 test('all that has an effect has its rule in the tables', () => {
   const named = (...tables: readonly { name: string }[][]) => new Set(tables.flat().map(({ name }) => name))
@@ -56,7 +56,6 @@ test.each<[string, CustomEffect, CustomEffect | undefined]>([
   ['nothing but zeros', { stats: { M: 0 }, invuln: 7 }, undefined],
 ])('a written effect is cleaned of %s', (_, effect, clean) => {
   expect(cleanEffect(effect)).toEqual(clean)
-  expect(hasEffect(effect)).toBe(clean !== undefined)
 })
 
 test('printed honours and scars reach the attached unit, written ones only their own', () => {

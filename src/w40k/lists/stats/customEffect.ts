@@ -62,9 +62,6 @@ export function cleanEffect(effect: CustomEffect | null | undefined): CustomEffe
   return Object.keys(clean).length ? clean : undefined
 }
 
-export const hasEffect = (effect: CustomEffect | null | undefined): boolean =>
-  cleanEffect(effect) !== undefined
-
 export function statDeltaOf(stats: CustomEffect['stats']): StatMod['statDelta'] {
   const steps = Object.entries(stats ?? {}).filter(([, step]) => Number.isFinite(step) && step !== 0)
   if (!steps.length) return undefined

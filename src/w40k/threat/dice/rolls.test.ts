@@ -9,7 +9,7 @@ import {
   mitigate,
   neededFace,
   rollNets,
-  rollOutcome,
+  rollOutcomes,
   savedChance,
   slotProfile,
   thinFnp,
@@ -51,7 +51,7 @@ test.each<[number, number, number, RerollMode, number, number[]]>([
   [4, 0, 4, 'failed', 0, [1 / 4, 0, 3 / 4]],
 ])('a roll of %i+ with %i, critical on %i+, re-rolls "%s", missing up to %i', (...row) => {
   const [threshold, modifier, critical, reroll, missBelow, expected] = row
-  const { fail, normal, crit } = rollOutcome({ threshold, modifier, critical, reroll, missBelow })
+  const { fail, normal, crit } = rollOutcomes({ threshold, modifier, critical, reroll, missBelow }).plain
   expect([fail, normal, crit]).toEqual(expected.map((part) => expect.closeTo(part, 12)))
 })
 

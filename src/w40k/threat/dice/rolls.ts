@@ -125,8 +125,6 @@ export function rollOutcomes(roll: Roll): RollOutcomes {
   }
 }
 
-export const rollOutcome = (roll: Roll): RollOutcome => rollOutcomes(roll).plain
-
 export function slotProfile(defender: DefenderInput, slot: number): SlotProfile {
   const own = defender.perModel?.[slot]
   if (own) return own

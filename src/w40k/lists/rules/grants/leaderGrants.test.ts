@@ -6,7 +6,6 @@ import {
   donorWithEnhancement,
   familySaveGrants,
   familyStatGrants,
-  frozenGrantFor,
   grantHoldsFor,
   leaderAbilityGrants,
   leaderKeywordGrants,
@@ -285,7 +284,7 @@ test('a frozen row takes the place of everything that its ability gives', () => 
     'Big Mek on Warbike',
     `Each model in a unit the equipped model is leading has it. ${text}`,
   )
-  expect(frozenGrantFor(onBike, 'Kustom  Force Field')?.save?.[0]?.value).toBe(4)
+  expect(leaderSaveGrants(onBike)[1]?.value).toBe(4)
 })
 
 test('a grant for a named unit holds for no other', () => {

@@ -82,11 +82,6 @@ function frozenGrantsOf(datasheet: Sheet, ability: DonorAbility): FrozenRow | un
   return rows.find((row) => text.includes(row.forText))
 }
 
-export function frozenGrantFor(datasheet: Sheet, name: string): FrozenRow | undefined {
-  const ability = datasheet?.abilities?.find((entry) => entry.name === name)
-  return ability && frozenGrantsOf(datasheet, ability)
-}
-
 function withFrozen<K extends Kind>(datasheet: Sheet, kind: K, parsed: GrantsByKind[K][]): GrantsByKind[K][] {
   const rows = (datasheet?.abilities ?? []).map((ability) => ({
     ability,
