@@ -2,6 +2,7 @@
 import { norm } from '@/basics/names'
 import { lookupKeywordOrAbility } from '@/i18n/glossary'
 import type { Faction, StatMod } from '@/w40k/data/records'
+import { sentencesIn } from '@/w40k/lists/rules/phrases'
 import { ROWS } from '@/w40k/lists/stats/modTable'
 import { CORE_RULES } from './source/names'
 
@@ -75,11 +76,9 @@ const PASSING = /\b(?:when|whenever|if|while|until|after|once per|each time)\b/i
 
 /** A list's figures are those of a unit that is not Battle-shocked, with its leader. */
 const lasting = (text: string): string[] =>
-  text
-    .replace(/,? while [^.]* (?:not Battle-shocked|leads it)/g, '')
-    .replace(/\.\s+/g, '.\n')
-    .split('\n')
-    .filter((sentence) => !PASSING.test(sentence))
+  sentencesIn(text.replace(/,? while [^.]* (?:not Battle-shocked|leads it)/g, '')).filter(
+    (sentence) => !PASSING.test(sentence),
+  )
 
 function textsOf(
   { units, detachments = [] }: Faction,

@@ -1,5 +1,6 @@
 import { remember } from '@/basics/remember'
 import type { WeaponKind } from '@/w40k/data/records'
+import { sentencesIn } from '@/w40k/lists/rules/phrases'
 import { FNP_NAME, INVULN_NAME } from '@/w40k/lists/stats/saves'
 
 /** What the texts of abilities and wargear say about invulnerable saves and Feel No Pain. */
@@ -108,7 +109,7 @@ export function readSaves({ name, text }: RuleText): ReadSaves {
   if (FNP_NAME.test(name)) return { ...none, unit: readNamed(`${name} ${text}`, fnpSave) }
   if (!/\d\+ invulnerable save|feel no pain \d\+/i.test(text)) return none
   const read: ReadSaves = none
-  for (const raw of text.replace(/[‘’]/g, "'").split(/[\r\n]+|(?<=\.)\s+/)) {
+  for (const raw of sentencesIn(text.replace(/[‘’]/g, "'"))) {
     const sentence = raw.replace(/^\s*•?\s*/, '')
     const found = readSentence(sentence)
     if (found?.ofUnit) read.unit = bestSaves(read.unit, found.saves)

@@ -1,3 +1,4 @@
+import { sentencesIn } from '@/w40k/lists/rules/phrases'
 import type { AbilityFacts } from '@/w40k/threat/records'
 
 /** Who can still shoot after it Fell Back or Advanced. */
@@ -8,7 +9,7 @@ const CONDITIONS = /\b(?:if|unless|once per|pick|until|choose|when|whenever|spen
 
 /** Nothing where it can do so at times only. */
 export function factsOf(text: string): AbilityFacts | undefined {
-  for (const sentence of text.split(/(?<=\.)\s+|\n/)) {
+  for (const sentence of sentencesIn(text)) {
     const [said] = sentence.match(CAN) ?? []
     if (!said || CONDITIONS.test(sentence)) continue
     const leading = /^While (?:this model|the equipped model|the bearer) leads a unit/.test(sentence)

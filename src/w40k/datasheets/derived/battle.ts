@@ -1,6 +1,7 @@
 import { norm } from '@/basics/names'
 import type { DatasheetAbility, EditionId, StatMod, WeaponKind } from '@/w40k/data/records'
 import { type Twist, twistAppliesToUnit, twistByName } from '@/w40k/data/twists'
+import { sentencesIn } from '@/w40k/lists/rules/phrases'
 import { applyStatDelta } from '@/w40k/lists/stats/characteristics'
 import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
 import { bracketed } from '@/w40k/lists/stats/weaponSubjects'
@@ -32,7 +33,7 @@ const OF_UNIT =
 
 /** What a choice gives the weapons of the unit: "Ranged weapons of the unit have [HEAVY] and …". */
 const weaponKeywordsOf = ({ text }: BattleChoice): GivenKeyword[] =>
-  text.split(/(?<=\.)\s+/).flatMap((sentence) => {
+  sentencesIn(text).flatMap((sentence) => {
     const [, kind, keywords = ''] = OF_UNIT.exec(sentence) ?? []
     return bracketed(keywords).map((keyword) => ({
       kind: kind?.toLowerCase() as WeaponKind | undefined,

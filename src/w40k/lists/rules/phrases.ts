@@ -23,7 +23,7 @@ export function phraseInWords(phrase: string, words: ReadonlySet<string>): boole
   return wanted.length > 0 && wanted.every((word) => words.has(word))
 }
 
-export const SENTENCES = (text: string): string[] => text.replace(/\.\s+/g, '.\n').split('\n')
+export const sentencesIn = (text: string): string[] => text.split(/\n+|(?<=\.)\s+/)
 
 /** The folded words of the unit's name, of each keyword and of each further phrase that it carries. */
 export function subjectTokens(datasheet: Named, extraPhrases: readonly string[] = []): string[][] {

@@ -3,7 +3,7 @@ import type { Datasheet, Detachment, EditionId, Faction } from '@/w40k/data/reco
 import { getFactionData, rosterEdition } from '@/w40k/data/registry'
 import type { Roster, RosterUnit } from '../records'
 import { unitData } from '../unitData'
-import { SENTENCES } from './phrases'
+import { sentencesIn } from './phrases'
 import { conferredKeywords, phrasesOfFaction, rosterWarlord } from './warlord'
 
 /** The parts of a list that decide the role of a datasheet. */
@@ -48,7 +48,7 @@ export interface NamedWarlords {
 /** The datasheets of which a detachment's rule wants one as the Warlord. */
 export const namedWarlords = (roster: Roster): NamedWarlords | undefined =>
   rosterDetachments(roster)
-    .flatMap(({ rules = [] }) => rules.flatMap(({ description }) => SENTENCES(description)))
+    .flatMap(({ rules = [] }) => rules.flatMap(({ description }) => sentencesIn(description)))
     .flatMap((sentence) => {
       const names = NAMED_WARLORDS.exec(sentence)?.[1]?.split(/, | or /)
       return names ? [{ names, sentence }] : []

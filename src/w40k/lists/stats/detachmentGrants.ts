@@ -1,6 +1,7 @@
 import { lowerKey } from '@/basics/names'
 import type { DetachmentRule, WeaponKind } from '@/w40k/data/records'
 import { memoByRecord } from '@/w40k/lists/memo'
+import { sentencesIn } from '@/w40k/lists/rules/phrases'
 import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
 import { bracketed } from './weaponSubjects'
 
@@ -18,7 +19,7 @@ export const detachmentWeaponGrants = memoByRecord(
     const text = (rule.description ?? '').replace(/\s+/g, ' ')
     if (CONDITIONAL.test(text)) return []
     const grants = new Map<string, WeaponKeywordGrant>()
-    for (const piece of text.replace(/\.\s+/g, '.•').split('•')) {
+    for (const piece of sentencesIn(text.replaceAll('•', '\n'))) {
       const [, kind, subject, noun, keywords] = GRANT.exec(piece.trim()) ?? []
       if (!subject || !noun || !keywords) continue
       for (const keyword of bracketed(keywords)) {

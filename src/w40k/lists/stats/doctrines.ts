@@ -1,6 +1,7 @@
 import { norm } from '@/basics/names'
 import type { ArmyRule, Datasheet, DetachmentRule, WeaponKind } from '@/w40k/data/records'
 import { memoByRecord } from '@/w40k/lists/memo'
+import { sentencesIn } from '@/w40k/lists/rules/phrases'
 import type { GrantedAbility, WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
 import { bracketed } from './weaponSubjects'
 
@@ -25,16 +26,10 @@ const PASSING =
 
 const isDoctrineRule = (name: string) => /^combat doctrines\b/i.test(name)
 
-const sentences = (text: string) =>
-  text
-    .replace(/\.\s+/g, '.\n')
-    .split(/[\r\n]+|•/)
-    .map((piece) => piece.replace(/\s+/g, ' ').trim())
-
 const readStanding = memoByRecord((datasheet: Sheet): StandingDoctrine[] =>
   (datasheet.abilities ?? []).flatMap(({ name, description = '' }) => {
     if (isDoctrineRule(name) || !/doctrine/i.test(description)) return []
-    const kept = sentences(description).filter(
+    const kept = sentencesIn(description.replaceAll('•', '\n')).filter(
       (piece) => /\bactive\b/i.test(piece) && ITS_UNIT.test(piece) && !PASSING.test(piece),
     )
     const named = kept.flatMap((piece) =>

@@ -1,4 +1,5 @@
 import type { Enhancement, StatMod, WeaponKind, WeaponScope } from '@/w40k/data/records'
+import { sentencesIn } from '@/w40k/lists/rules/phrases'
 import { APOSTROPHE, bracketed, firstUpper, LEADING_SUBJECTS, type Reach, SUBJECTS } from './weaponSubjects'
 
 /**
@@ -54,8 +55,6 @@ function readClause(text: string, source: string, inLeading: boolean): StatMod[]
 const BULLET_START = /^(?:[[+]|(?:Or|Have|Has|Gains?|Can|Gets?)\b)/
 const KEYWORD_BULLET = new RegExp(`^(?:(?:have|has|gains?)\\s+)?${KEYWORDS}\\s*\\.?$`, 'i')
 
-const sentences = (text: string): string[] => text.replace(/\.\s+/g, '.\n').split('\n')
-
 /** The sentences of the text, with each bullet list of keywords written out as one. */
 function* sentencesOf(text: string): Generator<string> {
   const segments = text
@@ -67,12 +66,12 @@ function* sentencesOf(text: string): Generator<string> {
   for (let at = 0; at < segments.length; at++) {
     const segment = segments[at] ?? ''
     if (!segment.endsWith(':')) {
-      yield* sentences(segment)
+      yield* sentencesIn(segment)
       continue
     }
     const bullets: string[] = []
     while (BULLET_START.test(segments[at + 1] ?? '')) bullets.push(segments[++at] ?? '')
-    const before = sentences(segment.slice(0, -1))
+    const before = sentencesIn(segment.slice(0, -1))
     const leadIn = before.pop()?.trim() ?? ''
     yield* before
     const keywords = bullets.filter((bullet) => KEYWORD_BULLET.test(bullet)).flatMap(bracketed)

@@ -1,5 +1,6 @@
 import { norm } from '@/basics/names'
 import type { Datasheet } from '@/w40k/data/records'
+import { sentencesIn } from '@/w40k/lists/rules/phrases'
 
 /**
  * Invulnerable saves and Feel No Pain, as a sheet shows them: a digit and "+", with "*" behind a value that holds
@@ -88,7 +89,7 @@ function statedSave(rows: readonly SaveRow[], forms: readonly RegExp[]): string 
   for (const { name, description, tag } of rows) {
     if (tag || INVULN_NAME.test(name) || FNP_NAME.test(name) || !/\d\+/.test(description)) continue
     let conditional = false
-    for (const raw of description.replace(/\.\s+/g, '.\n').split(/[\r\n]+/)) {
+    for (const raw of sentencesIn(description)) {
       if (conditional) break
       const sentence = raw.trim().replace(/^•\s*/, '').replace(/\s+/g, ' ')
       const match = forms.map((form) => form.exec(sentence)).find(Boolean)
@@ -147,7 +148,7 @@ const OF_OPTION = /^(?:• )?(?:It|This unit) has an? (\d)\+ invulnerable save\.
  * on the table, as Synaptic Imperatives do.
  */
 export const savesFromOption = (text: string): GivenSave[] =>
-  text.split(/\n+|(?<=\.)\s+/).flatMap((sentence): GivenSave[] => {
+  sentencesIn(text).flatMap((sentence): GivenSave[] => {
     const value = OF_OPTION.exec(sentence)?.[1]
     return value ? [{ save: 'invuln', value: Number(value), text: sentence }] : []
   })

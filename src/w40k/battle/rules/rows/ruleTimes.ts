@@ -2,7 +2,7 @@ import type { TurnKind } from '@/datasheets/turns'
 import { CORE_STRATAGEMS } from '@/w40k/data/coreStratagems'
 import { PHASE_IDS, type PhaseId } from '@/w40k/data/phases'
 import type { Stratagem } from '@/w40k/data/records'
-import { SENTENCES } from '@/w40k/lists/rules/phrases'
+import { sentencesIn } from '@/w40k/lists/rules/phrases'
 import type { PhaseTrigger } from '../../force'
 import { stratagemRules } from './stratagemVerdicts'
 
@@ -266,7 +266,7 @@ const USED_LATER = /\bused? one of these\b/i
 /** One time for each phase, in the order in which the text names them. It may name one of the stratagems. */
 export function ruleTimes(text: string, stratagems: readonly Stratagem[] = CORE_STRATAGEMS): RuleTime[] {
   const times = new Map<PhaseId | 'round-start', RuleTime>()
-  for (const sentence of SENTENCES(text)) {
+  for (const sentence of sentencesIn(text)) {
     const found = timesIn(sentence, stratagems)
     for (const moment of found) {
       // A rule for every phase would open each of them with a pop-up.

@@ -3,7 +3,7 @@ import type { Datasheet, EditionId } from '@/w40k/data/records'
 import { memoByRecord } from '../../memo'
 import { editionRules } from '../../play'
 import type { Roster } from '../../records'
-import { normPhrase, SENTENCES } from '../phrases'
+import { normPhrase, sentencesIn } from '../phrases'
 import { DETACHMENT_CAP_LIFTS, NO_WARLORD_FACTIONS, WARLORD_LIFT_DETACHMENTS } from '../warlord'
 
 export interface DatasheetBans {
@@ -59,7 +59,7 @@ const NEGATED = /\b(?:cannot|never|neither|nor|not)\b/i
 
 const printedRequirement = memoByRecord((datasheet: Datasheet): WarlordRequirement => {
   const demanding = datasheet.abilities?.find((ability) =>
-    SENTENCES(ability.description ?? '').some(
+    sentencesIn(ability.description ?? '').some(
       (sentence) => MUST_BE_WARLORD.test(sentence) && !NEGATED.test(sentence),
     ),
   )
@@ -106,7 +106,7 @@ function readExclusions(datasheet: Datasheet): ArmyExclusions {
     const note = () => {
       found.reason ??= ability.name
     }
-    for (const sentence of SENTENCES(ability.description ?? '')) {
+    for (const sentence of sentencesIn(ability.description ?? '')) {
       if (ONE_COPY.test(sentence)) {
         found.maxCopies = 1
         note()

@@ -6,6 +6,7 @@ import { unitLoadout } from '../../loadout/defaults'
 import { optKey } from '../../loadout/nameKeys'
 import { rosterShape, unitSizeAtTier } from '../../loadout/unitSizes'
 import type { UnitComp, WargearPick } from '../../records'
+import { sentencesIn } from '../phrases'
 
 export interface KeywordChanges {
   gains: string[]
@@ -38,9 +39,7 @@ function keywordsNamed(sentence: string, form: RegExp): string[] {
 /** The keywords that a text gives to its bearer, or takes from it, without a condition. */
 export function keywordChangesIn(text: string): KeywordChanges {
   if (!/keyword/i.test(text)) return NO_KEYWORD_CHANGES
-  const sentences = straightQuotes(text)
-    .replace(/\.\s+/g, '.\n')
-    .split('\n')
+  const sentences = sentencesIn(straightQuotes(text))
     .map((sentence) => sentence.trim())
     .filter((sentence) => BEARER.test(sentence))
   return {
