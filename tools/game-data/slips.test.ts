@@ -31,6 +31,13 @@ test.each<[string, Faction, number]>([
   ['a row of what holds after a charge', bookWith('When a unit charges, its weapons have +1 A.'), 1],
   ['a row with another figure', bookWith('Weapons of friendly ORKS units have +2 A.'), 1],
   ['Battleline in words alone', bookWith('Friendly BOYZ units have the BATTLELINE keyword and +1 A.'), 1],
+  ['a save in words alone', bookWith('Friendly ORKS units have +1 A and a 5+ invulnerable save.'), 1],
+  ['a save for a while', bookWith('While it runs, your unit has a 5+ invulnerable save. They have +1 A.'), 0],
+  [
+    'a characteristic in words alone',
+    { ...bookWith('Friendly ORKS units have +2" Move.'), id: 'tyranids' },
+    1,
+  ],
   [
     'an ability without text',
     bookWith('Weapons have +1 A.', {

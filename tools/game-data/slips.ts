@@ -10,8 +10,11 @@ export function slips(factions: Faction[], rows: typeof ROWS = ROWS): string[] {
   return factions.flatMap((faction) =>
     [
       ...battlelineUntold(faction),
+      ...savesUntold(faction),
       ...withoutText(faction),
       ...unexplained(faction),
+      // The 10th edition has other rows.
+      ...(rows.length ? figuresUntold(faction, rows) : []),
       ...figuresApart(faction, rows),
     ].map((slip) => `${faction.id}: ${slip}`),
   )
@@ -29,6 +32,33 @@ const battlelineUntold = ({ detachments = [] }: Faction): string[] =>
       )
       .map((rule) => `${rule.name} of ${name} gives BATTLELINE, but has no \`keywordGrants\``),
   )
+
+const HAVE = '^(?:models in )?(?:friendly|your) .* have .*'
+const GIVES_SAVE = new RegExp(String.raw`${HAVE}(?:\d\+ invulnerable save|Feel No Pain \d\+)`, 'i')
+const GIVES_FIGURE = new RegExp(String.raw`${HAVE}\+\d"? (?:Move|Toughness|Leadership|OC)\b`, 'i')
+
+/** The rules of detachments that have such a sentence for good. */
+const rulesSaying = (form: RegExp, { detachments = [] }: Faction) =>
+  detachments.flatMap(({ name, rules = [] }) =>
+    rules
+      .filter(({ description }) => lasting(description).some((sentence) => form.test(sentence)))
+      .map((rule) => ({ detachment: name, rule })),
+  )
+
+const savesUntold = (faction: Faction): string[] =>
+  rulesSaying(GIVES_SAVE, faction)
+    .filter(({ rule }) => !rule.grants)
+    .map(({ detachment, rule }) => `${rule.name} of ${detachment} gives a save, but has no \`grants\``)
+
+const figuresUntold = (faction: Faction, rows: typeof ROWS): string[] =>
+  rulesSaying(GIVES_FIGURE, faction)
+    .filter(
+      ({ detachment }) =>
+        !rows.some(({ factions, name }) => factions.includes(faction.id) && name === detachment),
+    )
+    .map(
+      ({ detachment, rule }) => `${rule.name} of ${detachment} changes figures, but has no row in modTable`,
+    )
 
 /** An army rule that a card names has its text in the faction. */
 function withoutText({ units, armyRules = [] }: Faction): string[] {
