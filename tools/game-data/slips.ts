@@ -88,7 +88,7 @@ const SETS: Record<string, (n: number) => string> = {
 }
 const STEPS: Record<string, (n: number) => string> = {
   M: (n) => `\\+${n}" Move|Add ${n}" to the Move`,
-  OC: (n) => `\\+${n} Objective Control|Add ${n} to the Objective Control`,
+  OC: (n) => `\\+${n} (?:OC|Objective Control)\\b|Add ${n} to the Objective Control`,
   Ld: (n) => `\\+${-n} Leadership|Improve the Leadership .*by ${-n}\\b`,
   range: (n) => `\\+${n}" range`,
   a: (n) => `\\+${n} A\\b`,

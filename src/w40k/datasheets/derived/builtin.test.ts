@@ -143,6 +143,15 @@ test('a banner counts under the name that its datasheet gives it', () => {
   expect(figuresOf('imperial-agents', 'Imperialis Fleet', sanctifiers).Ld).toBe('6+')
 })
 
+test('a keyword that the Warlord brings counts for what it changes', () => {
+  const scions = { unitId: 'tempestus-scions' }
+  const officer = { unitId: 'militarum-tempestus-command-squad' }
+  const figures = [officer, { ...officer, warlord: true }].map((leader) =>
+    figuresOf('astra-militarum', 'Bridgehead Strike', scions, leader),
+  )
+  expect(figures.map(({ OC }) => OC)).toEqual(['1', '2'])
+})
+
 test.each([
   ['drukhari', "Reaper's Wager", 'aeldari', 'shadowseer', "Reaper's Cowl", 'Callous Competition', 6],
   [

@@ -8,6 +8,8 @@ import { playOf } from '@/w40k/lists/play'
 import type { Roster, UnitComp } from '@/w40k/lists/records'
 import { attachedChanges } from '@/w40k/lists/rules/attachment/attachedModel'
 import { cardKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
+import { rosterDetachments } from '@/w40k/lists/rules/roles'
+import { conferredKeywords, rosterWarlord } from '@/w40k/lists/rules/warlord'
 import { crusadeStatMods } from './crusadeEffects'
 import { enhancementKeywordMods } from './enhancementKeywords'
 import { detachmentMods, registryEnhancementMods, registryWargearMods } from './modTable'
@@ -159,6 +161,7 @@ export function activeMods(roster: Roster, datasheet: Datasheet, options: ModOpt
   const enhancement = read.itemFor('Enhancement', enhancementName, enhancementDetachment)
   const keywords = [
     ...cardKeywords(datasheet),
+    ...conferredKeywords(rosterDetachments(roster), datasheet, [], rosterWarlord(roster)),
     ...(enhancement?.grantsKeywords ?? []),
     ...(keywordChoice ? [keywordChoice] : []),
   ]

@@ -24,6 +24,16 @@ const TENTH_WORDS: ReadonlyMap<string, string> = new Map([
 /** Changes that only the 10th edition has: faction | detachment. */
 const TENTH_MODS: ReadonlyMap<string, readonly StatMod[]> = new Map([
   [
+    'astra-militarum|Bridgehead Strike',
+    [
+      {
+        source: 'Keywords',
+        unitScope: { keywords: ['Tempestus Scions', 'Battleline'] },
+        statDelta: { OC: 1 },
+      },
+    ],
+  ],
+  [
     'space-wolves|Champions of Fenris',
     [
       {
