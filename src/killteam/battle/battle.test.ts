@@ -40,7 +40,7 @@ import {
   scoreTurningPoint,
 } from './scoring'
 import { startBattle } from './startBattle'
-import { endTurningPoint, leaveStep, startFirefight, takeBack } from './steps'
+import { endTurningPoint, leaveStep, mayActivate, startFirefight, takeBack } from './steps'
 
 const cpOf = ({ us, them }: ReturnType<typeof testBattle>) => [us.cp, them.cp]
 
@@ -99,6 +99,17 @@ test('a turning point that was begun too early goes back with its initiative, an
     them: next.them,
     cards: next.cards,
   })
+})
+
+test('a second operative can act before the opponent does, as in a Group Activation', () => {
+  const first = endActivation(activate(startFirefight(setInitiative(testBattle(3), 'us')), 'op0'))
+  expect([turnOf(first), ...first.ops.map((op) => mayActivate(first, op))]).toEqual([
+    'them',
+    false,
+    true,
+    true,
+  ])
+  expect(turnOf(endActivation(activate(first, 'op1')))).toBe('them')
 })
 
 test('tracked by hand, a phase is taken back until somebody has activated', () => {

@@ -2,7 +2,7 @@ import { withFields } from '@/basics/fields'
 import { noteFallsSince } from '@/battle/activations'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { TURNING_POINTS } from '../data/game'
-import { KT_STEPS, type KTBattle, type KTStep, type TurningPointEnd } from '../lists/records'
+import { KT_STEPS, type KTBattle, type KTBattleOp, type KTStep, type TurningPointEnd } from '../lists/records'
 import { canUndoLast, firefightDone, undoLastActivation } from './firefight'
 import { dropInitiative } from './initiative'
 import { dropPloys } from './ruleState'
@@ -14,6 +14,14 @@ export const isLastTurningPoint = ({ tp }: KTBattle): boolean => tp >= TURNING_P
 /** Where the battle stands under automatic tracking. */
 export const stepOf = ({ step, phase }: KTBattle): KTStep =>
   step ?? (phase === 'firefight' ? 'firefight' : 'initiative')
+
+/** Whether an operative can begin its activation; on their turn, too, as after a Group Activation. */
+export const mayActivate = (battle: KTBattle, { out, expended }: KTBattleOp): boolean =>
+  !isManualTracking(battle) &&
+  stepOf(battle) === 'firefight' &&
+  battle.activeUid === undefined &&
+  !out &&
+  !expended
 
 /** After the last one, a new turning point begins. */
 const stepAfter = (step: KTStep): KTStep => KT_STEPS[KT_STEPS.indexOf(step) + 1] ?? 'initiative'

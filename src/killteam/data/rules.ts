@@ -84,6 +84,9 @@ export const teamEquipmentNames = (team: KTTeam): string[] =>
 
 export const COMMAND_REROLL = 'Command Re-roll'
 
+/** By which a second operative acts before the opponent does. */
+export const GROUP_ACTIVATION = 'Group Activation'
+
 export const PLOY_COST = 1
 
 export const KT_ARCHETYPES: readonly { id: string; name: string }[] = [

@@ -29,6 +29,7 @@ test.each(['Activate', 'Incapacitated'])('a double tap on "%s" presses once', as
           fighting
           active={false}
           mayActivate
+          isOurTurn
           mayCounteract={false}
           reach={(_, change) => ({ onPress: singleTap(() => rosters.editBattle(change)) })}
           datacard={{ way } as never}

@@ -35,6 +35,7 @@ interface OpCardProps {
   fighting: boolean
   active: boolean
   mayActivate: boolean
+  isOurTurn: boolean
   mayCounteract: boolean
   reach: Reach
   datacard: SheetOf<string>
@@ -44,7 +45,7 @@ const LONG_STEP = 5
 
 /** One of our operatives: its state, order and wounds. */
 export const OpCard = memo(function OpCard(props: OpCardProps) {
-  const { op, marks, fighting, active, mayActivate, mayCounteract, reach, datacard } = props
+  const { op, marks, fighting, active, mayActivate, isOurTurn, mayCounteract, reach, datacard } = props
   const { accent } = useFactionTheme().faction
   const { uid, opId, name, out, expended } = op
   const frame = active ? accent : expended || out ? Palette.lineStrong : hexToRgba(accent, 0.5)
@@ -60,7 +61,9 @@ export const OpCard = memo(function OpCard(props: OpCardProps) {
     >
       <View style={[rowStyles.row, styles.top]}>
         <Head uid={uid} name={name} datacard={datacard} />
-        {fighting && !out && mayActivate && <Activate uid={uid} opId={opId} name={name} reach={reach} />}
+        {fighting && !out && mayActivate && (
+          <Activate uid={uid} opId={opId} name={name} isOurTurn={isOurTurn} reach={reach} />
+        )}
         {fighting && !out && !mayActivate && !active && (
           <Chip
             small
@@ -76,13 +79,14 @@ export const OpCard = memo(function OpCard(props: OpCardProps) {
   )
 })
 
-type ActivateProps = Pick<KTBattleOp, 'uid' | 'opId' | 'name'> & Pick<OpCardProps, 'reach'>
+type ActivateProps = Pick<KTBattleOp, 'uid' | 'opId' | 'name'> & Pick<OpCardProps, 'isOurTurn' | 'reach'>
 
-const Activate = memo(function Activate({ uid, opId, name, reach }: ActivateProps) {
+const Activate = memo(function Activate({ uid, opId, name, isOurTurn, reach }: ActivateProps) {
   useThemeRepaint()
   return (
     <AccentButton
       size="sm"
+      variant={isOurTurn ? 'solid' : 'outline'}
       title={tr('Activate')}
       accessibilityLabel={paired(tr('Activate'), name)}
       {...reach('activation', (battle) => activate(battle, uid), opId)}

@@ -2,7 +2,7 @@ import { useDeferredValue } from 'react'
 import { isManualTracking } from '@/prefs/trackingMode'
 import type { SheetOf } from '@/ui/SheetOf'
 import { canCounteract, turnOf } from '../../battle/firefight'
-import { stepOf } from '../../battle/steps'
+import { mayActivate } from '../../battle/steps'
 import type { KTMark } from '../../data/records'
 import type { KTBattle } from '../../lists/records'
 import { OpCard } from './OpCard'
@@ -26,8 +26,7 @@ export function Operatives({ battle: present, marks, reach, datacard }: Operativ
   const battle = hasMovedOn(later, present) ? later : present
   const { activeUid, phase } = battle
   const isManual = isManualTracking(battle)
-  const ourTurn =
-    !isManual && stepOf(battle) === 'firefight' && activeUid === undefined && turnOf(battle) === 'us'
+  const isOurTurn = turnOf(battle) === 'us'
   return battle.ops.map((op) => (
     <OpCard
       key={op.uid}
@@ -35,7 +34,8 @@ export function Operatives({ battle: present, marks, reach, datacard }: Operativ
       marks={marks}
       fighting={phase === 'firefight'}
       active={!isManual && op.uid === activeUid}
-      mayActivate={ourTurn && !op.out && !op.expended}
+      mayActivate={mayActivate(battle, op)}
+      isOurTurn={isOurTurn}
       mayCounteract={op.counteracted || canCounteract(battle, op)}
       reach={reach}
       datacard={datacard}

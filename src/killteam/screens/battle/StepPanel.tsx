@@ -25,10 +25,11 @@ import {
   undoActivate,
 } from '../../battle/firefight'
 import { type BattleMoment, remindersNow } from '../../battle/moments'
+import type { KTReminder } from '../../battle/reminders'
 import { changeTurningPoint, scoredNow } from '../../battle/scoring'
 import { endTurningPoint, isLastTurningPoint, leaveStep, startFirefight, stepOf } from '../../battle/steps'
 import type { KTRule } from '../../data/records'
-import { ktTeamRules, selectionRules } from '../../data/rules'
+import { GROUP_ACTIVATION, ktTeamRules, selectionRules } from '../../data/rules'
 import type { KTBattle, KTBattleOp, KTStep } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
 import { counteractWords, theirCounteractWords } from '../words'
@@ -73,16 +74,18 @@ interface NowProps {
   /** Those of a later moment that an earlier one has are not shown twice. */
   moments: readonly BattleMoment[]
   opId?: string
+  /** Those that come before them. */
+  first?: readonly KTReminder[]
   /** Rules that the step asks about itself. */
   asked?: readonly KTRule[]
   empty?: string
 }
 
 /** What comes into play in this step. */
-function Now({ battle, moments, opId, asked = [], empty = nothingNow() }: NowProps) {
-  const found = moments
-    .flatMap((moment) => remindersNow(battle, moment, opId))
-    .filter(({ name }) => !asked.some((rule) => rule.name === name))
+function Now({ battle, moments, opId, first = [], asked = [], empty = nothingNow() }: NowProps) {
+  const found = [...first, ...moments.flatMap((moment) => remindersNow(battle, moment, opId))].filter(
+    ({ name }) => !asked.some((rule) => rule.name === name),
+  )
   const rows = [...new Map(found.map((reminder) => [reminder.key, reminder])).values()]
   if (!rows.length && asked.length) return null
   return <ReminderList rows={reminderRows(rows, battle.us.cp)} empty={empty} />
@@ -229,6 +232,13 @@ const OurActivation = ({ battle, datacard, active }: StepPanelProps & { active: 
   </>
 )
 
+/** Whoever of ours has just acted may bring another along before they activate. */
+function groupActivation(battle: KTBattle): KTReminder[] {
+  const [last, before] = [battle.acted?.at(-1), battle.acted?.at(-2)]
+  const op = last && !before && battle.ops.find(({ uid }) => uid === last)
+  return op ? remindersNow(battle, 'activation', op.opId).filter(({ name }) => name === GROUP_ACTIVATION) : []
+}
+
 function TheirActivation({ battle }: { battle: KTBattle }) {
   const allOurs = !ourReady(battle).length
   return (
@@ -237,7 +247,11 @@ function TheirActivation({ battle }: { battle: KTBattle }) {
       onUndo={undoOf(battle)}
       onTheyActivated={() => rosters.editBattle(theyActivated)}
     >
-      <Now battle={battle} moments={allOurs ? ['enemy', 'counteract'] : ['enemy']} />
+      <Now
+        battle={battle}
+        first={allOurs ? [] : groupActivation(battle)}
+        moments={allOurs ? ['enemy', 'counteract'] : ['enemy']}
+      />
     </TheirTurn>
   )
 }
