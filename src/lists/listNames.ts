@@ -4,7 +4,7 @@ import { tr } from '@/i18n/tr'
 /** How much of a list's name a player can type. */
 export const LIST_NAME_MAX = 60
 
-/** A list's name as an event keeps it: that of an imported one may be a whole title. */
+/** A list's name as events and clubs keep it: that of an imported one may be a whole title. */
 export const enteredName = (name: string): string => cutText(name, 200)
 
 /** The name for a copy of `name` that none of the `taken` names equals. */

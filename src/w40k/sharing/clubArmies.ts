@@ -1,5 +1,6 @@
 import { attempt } from '@/community/service/answers'
 import { keepClubRoster } from '@/community/service/houseArmies'
+import { enteredName } from '@/lists/listNames'
 import { ensureDatasheets } from '@/w40k/data/downloads'
 import { archiveRoster } from '@/w40k/lists/archive'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
@@ -13,7 +14,7 @@ export async function addClubRoster(clubId: string, userId: string, roster: Rost
   const points = rosterPoints(roster)
   return keepClubRoster(userId, {
     clubId,
-    name,
+    name: enteredName(name),
     factionId,
     points,
     list: archiveRoster(roster, points),
