@@ -188,6 +188,21 @@ test('strangers’ games push those of friends and clubs out of no feed', async 
   await server.db.exec(`delete from public.friendships; delete from public.feed_items where game_key <> 'b1'`)
 })
 
+test('friends’ games elsewhere push those around the reader out of no feed', async () => {
+  await befriend(server, ids.member, ids.stranger)
+  await server.db.query('update public.venues set lat = 48, lng = 11 where id = $1', [ids.venue])
+  await server.db.query(
+    `insert into public.feed_items (author_id, game_key, visibility, venue_id, payload, created_at)
+    select $1::uuid, 'near', 'public', $2::uuid, '{}'::jsonb, now() - interval '1 day'
+    union all select $3, 'far' || n, 'friends', null, '{}', now() from generate_series(1, 60) n`,
+    [ids.owner, ids.venue, ids.stranger],
+  )
+  const { data } = await member.rpc('community_feed', { p_lat: 48, p_lng: 11, p_radius_km: 20 })
+  expect(data).toHaveLength(60)
+  expect(data.at(-1)).toMatchObject({ author_id: ids.owner, venue_id: ids.venue })
+  await server.db.exec(`delete from public.friendships; delete from public.feed_items where game_key <> 'b1'`)
+})
+
 test('signed out, clubs and public venues are read, and no private one', async () => {
   const guest = nobody()
   const count = async (table: string) => (await guest.from(table).select()).data?.length
