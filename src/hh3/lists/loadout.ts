@@ -55,12 +55,10 @@ const isNamed = (name: string) => {
 const lineOf = (
   item: { name: string; weapon?: HH3Weapon; wargearText?: string },
   more: Partial<LoadoutLine> = {},
-): LoadoutLine => ({
-  name: item.name,
-  ...(item.weapon && { weapon: item.weapon }),
-  ...(item.wargearText && { wargearText: item.wargearText }),
-  ...more,
-})
+): LoadoutLine => {
+  const { name, weapon, wargearText = weapon?.wargearText } = item
+  return { name, ...(weapon && { weapon }), ...(wargearText && { wargearText }), ...more }
+}
 
 const counted = (shown: boolean, count: number) => (shown ? { count } : {})
 
@@ -166,8 +164,7 @@ function modelLines(
   const lines = fixed.flatMap((weapon): LoadoutLine[] => {
     const gone = exchanged.get(foldSpaces(weapon.name)) ?? 0
     if (gone >= bearers) return []
-    const { name, wargearText } = weapon
-    return [lineOf({ name, weapon, wargearText }, counted(gone > 0 && many, bearers - gone))]
+    return [lineOf({ name: weapon.name, weapon }, counted(gone > 0 && many, bearers - gone))]
   })
 
   for (const entry of groups) {

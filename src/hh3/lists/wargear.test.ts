@@ -345,6 +345,16 @@ test('defaults and printed kit show until something takes their place', () => {
   ])
 })
 
+test('wargear in words says what it does, whether a model or its whole unit carries it', () => {
+  const shield = { ...weapon('Shield'), modes: [], wargearText: 'It saves.' }
+  const upgrades = [{ name: 'Shield', fixed: true as const, weapon: shield }]
+  const texts = configuredLoadout(squad([], { fixedWeapons: [shield] }, { upgrades }), undefined)
+  expect(texts.flatMap((block) => block.lines.map((line) => line.wargearText))).toEqual([
+    'It saves.',
+    'It saves.',
+  ])
+})
+
 test('what a sub-unit exchanges stands on the model that carries it', () => {
   const crew = squad(
     [],

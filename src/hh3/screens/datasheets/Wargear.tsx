@@ -105,6 +105,7 @@ function upgradePieces(key: string, upgrades: readonly HH3Upgrade[], legion: str
         key={`${key} ${name}`}
         name={tg(name)}
         weapon={weapon}
+        wargearText={weapon?.wargearText}
         tags={<OptionTags option={upgrade} mark={fixed && tr('Always')} />}
       >
         {group && optionsOf(name, group)}
