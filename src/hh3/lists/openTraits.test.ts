@@ -39,6 +39,21 @@ test.each([
   expect(shownIn(hiring, 'lord-of-war-1/Lord of War#0', name)).toContain(legion)
 })
 
+test('who chooses a provenance of his own still has what his army has chosen', () => {
+  const detachments = TEST_PACK.forceSystem!.detachments.map((def) =>
+    def.id === 'gun-line' ? { ...def, subFactionsOf: 'blackshields' } : def,
+  )
+  const data = { ...TEST_PACK, forceSystem: { ...TEST_PACK.forceSystem!, detachments } }
+  const force = setSubFaction(testForce(), 'Great Company')
+  const detachment = { key: 'gun-line-1', defId: 'gun-line', fills: [] }
+  const unit = TEST_PACK.factions[0]!.units[0]!
+  const fill = { slotKey: 'Support#0', role: 'Support', prime: false, factionId: 'space-wolves', unitId: '' }
+  expect(settledInForce({ data, force, detachment, fill, unit }, PRINTED)).toContainEqual({
+    name: 'Great Company',
+    kind: 'trait',
+  })
+})
+
 test('what is only browsed keeps the brackets that its list leaves open', () => {
   const units = TEST_PACK.factions.flatMap((faction) => faction.units)
   const browsed = (name: string, list?: string) => {

@@ -1,6 +1,6 @@
 import { distinctBy } from '@/basics/grouping'
 import type { HH3Allegiance, HH3Data, HH3Rule, HH3Unit } from '../data/records'
-import { fillLegion } from './force'
+import { fillLegion, lordsOf } from './force'
 import { detSubFaction, type SubFactionsInForce } from './muster'
 import { allegiancesOf, factionById, SHARED_LIST, SHARED_LIST_TRAIT } from './pack'
 import { DOMINIONS, MECHANICUM_TRAITS, RULE_SLOT_GRANTS } from './ruleTables'
@@ -23,18 +23,19 @@ const SIDES: Readonly<Record<HH3Allegiance, string>> = { loyalist: 'Loyalist', t
 interface Army {
   legion?: string
   allegiance?: HH3Allegiance
-  chosen?: SubFactionsInForce
+  chosen?: readonly SubFactionsInForce[]
 }
 
 function settled<T extends HH3Rule>(data: HH3Data, rules: readonly T[], army: Army): T[] {
-  const { legion, allegiance, chosen } = army
+  const { legion, allegiance, chosen = [] } = army
   const settledNames = (open: string): readonly string[] => {
     if (open === '[Allegiance]') return allegiance ? [SIDES[allegiance]] : []
     if (open === SHARED_LIST_TRAIT) {
       const list = legion === SHARED_LIST ? undefined : factionById(data, legion)
       return list ? [list.name] : []
     }
-    if (open === chosen?.system?.placeholder) return chosen.subFactions
+    const choice = chosen.find(({ system }) => system?.placeholder === open)
+    if (choice) return choice.subFactions
     return ONE_OF.get(open)?.filter((trait) => rules.some(({ name }) => name === trait)) ?? []
   }
   const shown = rules.flatMap((rule) => {
@@ -47,10 +48,12 @@ function settled<T extends HH3Rule>(data: HH3Data, rules: readonly T[], army: Ar
 /** The rules of a unit with the traits that its force has settled. */
 export const settledInForce = <T extends HH3Rule>(seat: Seat, rules: readonly T[]): T[] => {
   const { data, force, detachment, fill } = seat
+  // Who serves a household has its paradigm, also where he chooses a provenance of his own.
+  const choosers = [detachment, lordsOf(data, force, detachment), undefined]
   return settled(data, rules, {
     legion: fillLegion(data, force, detachment, fill),
     allegiance: force.allegiance,
-    chosen: detSubFaction(data, force, detachment),
+    chosen: choosers.map((chooser) => detSubFaction(data, force, chooser)),
   })
 }
 
