@@ -54,6 +54,17 @@ test('who chooses a provenance of his own still has what his army has chosen', (
   })
 })
 
+test('all Thousand Sons but their vehicles are Psykers', () => {
+  const sons = { id: 'thousand-sons', name: 'Thousand Sons', units: [] }
+  const data = { ...TEST_PACK, factions: [...TEST_PACK.factions, sons] }
+  const traitsOf = (name: string) => {
+    const unit = TEST_PACK.factions[0]!.units.find((each) => each.name === name)!
+    return settledInList(data, { ...unit, rules: PRINTED.slice(0, 1) }, sons.id).map((rule) => rule.name)
+  }
+  expect(traitsOf('Centurion')).toEqual(['Thousand Sons', 'Psyker'])
+  expect(traitsOf('Predator Squadron')).toEqual(['Thousand Sons'])
+})
+
 test('what is only browsed keeps the brackets that its list leaves open', () => {
   const units = TEST_PACK.factions.flatMap((faction) => faction.units)
   const browsed = (name: string, list?: string) => {

@@ -5,6 +5,8 @@ import { detSubFaction, type SubFactionsInForce } from './muster'
 import { allegiancesOf, factionById, SHARED_LIST, SHARED_LIST_TRAIT } from './pack'
 import { DOMINIONS, MECHANICUM_TRAITS, RULE_SLOT_GRANTS } from './ruleTables'
 import type { Seat } from './seat'
+import { isArcane } from './statMods'
+import { unitIsAllModelType } from './unitTraits'
 
 /**
  * Datasheets leave some traits open, in brackets: "[Legiones Astartes]" is the name of the unit's Legion. Rules, checks and
@@ -21,18 +23,20 @@ const ONE_OF: ReadonlyMap<string, readonly string[]> = new Map([
 const SIDES: Readonly<Record<HH3Allegiance, string>> = { loyalist: 'Loyalist', traitor: 'Traitor' }
 
 interface Army {
+  unit: HH3Unit
   legion?: string
   allegiance?: HH3Allegiance
   chosen?: readonly SubFactionsInForce[]
 }
 
 function settled<T extends HH3Rule>(data: HH3Data, rules: readonly T[], army: Army): T[] {
-  const { legion, allegiance, chosen = [] } = army
+  const { unit, legion, allegiance, chosen = [] } = army
+  const legionTraits = isArcane(legion) && !unitIsAllModelType(unit, 'Vehicle') ? ['Psyker'] : []
   const settledNames = (open: string): readonly string[] => {
     if (open === '[Allegiance]') return allegiance ? [SIDES[allegiance]] : []
     if (open === SHARED_LIST_TRAIT) {
       const list = legion === SHARED_LIST ? undefined : factionById(data, legion)
-      return list ? [list.name] : []
+      return list ? [list.name, ...legionTraits] : []
     }
     const choice = chosen.find(({ system }) => system?.placeholder === open)
     if (choice) return choice.subFactions
@@ -47,10 +51,11 @@ function settled<T extends HH3Rule>(data: HH3Data, rules: readonly T[], army: Ar
 
 /** The rules of a unit with the traits that its force has settled. */
 export const settledInForce = <T extends HH3Rule>(seat: Seat, rules: readonly T[]): T[] => {
-  const { data, force, detachment, fill } = seat
+  const { data, force, detachment, fill, unit } = seat
   // Who serves a household has its paradigm, also where he chooses a provenance of his own.
   const choosers = [detachment, lordsOf(data, force, detachment), undefined]
   return settled(data, rules, {
+    unit,
     legion: fillLegion(data, force, detachment, fill),
     allegiance: force.allegiance,
     chosen: choosers.map((chooser) => detSubFaction(data, force, chooser)),
@@ -61,6 +66,7 @@ export const settledInForce = <T extends HH3Rule>(seat: Seat, rules: readonly T[
 export function settledInList(data: HH3Data, unit: HH3Unit, list: string | undefined): HH3Rule[] {
   const [side, ...others] = allegiancesOf(data, list)
   return settled(data, unit.rules, {
+    unit,
     legion: list,
     allegiance: unit.allegiance ?? (others.length ? undefined : side),
   })
