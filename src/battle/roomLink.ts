@@ -82,7 +82,9 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
   let joined = false
   /** There is no network, or the room was never reached: that says nothing about the others. */
   let isCut = true
-  /** When another window of this browser was last heard that has the same battle. */
+  /** When this window was last known to be in front. */
+  let frontAt = 0
+  /** When another window of this browser was last heard that has the same battle, and has been in front since. */
   let sharedAt = 0
   let failures = 0
   let retry: ReturnType<typeof setTimeout> | undefined
@@ -135,13 +137,20 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
   // ---- Other windows ----
 
   const isBehind = () => Date.now() - sharedAt < PEER_TTL_MS && appActivity() !== 'active'
-  const lookForWindows = () => tellOtherWindows({ inRoom: room, asks: true }, true)
+
+  function lookForWindows(asks = true): void {
+    if (appActivity() === 'active') {
+      frontAt = Date.now()
+      sharedAt = 0
+    }
+    tellOtherWindows({ inRoom: room, frontAt, asks }, true)
+  }
 
   function hearWindow(message: unknown): void {
-    const { inRoom, asks } = message as { inRoom?: string; asks?: true }
-    if (inRoom !== room) return
-    sharedAt = Date.now()
-    if (asks) tellOtherWindows({ inRoom }, true)
+    const other = message as { inRoom?: string; frontAt: number; asks: boolean }
+    if (other.inRoom !== room) return
+    if (other.frontAt > frontAt) sharedAt = Date.now()
+    if (other.asks) lookForWindows(false)
   }
 
   // ---- Sending ----
@@ -300,6 +309,7 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
   }
 
   function onReturn(): void {
+    lookForWindows()
     logSync(`app resumed (channel ${channel?.state ?? 'none'})`)
     if (channel?.state === 'joined') {
       trackAgain()
@@ -344,9 +354,9 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
     },
     hear,
     /**
-     * Of several windows only the one in front takes what changes the battle: another one would write over what the player
-     * has just tapped there. It asks for all once it is in front again, and takes them itself where the others have been
-     * closed.
+     * Of several windows only the one that was last in front takes what changes the battle: another one would write over
+     * what the player has just tapped there. It asks for all once it is in front again, and takes them itself where the
+     * others have been closed.
      */
     isBehind,
     /** For the state of the battle, where this phone has missed it. A window behind wouldn't take it, and ask on and on. */

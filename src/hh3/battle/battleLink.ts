@@ -136,7 +136,8 @@ export function createHH3BattleLink(client: Channels, battle: LinkedBattle) {
     if (!session) return
     isAwaited = false
     room.hear(from)
-    if (room.isBehind()) return
+    // Only this window knows the record of a battle that was ended in it.
+    if (!hasEnded && room.isBehind()) return
     const next = merged(now, side(), { session, version })
     if (next) {
       clearTimeout(sending)

@@ -261,11 +261,13 @@ const connect = (at: Phone, { windows }: Table, online: boolean) => {
   for (const phone of windows.some((window) => window === at) ? windows : [at]) phone.online(online)
 }
 
-const changesWindow: Move<Table> = async (table) => {
+const changesWindow: Move<Table> = async (table, chance) => {
   const [front, behind] = table.windows
   if (!front || !behind) return undefined
   await wait(100)
   front.turn('background')
+  // They may look at something else in between.
+  if (chance.oneIn(2)) await wait(chance.below(90_000))
   behind.turn('active')
   table.windows = [behind, front]
   table.players[0] = behind

@@ -569,11 +569,19 @@ test('a window behind another one with the same battle neither takes nor asks fo
   const watcher = phone(channels)
   watcher.store.joinLink(code, 'watch')
   await wait(2000)
-  const before = two.session
+  const hearWindow = (frontAt: number) => {
+    for (const hear of windows) hear({ inRoom: code, frontAt })
+  }
   const asked = () => channels.sent.filter(({ event }) => event === 'hh3want').length
   const askedBefore = asked()
-  for (const hear of windows) hear({ inRoom: code })
   activity.now = 'background'
+  // The player has left both, and this one last.
+  hearWindow(0)
+  await step(one, setMarkerControl('m3', 0))
+  await wait(2000)
+  expect(two.session).toEqual(one.session)
+  const before = two.session
+  hearWindow(Date.now())
   await step(one, setMarkerControl('m1', 0))
   await wait(20_000)
   expect([two.session, asked()]).toEqual([before, askedBefore])
@@ -581,6 +589,17 @@ test('a window behind another one with the same battle neither takes nor asks fo
   await step(one, setMarkerControl('m2', 0))
   await wait(2000)
   for (const at of [two, watcher]) expect(at.session).toEqual(one.session)
+
+  // What is entered after the end comes into the record, of which no other window knows.
+  two.store.end('two')
+  await wait(2000)
+  activity.now = 'background'
+  hearWindow(Date.now())
+  await step(one, logged({ key: 'Late.' }))
+  one.store.end('one')
+  await wait(2000)
+  activity.now = 'active'
+  expect(lines(two.records.two!)).toContain('Late.')
 })
 
 test('one phone holds a side, and another one that comes for it watches', async () => {

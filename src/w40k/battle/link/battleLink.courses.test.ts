@@ -242,6 +242,8 @@ const changesWindow = byOne(async (player, chance) => {
   await wait(100)
   expect(other.session?.primaryByRound.me).toEqual(front.session?.primaryByRound.me)
   front.turn?.('background')
+  // They may look at something else in between.
+  if (chance.oneIn(2)) await wait(chance.below(90_000))
   other.turn?.('active')
   player.apps = [other, front]
   player.phone = other
