@@ -36,7 +36,7 @@ import { useHH3Rosters } from '../../lists/useHH3Rosters'
 import { PickRow } from '../PickRow'
 import { useHH3Theme } from '../useHH3Theme'
 import { sideOf } from '../words'
-import { legionName } from './names'
+import { legionName, useNamesComing } from './names'
 
 /** What is typed and chosen so far. */
 interface Form
@@ -63,7 +63,8 @@ const ofForce = (force: HH3Roster | undefined) =>
 export function HH3LogBattleScreen() {
   // The form opens with the active force, which a page that was loaded anew doesn't know at once.
   const ready = useHH3Rosters((state) => state.ready)
-  return ready ? <LogForm /> : <Screen />
+  const namesComing = useNamesComing()
+  return ready && !namesComing ? <LogForm /> : <Screen />
 }
 
 function LogForm() {

@@ -1,4 +1,5 @@
 import { tgHeresy as tg } from '@/i18n/content'
+import { useHH3Data } from '../../data/pack'
 import type { HH3Data } from '../../data/records'
 import { factionById } from '../../lists/pack'
 
@@ -8,3 +9,9 @@ export const legionName = (data: HH3Data | undefined, id: string): string =>
 
 export const missionName = (data: HH3Data | undefined, id: string): string =>
   tg(data?.battle?.missions?.find((mission) => mission.id === id)?.name ?? id)
+
+/** True while the data that has the names is read from the device, which takes a moment. A download takes longer. */
+export function useNamesComing(): boolean {
+  const { loading, downloading } = useHH3Data()
+  return loading && !downloading
+}

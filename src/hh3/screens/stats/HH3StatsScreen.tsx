@@ -15,14 +15,15 @@ import { computeHH3Stats, type HH3Stats, type HH3StatsRow } from '../../battle/l
 import { useHH3Log } from '../../battle/log/useHH3Log'
 import type { HH3BattleRecord } from '../../battle/records'
 import { useHH3Data } from '../../data/pack'
-import { legionName, missionName } from '../record/names'
+import { legionName, missionName, useNamesComing } from '../record/names'
 import { sideOf } from '../words'
 import { RecentBattle } from './RecentBattle'
 
 /** What the log on this device tells of the player's games. */
 export function HH3StatsScreen() {
   const { battles, ready } = useHH3Log((log) => log)
-  if (!ready) {
+  const namesComing = useNamesComing()
+  if (!ready || (battles.length && namesComing)) {
     return (
       <Screen>
         <Text tone="muted">{tr('Loading…')}</Text>
