@@ -42,7 +42,10 @@ import { FIRST_CHOICES, shelfFields, shelfSet } from './startList'
 export function CollectionScreen() {
   // The lock itself answers the tap; the shelves follow.
   const locked = useDeferredValue(usePref(collectionLocked)[0])
-  const hasUnits = useCollection(({ collection }) => collectionSummary(collection).units > 0)
+  const { loaded, hasUnits } = useCollection(({ loaded, collection }) => ({
+    loaded,
+    hasUnits: collectionSummary(collection).units > 0,
+  }))
   return (
     <StepperLock value={locked}>
       <ListPage
@@ -53,7 +56,7 @@ export function CollectionScreen() {
           </View>
         }
       >
-        <Shelves locked={locked} />
+        {loaded && <Shelves locked={locked} />}
       </ListPage>
     </StepperLock>
   )
