@@ -94,6 +94,7 @@ test('a fifth piece of equipment changes nothing, unless the team or an operativ
 
 test.each([
   ['death-korps', ['watchmaster', 'trooper'], 10],
+  ['blooded', ['traitor-chieftain'], 14],
   // Its two machines take the room of one.
   ['imperial-navy-breachers', ['navis-c-a-t-unit'], 12],
 ])('%s', (id, ops, size) => {
@@ -102,7 +103,7 @@ test.each([
   const { checks, ok } = composition(team, opsOf(...ops))
   expect(ok).toBe(false)
   expect(checks.filter((check) => !check.ok).map(({ label, op }) => [label, op])).toEqual(
-    id === 'death-korps' ? [] : [['Navis Surveyor', 'Navis C.A.T. Unit']],
+    id === 'imperial-navy-breachers' ? [['Navis Surveyor', 'Navis C.A.T. Unit']] : [],
   )
 })
 

@@ -211,11 +211,8 @@ const moreOnDemand = (rules: readonly KTAdjustRule[] = []): number =>
   rules.reduce((sum, { field, when, by = 0 }) => sum + (field === 'max' && when ? by : 0), 0)
 
 /** How many operatives a team takes to a battle, with those for which others make room. */
-export function teamFieldedCount({ limits, operatives }: KTTeam): number {
-  const sum = (...categories: string[]) =>
-    limits
-      .filter(({ category }) => categories.includes(category.toLowerCase()))
-      .reduce((total, { min = 0, max = min, rules }) => total + max + moreOnDemand(rules), 0)
-  const others = sum('operative', 'operatives')
-  return others ? others + sum('leader') : operatives.length
-}
+export const teamFieldedCount = ({ limits, operatives }: KTTeam): number =>
+  limits
+    // The others only count some of the same operatives, or those that can be left out.
+    .filter(({ min, max }) => min && max)
+    .reduce((total, { max = 0, rules }) => total + max + moreOnDemand(rules), 0) || operatives.length
