@@ -16,6 +16,8 @@ import {
   enemyReturns,
   fallsActivated,
   firefightDone,
+  otherFalls,
+  otherReturns,
   setEnemyStart,
   setOrder,
   theirReady,
@@ -39,7 +41,7 @@ import {
   scores,
   scoreTurningPoint,
 } from './scoring'
-import { startBattle } from './startBattle'
+import { startBattle, usualEnemies } from './startBattle'
 import { endTurningPoint, leaveStep, mayActivate, startFirefight, takeBack } from './steps'
 
 const cpOf = ({ us, them }: ReturnType<typeof testBattle>) => [us.cp, them.cp]
@@ -290,6 +292,30 @@ test('kill grades count themselves; the end adds the higher one and half of the 
     result: 'win',
     split: { us: [6, 6, 6, 3] },
   })
+})
+
+test.each([
+  ['xv26-battlesuits', 5, 2],
+  ['canoptek-circle', 5, 3],
+  ['wrecka-krew', 6, 2],
+  ['kommandos', 10, 1],
+  ['inquisitorial-agents', 11, 1],
+  ['imperial-navy-breachers', 10, 2],
+  ['legionaries', 6, 0],
+])('of %s, %i count for the kill op; the others only activate', (id, enemyStart, enemyOthers) => {
+  const usual = usualEnemies(id, 9)
+  expect(usual).toEqual({ enemyStart, enemyOthers })
+  const begun = startFirefight(setInitiative(testBattle(1, usual), 'us'))
+  expect(theirReady(begun)).toBe(enemyStart + enemyOthers)
+  expect(scores({ ...begun, enemyDown: enemyStart }, true).us.kill).toBe(6)
+})
+
+test('one that never counts falls without a point, and comes back', () => {
+  const begun = startFirefight(setInitiative(testBattle(5, { enemyOthers: 1 }), 'us'))
+  const fallen = otherFalls(begun)
+  expect([theirReady(begun), theirReady(fallen), scores(fallen).us.kill]).toEqual([6, 5, 0])
+  expect(otherFalls(fallen)).toBe(fallen)
+  expect(theirReady(otherReturns(fallen))).toBe(6)
 })
 
 test('a turning point is scored once, and shows what was scored', () => {

@@ -21,8 +21,8 @@ import { ploysUsed } from './ruleState'
 
 /** Activations by turns, and what happens to our operatives. */
 
-export const enemyStanding = ({ enemyStart, enemyDown }: KTBattle): number =>
-  Math.max(0, enemyStart - enemyDown)
+export const enemyStanding = ({ enemyStart, enemyDown, enemyOthers = 0 }: KTBattle): number =>
+  Math.max(0, enemyStart - enemyDown) + enemyOthers
 
 export const theirActing = (battle: KTBattle): number => theirsActing(battle, enemyStanding(battle))
 
@@ -168,6 +168,17 @@ export const enemyFalls = (battle: KTBattle): KTBattle =>
 export const enemyReturns = (battle: KTBattle): KTBattle => ({
   ...forgetFall(battle),
   enemyDown: Math.max(0, battle.enemyDown - 1),
+})
+
+/** One of those that the kill op leaves out. */
+export const otherFalls = (battle: KTBattle): KTBattle =>
+  battle.enemyOthers
+    ? { ...noteFall(battle, fallsActivated(battle)), enemyOthers: battle.enemyOthers - 1 }
+    : battle
+
+export const otherReturns = (battle: KTBattle): KTBattle => ({
+  ...forgetFall(battle),
+  enemyOthers: (battle.enemyOthers ?? 0) + 1,
 })
 
 export function setEnemyStart(battle: KTBattle, count: number): KTBattle {

@@ -32,6 +32,12 @@ function countsForKillOp(op: KTOperative | undefined, rules: KTTeamRules | undef
   return !byAbility && !byCategory
 }
 
+/** Those of a team whose fall never brings the enemy anything. */
+export function leftOutOfKillOp(teamId: string | undefined): KTOperative[] {
+  const rules = ktTeamRules(teamId)
+  return ktTeam(teamId)?.operatives.filter((op) => !countsForKillOp(op, rules)) ?? []
+}
+
 const downForKillOp = ({ out, marks }: KTBattleOp, rules: KTTeamRules | undefined): boolean =>
   out || Boolean(rules?.marks?.some(({ name, killOp }) => killOp === 'down' && marks?.[name] !== undefined))
 

@@ -1,11 +1,27 @@
-import { STARTING_CP } from '../data/game'
+import { KILL_GRADE_MAX, KILL_GRADE_MIN, STARTING_CP } from '../data/game'
 import type { KTOperative, KTTeam, KTTeamRules, KTWeapon } from '../data/records'
-import { ktOperative } from '../data/teams'
+import { ktOperative, ktTeam } from '../data/teams'
+import { teamFieldedCount } from '../lists/composition'
 import { loadoutOf, saveOf } from '../lists/loadout'
 import type { KTBattle, KTBattleOp, KTRoster, KTRosterOp } from '../lists/records'
+import { leftOutOfKillOp } from './scoring'
+
+/** With how many operatives the opponent begins: those of the team, or as many as ours. */
+export function usualEnemies(teamId: string | undefined, ours: number) {
+  const team = ktTeam(teamId)
+  const enemyOthers = leftOutOfKillOp(teamId)
+    // Whoever is requisitioned comes in place of others.
+    .filter(({ cats }) => cats.includes('Operative'))
+    .reduce((sum, { max = 0 }) => sum + max, 0)
+  const counted = team ? teamFieldedCount(team) - enemyOthers : ours
+  return { enemyStart: Math.min(KILL_GRADE_MAX, Math.max(KILL_GRADE_MIN, counted)), enemyOthers }
+}
 
 export interface BattlePlan
-  extends Pick<KTBattle, 'tracking' | 'opponentTeamId' | 'critOp' | 'killzone' | 'tacArchetype' | 'choices'> {
+  extends Pick<
+    KTBattle,
+    'tracking' | 'opponentTeamId' | 'critOp' | 'killzone' | 'tacArchetype' | 'choices' | 'enemyOthers'
+  > {
   id: string
   startedAt: string
   opponent: string
@@ -15,7 +31,7 @@ export interface BattlePlan
 
 /** A new battle of a roster. What the plan leaves open, the battle lacks. */
 export function startBattle(roster: KTRoster, team: KTTeam, plan: BattlePlan): KTBattle {
-  const { tracking, opponentTeamId, critOp, killzone, tacArchetype, choices = {} } = plan
+  const { tracking, opponentTeamId, critOp, killzone, tacArchetype, enemyOthers, choices = {} } = plan
   const starting = (plan.rules?.marks ?? []).flatMap(({ name, start }) => (start ? [[name, start]] : []))
   const side = () => ({ cp: STARTING_CP, crit: 0, tac: 0 })
   return {
@@ -37,6 +53,7 @@ export function startBattle(roster: KTRoster, team: KTTeam, plan: BattlePlan): K
     them: side(),
     enemyStart: Math.max(1, plan.enemyStart),
     enemyDown: 0,
+    ...(enemyOthers && { enemyOthers }),
     ops: roster.ops.flatMap((entry) => {
       const op = ktOperative(team, entry.opId)
       return op ? battleOp(op, entry, starting.length ? Object.fromEntries(starting) : undefined) : []

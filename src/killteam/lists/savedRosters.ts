@@ -181,6 +181,7 @@ const OPTIONAL: RulesOf<KTBattle, Needed> = {
   pools: may(isMap(isNumber)),
   seen: may(isTexts),
   byTp: may((rows) => Array.isArray(rows) && rows.every(rowOf({ tp: isNumber, us: isPair, them: isPair }))),
+  enemyOthers: may(isNumber),
   turn: may(isSide),
   activeUid: may(isText),
   theirActivations: may(isNumber),

@@ -17,11 +17,9 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
 import { ENEMIES_MAX } from '../../battle/firefight'
-import { startBattle } from '../../battle/startBattle'
-import { KILL_GRADE_MAX, KILL_GRADE_MIN } from '../../data/game'
+import { startBattle, usualEnemies } from '../../battle/startBattle'
 import { archetypesOf, ktTeamRules, selectionRules } from '../../data/rules'
 import { ktTeam } from '../../data/teams'
-import { teamFieldedCount } from '../../lists/composition'
 import type { KTRoster } from '../../lists/records'
 import { rosters, useKillTeam } from '../../lists/rosters'
 import {
@@ -34,6 +32,7 @@ import {
 } from '../GameParts'
 import { UnfinishedBattles } from '../UnfinishedBattles'
 import { rosterCaption } from '../words'
+import { OthersRow } from './OthersRow'
 import { type ChangeChoices, type Choices, SelectionPicks } from './SelectionPicks'
 
 /** Everything that is settled before a battle. */
@@ -75,13 +74,6 @@ function useChoices({ id, choices: own = {} }: KTRoster): [Choices, ChangeChoice
   return [present(made), (change) => setMade((now) => ({ source, choices: change(present(now)) }))]
 }
 
-/** With how many operatives the opponent begins, as far as that can be told. */
-function usualEnemies(roster: KTRoster, opponentTeamId: string | undefined): number {
-  const team = ktTeam(opponentTeamId)
-  const count = team ? teamFieldedCount(team) : roster.ops.length
-  return Math.min(KILL_GRADE_MAX, Math.max(KILL_GRADE_MIN, count))
-}
-
 interface SetupProps {
   usable: readonly KTRoster[]
   roster: KTRoster
@@ -92,12 +84,20 @@ function Setup({ usable, roster }: SetupProps) {
   const [tracking, setTracking] = useState(() => trackingToOffer(undefined, preferred))
   const [opponent, setOpponent] = useState<Opponent>({ name: '' })
   const [stepped, setStepped] = useState<number>()
+  const [steppedOthers, setSteppedOthers] = useState<number>()
   const [mission, setMission] = useState<Mission>({})
   const [archetype, setArchetype] = useState<string>()
   const [choices, setChoices] = useChoices(roster)
   const team = ktTeam(roster.teamId)
   const rules = ktTeamRules(roster.teamId)
-  const enemies = stepped ?? usualEnemies(roster, opponent.teamId)
+  const usual = usualEnemies(opponent.teamId, roster.ops.length)
+  const enemies = stepped ?? usual.enemyStart
+  const others = steppedOthers ?? usual.enemyOthers
+
+  const changeOpponent = (next: Opponent) => {
+    setOpponent(next)
+    if (next.teamId !== opponent.teamId) setSteppedOthers(undefined)
+  }
 
   const begin = () => {
     if (!team) return
@@ -110,6 +110,7 @@ function Setup({ usable, roster }: SetupProps) {
         opponent: opponentName(opponent),
         opponentTeamId: opponent.teamId,
         enemyStart: enemies,
+        enemyOthers: others,
         ...mission,
         tacArchetype: archetypesOf(rules).find((id) => id === archetype),
         choices,
@@ -138,7 +139,7 @@ function Setup({ usable, roster }: SetupProps) {
         chosen={roster}
         onChoose={rosters.setActive}
       />
-      <OpponentPanel opponent={opponent} onChange={setOpponent}>
+      <OpponentPanel opponent={opponent} onChange={changeOpponent}>
         <View style={rowStyles.row}>
           <View style={rowStyles.name}>
             <Text>{tr('Their Operatives')}</Text>
@@ -154,6 +155,12 @@ function Setup({ usable, roster }: SetupProps) {
             onPlus={enemies < ENEMIES_MAX ? () => setStepped(enemies + 1) : undefined}
           />
         </View>
+        <OthersRow
+          teamId={opponent.teamId}
+          value={others}
+          onMinus={others > 0 ? () => setSteppedOthers(others - 1) : undefined}
+          onPlus={others < ENEMIES_MAX ? () => setSteppedOthers(others + 1) : undefined}
+        />
       </OpponentPanel>
       <MissionPanel mission={mission} onChange={setMission}>
         <ArchetypePills rules={rules} chosen={archetype} onChoose={setArchetype} />

@@ -11,17 +11,26 @@ import { useWayTo } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
-import { ENEMIES_MAX, enemyFalls, enemyReturns, fallsActivated, setEnemyStart } from '../../battle/firefight'
+import {
+  ENEMIES_MAX,
+  enemyFalls,
+  enemyReturns,
+  fallsActivated,
+  otherFalls,
+  otherReturns,
+  setEnemyStart,
+} from '../../battle/firefight'
 import { killGrade, toNextGrade } from '../../data/game'
 import { ktTeam } from '../../data/teams'
 import type { KTBattle } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
+import { OthersRow } from './OthersRow'
 
-type EnemyPanelProps = Pick<KTBattle, 'enemyDown' | 'enemyStart' | 'opponentTeamId'>
+type EnemyPanelProps = Pick<KTBattle, 'enemyDown' | 'enemyStart' | 'enemyOthers' | 'opponentTeamId'>
 
-function takeOut(): void {
+function takeOut(falls: (battle: KTBattle) => KTBattle): void {
   const { battle } = rosters.view()
-  rosters.editBattle(enemyFalls)
+  rosters.editBattle(falls)
   if (!battle || fallsActivated(battle) !== undefined) return
   askIfActivated({
     eyebrow: tr('KILL TEAM'),
@@ -34,7 +43,7 @@ function takeOut(): void {
 export const EnemyPanel = memo(function EnemyPanel(props: EnemyPanelProps) {
   useThemeRepaint()
   const wayTo = useWayTo()
-  const { enemyDown, enemyStart, opponentTeamId } = props
+  const { enemyDown, enemyStart, enemyOthers = 0, opponentTeamId } = props
   const grade = killGrade(enemyDown, enemyStart)
   const next = toNextGrade(enemyDown, enemyStart)
   const team = ktTeam(opponentTeamId)
@@ -49,7 +58,7 @@ export const EnemyPanel = memo(function EnemyPanel(props: EnemyPanelProps) {
             label={tr('Incapacitated')}
             value={enemyDown}
             onMinus={enemyDown > 0 ? () => rosters.editBattle(enemyReturns) : undefined}
-            onPlus={enemyDown < enemyStart ? takeOut : undefined}
+            onPlus={enemyDown < enemyStart ? () => takeOut(enemyFalls) : undefined}
           />
         </View>
         <View style={rowStyles.row}>
@@ -67,6 +76,12 @@ export const EnemyPanel = memo(function EnemyPanel(props: EnemyPanelProps) {
             ? tr('Kill grade {g}, the highest.', { g: grade })
             : tr('Kill grade {g}. {n} more for the next.', { g: grade, n: next })}
         </Text>
+        <OthersRow
+          teamId={opponentTeamId}
+          value={enemyOthers}
+          onMinus={enemyOthers > 0 ? () => takeOut(otherFalls) : undefined}
+          onPlus={enemyOthers < ENEMIES_MAX ? () => rosters.editBattle(otherReturns) : undefined}
+        />
         {team && (
           <AccentButton
             fullWidth

@@ -140,6 +140,7 @@ function Parts({ page, rosterName, reach, datacard, wayToEnd }: PartsProps) {
       <EnemyPanel
         enemyDown={battle.enemyDown}
         enemyStart={battle.enemyStart}
+        enemyOthers={battle.enemyOthers}
         opponentTeamId={battle.opponentTeamId}
       />
       <Operatives battle={battle} marks={rules?.marks} reach={reach} datacard={datacard} />
