@@ -157,10 +157,6 @@ const OWN: Record<string, (team: Team) => void> = {
   },
   sanctifier: (team) =>
     team.atMost('Brazier of holy fire', 1, { options: team.named(/^Brazier of holy fire/) }),
-  'tempestus-aquilons': (team) =>
-    team.atMost('Gunners, Marksman and Servo-sentry', 3, {
-      ops: ['aquilon-gunner', 'aquilon-marksman', 'aquilon-servo-sentry'],
-    }),
   // Five selections, of which a Tzaangor takes half a one.
   warpcoven: (team) => {
     team.set('Operative', 5, 5)
