@@ -176,6 +176,8 @@ export interface KTRule {
   gear?: true
   /** Whoever has it, or is of `killOpCat`, carries nothing but the weapons of its datacard. */
   cardWeapons?: true
+  /** An ability whose effects are for the whole team. */
+  forTeam?: true
 }
 
 export interface KTRuleOption {

@@ -1,5 +1,6 @@
 import { trk } from '@/i18n/tr'
 import type { KTOperative, KTRule, KTTeam, KTTeamRules } from './records'
+import { ktOperative } from './teams'
 
 interface KillTeamRules {
   universal: { firefight: KTRule[]; equipment: KTRule[] }
@@ -40,6 +41,12 @@ export const cardRules = (
     return rule ? { ...rule, ap: ap ?? rule.ap } : []
   }),
 })
+
+/** What those in a team can do for all of it. */
+export const abilitiesForTeam = (team: KTTeam, ops: readonly { opId: string }[]): KTRule[] =>
+  ops
+    .flatMap(({ opId }) => cardRules(ktTeamRules(team.id), ktOperative(team, opId)).ability)
+    .filter(({ forTeam }) => forTeam)
 
 /** A team's rules about one kind of its operatives, for one of them. */
 export const rulesOfItsKind = ({ rules }: KTTeamRules, { cats }: Pick<KTOperative, 'cats'>): KTRule[] =>

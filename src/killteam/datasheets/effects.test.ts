@@ -123,6 +123,12 @@ test('in force: picked options, ploys used, equipment carried, abilities that no
     'Boots',
   ])
   expect(sourcesFor(undefined, card, {})).toEqual([])
+  // What others do for the team stands there, too; of two who have the same ability, once.
+  const { Stealthy } = rules.abilities
+  expect(names({ forTeam: [Stealthy!, Stealthy!, { ...Stealthy!, name: 'Hymn' }] })).toEqual([
+    'Stealthy',
+    'Hymn',
+  ])
 })
 
 test('a beast gets no weapon from equipment, which still changes its own', () => {

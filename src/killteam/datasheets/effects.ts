@@ -15,6 +15,8 @@ export interface KTInForce {
   /** Used this turning point. */
   ploys?: readonly string[]
   equipment?: readonly string[]
+  /** Abilities of anybody in the team that are for all of it. */
+  forTeam?: readonly KTRule[]
 }
 
 /** One effect that isn't part of the card's figures, and the rule that it comes from. */
@@ -56,7 +58,7 @@ export function fxFitsOperative({ only, except }: KTEffect, { keywords }: KTOper
 export function sourcesFor(
   rules: KTTeamRules | undefined,
   op: KTOperative,
-  { choices, ploys = [], equipment = [] }: KTInForce,
+  { choices, ploys = [], equipment = [], forTeam = [] }: KTInForce,
   moreEquipment: readonly KTRule[] = [],
 ): KTEffectSource[] {
   if (!rules) return []
@@ -70,7 +72,7 @@ export function sourcesFor(
     ...[...rules.equipment, ...moreEquipment]
       .filter(({ name }) => equipment.includes(name))
       .flatMap(({ name, fx }) => own(name, takesWeapons ? fx : fx?.filter(({ weapon }) => !weapon))),
-    ...ability.flatMap((rule) => own(rule.name, rule.fx)),
+    ...[...new Set([...forTeam, ...ability])].flatMap((rule) => own(rule.name, rule.fx)),
   ]
   return sources.flatMap(({ name, fx }) =>
     own(

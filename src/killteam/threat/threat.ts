@@ -43,7 +43,9 @@ function isOfKind(fx: KTEffect, kind: Kind): boolean {
 export function teamFx(rules: KTTeamRules | undefined, op: KTOperative | undefined, kind: Kind): KTFxEntry[] {
   if (!rules) return []
   const { ability, action } = cardRules(rules, op)
-  const lists = [rules.rules, rules.strategy, rules.firefight, rules.equipment, ability, action]
+  const forTeam = Object.values(rules.abilities).filter((rule) => rule.forTeam)
+  const abilities = [...new Set([...forTeam, ...ability])]
+  const lists = [rules.rules, rules.strategy, rules.firefight, rules.equipment, abilities, action]
   return lists
     .flat()
     .flatMap(({ name, fx = [], options = [] }) => [

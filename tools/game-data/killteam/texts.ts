@@ -85,6 +85,7 @@ function readRule(text: string): { key: string; rule: KTRule } {
     else if (tag === 'swaps') rule.swaps = true
     else if (tag === 'gear') rule.gear = true
     else if (tag === 'card') rule.cardWeapons = true
+    else if (tag === 'team') rule.forTeam = true
     else if (word === 'picks') rule.picks = Number(value)
     else if (word === 'out') {
       rule.killOp = 'out'

@@ -14,7 +14,13 @@ import { APL_DELTA_MAX, changeApl, setMark } from '../../battle/firefight'
 import { choicesNow, ploysUsed } from '../../battle/ruleState'
 import { battleKit } from '../../battle/startBattle'
 import type { KTMark, KTOperative, KTTeam } from '../../data/records'
-import { cardRules, ktTeamRules, ktUniversalEquipmentRules, unpickedOptions } from '../../data/rules'
+import {
+  abilitiesForTeam,
+  cardRules,
+  ktTeamRules,
+  ktUniversalEquipmentRules,
+  unpickedOptions,
+} from '../../data/rules'
 import { ktOperative, ktTeam } from '../../data/teams'
 import { KTStats, KTWeaponRow, KTWeaponRulesUsed } from '../../datasheets/cardParts'
 import {
@@ -74,7 +80,12 @@ function Card({ battle, team, entry, op }: CardProps) {
   const hidden = unpickedOptions(rules, choices)
   const card = effectiveCard(
     { ...op, weapons: battleKit(op, entry, hidden), save: entry.save ?? op.save },
-    sourcesFor(rules, op, { choices, equipment, ploys: ploysUsed(battle) }, ktUniversalEquipmentRules()),
+    sourcesFor(
+      rules,
+      op,
+      { choices, equipment, ploys: ploysUsed(battle), forTeam: abilitiesForTeam(team, battle.ops) },
+      ktUniversalEquipmentRules(),
+    ),
     { wounds, aplDelta },
   )
   const change = (by: number) => () => rosters.editBattle((now) => changeApl(now, uid, by))

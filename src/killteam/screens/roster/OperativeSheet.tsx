@@ -13,7 +13,7 @@ import { SavedField } from '@/ui/SavedField'
 import { Text } from '@/ui/Text'
 import { useSteady } from '@/ui/useSteady'
 import type { KTChoice, KTChoiceOption, KTOperative, KTTeam } from '../../data/records'
-import { ktTeamRules, pickRuleOptions, unpickedOptions } from '../../data/rules'
+import { abilitiesForTeam, ktTeamRules, pickRuleOptions, unpickedOptions } from '../../data/rules'
 import { ktOperative } from '../../data/teams'
 import { KTStats, KTWeaponRow } from '../../datasheets/cardParts'
 import { effectiveCard, sourcesFor } from '../../datasheets/effects'
@@ -73,12 +73,12 @@ function Operative({ team, rosterId, uid, op, onClose }: OperativeProps) {
   if (roster && entry) last.current = { roster, entry }
   if (!last.current) return null
   const { picks, name } = last.current.entry
-  const { choices, equipment } = last.current.roster
+  const { choices, equipment, ops } = last.current.roster
   const rules = ktTeamRules(team.id)
   const carried = loadoutOf(op, picks, unpickedOptions(rules, choices))
   const card = effectiveCard(
     { ...op, weapons: carried, save: saveOf(op, picks) },
-    sourcesFor(rules, op, { choices, equipment }),
+    sourcesFor(rules, op, { choices, equipment, forTeam: abilitiesForTeam(team, ops) }),
   )
   return (
     <View style={styles.column}>
