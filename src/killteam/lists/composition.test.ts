@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { KTLimit, KTOperative } from '../data/records'
 import { ktOperative, ktTeam, ktTeams } from '../data/teams'
 import { testCard, testRoster, testTeam } from '../testing'
-import { canAddMore, composition, type KTCompositionLine, teamFieldedCount } from './composition'
+import { canAddMore, composition, type KTCompositionLine, teamFieldedCount, withBrought } from './composition'
 import { addOperative, equipmentMax, newRoster, toggleEquipment } from './roster'
 
 const opsOf = (...ids: string[]) => ids.map((opId, at) => ({ uid: String(at), opId }))
@@ -105,6 +105,14 @@ test.each([
   expect(checks.filter((check) => !check.ok).map(({ label, op }) => [label, op])).toEqual(
     id === 'imperial-navy-breachers' ? [['Navis Surveyor', 'Navis C.A.T. Unit']] : [],
   )
+})
+
+test('the operatives that equipment brings are missed until they are there', () => {
+  const team = ktTeam('gellerpox-infected')!
+  const specified = newRoster('a', team, '', '').ops
+  const isWhole = (vermin: number, ...equipment: string[]) =>
+    composition(withBrought(team, equipment), [...specified, ...opsOf(...Array(vermin).fill('cursemite'))]).ok
+  expect([isWhole(0), isWhole(0, 'Mutoid Vermin'), isWhole(4, 'Mutoid Vermin')]).toEqual([true, false, true])
 })
 
 test('who always carries a weapon with Piercing finds no room beside three that are picked', () => {

@@ -193,6 +193,14 @@ function compositionOf(team: KTTeam, ops: readonly KTRosterOp[]): KTComposition 
 export const composition: (team: KTTeam, ops: readonly KTRosterOp[]) => KTComposition =
   rememberPair(compositionOf)
 
+/** The team with its equipment: what brings operatives is named after their limit, and fills it. */
+export const withBrought = (team: KTTeam, equipment: readonly string[]): KTTeam => ({
+  ...team,
+  limits: team.limits.map((limit) =>
+    equipment.includes(limit.category) ? { ...limit, min: limit.max } : limit,
+  ),
+})
+
 const excess = ({ count, max = count }: KTCompositionLine) => Math.max(0, count - max)
 
 /** Whether one more of an operative may come: only what goes over a maximum keeps anybody out. */

@@ -8,7 +8,7 @@ import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { limitName, limitWords } from '../../data/game'
 import type { KTTeam } from '../../data/records'
-import { composition, type KTComposition, type KTCompositionLine } from '../../lists/composition'
+import { composition, type KTComposition, type KTCompositionLine, withBrought } from '../../lists/composition'
 import type { KTRosterOp } from '../../lists/records'
 
 /** What breaks the limits, in words. */
@@ -45,12 +45,14 @@ const Change = ({ usual, changedBy = [], ...line }: KTCompositionLine) =>
 interface CompositionPanelProps {
   team: KTTeam
   ops: KTRosterOp[]
+  equipment: readonly string[]
 }
 
 /** Whether the operatives make a team that the rules allow. */
-export const CompositionPanel = memo(function CompositionPanel({ team, ops }: CompositionPanelProps) {
+export const CompositionPanel = memo(function CompositionPanel(props: CompositionPanelProps) {
   useFactionTheme()
-  const state = composition(team, ops)
+  const { team, ops, equipment } = props
+  const state = composition(withBrought(team, equipment), ops)
   const { known, ok, lines } = state
   return (
     <Panel

@@ -122,7 +122,7 @@ const Parts = memo(function Parts({ roster, team, datacards, operative }: PartsP
           <Buttons id={id} canStart={ops.length > 0} datacards={datacards} />
         </View>
       </Panel>
-      <CompositionPanel team={team} ops={ops} />
+      <CompositionPanel team={team} ops={ops} equipment={equipment} />
       <TeamRulesPanel rosterId={id} teamId={team.id} choices={choices} />
       <OperativesPanel team={team} ops={ops} choices={choices} operative={operative} datacards={datacards} />
       <EquipmentPanel
