@@ -25,6 +25,7 @@ import {
   paidFor,
   recruit,
   settleBattle,
+  toldApart,
   undoRecruit,
 } from './gang'
 import type { NecroFighter } from './records'
@@ -47,6 +48,13 @@ test('a gang is founded without blanks, and its first Champion may cost more tha
   expect(fighters[0]).toMatchObject({ xp: 37, startXp: 37, skills: ['inspiring'] })
   expect([37, 49].map((xp) => advancesOwed({ ...champion, xp }))).toEqual([0, 1])
   expect(recruit(gang, champion, false, entry)).toMatchObject({ credits: 100 })
+})
+
+test('recruits of one type are told apart', () => {
+  const recruited = testFighter('new', { name: '' })
+  const others = ['', 'Ganger 2', 'Kira'].map((name) => testFighter('f', { name }))
+  expect([1, 2].map((from) => toldApart(recruited, others.slice(from)).name)).toEqual(['', ''])
+  expect(toldApart(recruited, others).name).toBe('Ganger 3')
 })
 
 test('the battle that hurt a fighter is not yet the one that it misses', () => {

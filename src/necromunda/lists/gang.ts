@@ -75,6 +75,16 @@ export function newFighter({ id, role, type, cost, time }: NewFighter): NecroFig
 export const fighterName = ({ name, type, role }: Pick<NecroFighter, 'name' | 'type' | 'role'>): string =>
   name || type || tr(roleName(role))
 
+/** A new fighter who would be called like another one gets a number. */
+export function toldApart(fighter: NecroFighter, others: readonly NecroFighter[]): NecroFighter {
+  const taken = others.map(fighterName)
+  const name = fighterName(fighter)
+  if (!taken.includes(name)) return fighter
+  let number = 2
+  while (taken.includes(`${name} ${number}`)) number++
+  return { ...fighter, name: `${name} ${number}` }
+}
+
 /** The id and the time of an entry in the log. */
 type Entry = Pick<NecroGangEvent, 'id' | 'at'>
 

@@ -58,7 +58,7 @@ export const FighterChoice = ({ fighter, chosen, disabled, onPress }: FighterCho
         {fighterName(fighter)}
       </Text>
       <Text variant="caption" tone="muted" numberOfLines={1}>
-        {`${fighterCaption(fighter)} · ${creditsText(fighter.cost)}`}
+        {[fighterCaption(fighter), creditsText(fighter.cost)].filter(Boolean).join(' · ')}
       </Text>
     </View>
     <ChoiceCheck on={chosen} />

@@ -34,7 +34,7 @@ import { fighterName } from '../../lists/gang'
 import { gangs } from '../../lists/gangs'
 import type { NecroCrewEntry, NecroFighter, NecroWeapon } from '../../lists/records'
 import { ProfileGrid } from '../ProfileGrid'
-import { weaponLine } from '../words'
+import { besideName, weaponLine } from '../words'
 import type { Reach } from './useMoments'
 
 interface CrewCardProps {
@@ -71,7 +71,7 @@ export const CrewCard = memo(function CrewCard(props: CrewCardProps) {
             {fighterName(fighter)}
           </Text>
           <Text variant="caption" tone="muted" numberOfLines={1}>
-            {[fighter.type, `${tr('Dash {n}', { n: dash })}"`].filter(Boolean).join(' · ')}
+            {besideName(fighter, fighter.type, `${tr('Dash {n}', { n: dash })}"`)}
           </Text>
         </View>
         {!gone && (

@@ -28,6 +28,7 @@ import {
   necroAttackBase,
   simulateNecroAttack,
 } from '../../threat/simulation'
+import { besideName } from '../words'
 
 const signed = (value: number): string => (value > 0 ? `+${value}` : String(value))
 
@@ -103,7 +104,7 @@ export function ThreatScreen() {
                   <View style={rowStyles.name}>
                     <Text>{fighterName(each)}</Text>
                     <Text variant="caption" tone="muted">
-                      {each.type}
+                      {besideName(each, each.type)}
                     </Text>
                   </View>
                 </ChoiceRow>
