@@ -111,7 +111,8 @@ test('a second operative can act before the opponent does, as in a Group Activat
     true,
     true,
   ])
-  expect(turnOf(endActivation(activate(first, 'op1')))).toBe('them')
+  const second = activate(first, 'op1')
+  expect([turnOf(endActivation(second)), fallsActivated(second)]).toEqual(['them', false])
 })
 
 test('tracked by hand, a phase is taken back until somebody has activated', () => {

@@ -153,10 +153,11 @@ export const toggleCounteract = (battle: KTBattle, uid: string): KTBattle =>
 export const ENEMIES_MAX = 30
 
 /** Whether one of theirs who falls now had its activation; undefined where only the player knows. */
-export const fallsActivated = (battle: KTBattle): boolean | undefined =>
-  isManualTracking(battle) || battle.phase === 'strategy'
-    ? false
-    : hadActivated(battle, enemyStanding(battle), turnOf(battle))
+export function fallsActivated(battle: KTBattle): boolean | undefined {
+  if (isManualTracking(battle) || battle.phase === 'strategy') return false
+  const turn = battle.activeUid === undefined ? turnOf(battle) : 'us'
+  return hadActivated(battle, enemyStanding(battle), turn)
+}
 
 /** One more of theirs is out. */
 export const enemyFalls = (battle: KTBattle): KTBattle =>
