@@ -40,7 +40,15 @@ import { type BattleMoment, reach } from './moments'
 import { ploysUsed, spentNow, toggleSpent, unusePloy, usePloy } from './ruleState'
 import { changeCp, changeOpScore, changeTurningPoint, gameOf, scoredNow, scores } from './scoring'
 import { startBattle } from './startBattle'
-import { endTurningPoint, isLastTurningPoint, leaveStep, startFirefight, stepOf, takeBack } from './steps'
+import {
+  endTurningPoint,
+  isLastTurningPoint,
+  leaveStep,
+  mayActivate,
+  startFirefight,
+  stepOf,
+  takeBack,
+} from './steps'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
@@ -139,8 +147,11 @@ const fight: KTMove = (table, chance) => {
     return `${activeUid} has activated`
   }
   if (firefightDone(battle)) return table.endFight(reaching('firefight-end', leaveStep('firefight')))
-  if (turnOf(battle) === 'them' || (theirReady(battle) && chance.oneIn(9))) return table.theyActivate(chance)
-  const { uid } = chance.oneOf(ourReady(battle))
+  const able = battle.ops.filter((op) => mayActivate(battle, op))
+  const isTheirs = turnOf(battle) === 'them'
+  // They may go first all the same, and so may a group of ours.
+  if (theirReady(battle) && (!able.length || isTheirs !== chance.oneIn(9))) return table.theyActivate(chance)
+  const { uid } = chance.oneOf(able)
   step(
     'leads on',
     reaching('activation', (now) => activate(now, uid)),
