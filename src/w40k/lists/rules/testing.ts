@@ -10,6 +10,7 @@ import { addUnitTx } from '../transactions'
 import { stillFits } from './addLimits'
 import { isSupport } from './attachment/attachClauses'
 import { datasheetBans, requiresWarlord } from './cards/cardBans'
+import { cardReader } from './cards/cardReader'
 import { namedWarlords } from './roles'
 
 /** Gives a faction of the 11th edition other contents, for the tests of one file. */
@@ -67,12 +68,15 @@ export function muster(
   for (let round = 0; round < 6; round++) {
     for (const sheet of round ? sheets : characters.filter((sheet) => stillFits(list)(sheet)).slice(0, 1)) {
       if (!stillFits(list)(sheet)) continue
+      const uid = `u${list.units.length}`
       const fields = {
         ...unitAsAdded(sheet, undefined, addedAt(list)),
         keywordChoice: (sheet.keywordChoice ?? detachment?.musterKeyword)?.options[0],
         warlord: !list.units.length,
       }
-      list = addUnitTx(list, fields, `u${list.units.length}`)
+      const { mayBear } = cardReader(list, { ...fields, uid })
+      const given = detachment?.enhancements?.find((card) => card.granted && mayBear(card))
+      list = addUnitTx(list, { ...fields, enhancementName: given?.name }, uid)
     }
   }
   return list

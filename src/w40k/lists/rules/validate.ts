@@ -8,7 +8,7 @@ import { detachmentAllyIssues } from './allies/allyRuleIssues'
 import { attachmentIssues } from './attachment/attachmentIssues'
 import { armyRuleBanIssues, detachmentBanIssues } from './banIssues'
 import { bookChangedIssues, goneUnitIssues } from './bookChangeIssues'
-import { enhancementIssues } from './cards/cardIssues'
+import { enhancementIssues, givenCardIssues } from './cards/cardIssues'
 import { copyIssues, namedCopyIssues } from './copyIssues'
 import { detachmentIssues } from './detachmentIssues'
 import { pickOverflowIssues, rangedCapIssues, resizedIssues, tierMakeupIssues } from './loadoutIssues'
@@ -25,6 +25,7 @@ const CHECKS: readonly ((roster: Roster) => ValidationIssue[])[] = [
   warlordIssues,
   namedCopyIssues,
   enhancementIssues,
+  givenCardIssues,
   unpublishedPointsIssues,
   copyIssues,
   attachmentIssues,

@@ -13,6 +13,8 @@ import { grantedEnhancementNames } from '../copyLimits'
 import { error, once, shown } from '../findings'
 import { fieldedDatasheet } from '../muster'
 import { enhancementDetachments } from '../openPlay'
+import { sentencesIn } from '../phrases'
+import { rosterDetachments } from '../roles'
 import { rosterBattleSize, UPGRADE_MAX_UNITS } from '../sizes'
 import { conferredKeywords, isCharacterUpgraded } from '../warlord'
 import { cardReader } from './cardReader'
@@ -281,3 +283,19 @@ export function enhancementIssues(roster: Roster): ValidationIssue[] {
   })
   return [...choiceIssues(roster, cards.upgrades), ...issues]
 }
+
+const GIVES_CARDS = /\balso has its [\w ]+ ability and costs the extra points\b/
+
+/** A detachment's rule can give units a card each, which they have to pay for: assassins, the Shards of the C'tan. */
+export const givenCardIssues = (roster: Roster): ValidationIssue[] =>
+  rosterDetachments(roster).flatMap(({ rules = [], enhancements = [] }) => {
+    const sentences = rules.flatMap(({ description }) => sentencesIn(description))
+    const rule = sentences.find((sentence) => GIVES_CARDS.test(sentence))
+    if (!rule) return []
+    return roster.units.flatMap((unit) => {
+      const card = unit.enhancementName ? undefined : enhancements.find(cardReader(roster, unit).mayBear)
+      if (!card) return []
+      const title = tr('{name} has no {name2} yet', { name: tg(unit.name), name2: tgRule(card.name) })
+      return [error(['enh-given', unit.uid], title, tg(rule))]
+    })
+  })
