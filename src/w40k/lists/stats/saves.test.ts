@@ -33,6 +33,14 @@ test.each<[string, SaveRow[], string | undefined]>([
 test.each<[string, SaveRow[], string | undefined]>([
   ['the name of the row', [row('', 'Feel No Pain 5+')], '5+'],
   [
+    'the one that always holds',
+    [
+      row('Models in that unit have it against psychic attacks.', 'Feel No Pain 4+'),
+      row('', 'Feel No Pain 6+'),
+    ],
+    '6+',
+  ],
+  [
     'the unlimited one of two',
     [
       row('Models in this unit have the Feel No Pain 6+ ability against mortal wounds.'),

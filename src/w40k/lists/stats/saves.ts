@@ -81,8 +81,11 @@ const bestSave = (saves: readonly FoundSave[]): string | undefined =>
     )[0],
   )
 
-const namedRow = (rows: readonly SaveRow[], named: RegExp): string | undefined =>
-  shownSave(namedSaves(rows, named)[0])
+/** What always holds goes before a better one that holds only in some cases. */
+function namedRow(rows: readonly SaveRow[], named: RegExp): string | undefined {
+  const saves = namedSaves(rows, named)
+  return shownSave(saves.find(({ qualified }) => !qualified) ?? saves[0])
+}
 
 function statedSave(rows: readonly SaveRow[], forms: readonly RegExp[]): string | undefined {
   const found: FoundSave[] = []
