@@ -108,10 +108,9 @@ export function repeatsInvulnCell(row: SaveRow, rows: readonly SaveRow[]): boole
   }
   const value = row.tag ? undefined : invulnOnlyValue(row.description)
   if (!value) return false
-  // A better one, such as a Crusade's honour or wargear gives, leaves nothing of the printed one.
-  const isBetter = ({ name, description, tag }: SaveRow) => {
-    if (!INVULN_ROW_NAME.test(name) || (tag && tag !== 'Wargear')) return false
-    const save = tag ? bearerInvuln(description) : invulnOnlyValue(description)
+  // A better one, such as a Leader, an Enhancement or wargear gives, leaves nothing of the printed one.
+  const isBetter = (other: SaveRow) => {
+    const save = INVULN_NAME.test(other.name) ? invulnFromRows([other]) : undefined
     return !save?.endsWith('*') && rollOf(save) < rollOf(value)
   }
   return value === invulnFromRows(rows) || rows.some(isBetter)

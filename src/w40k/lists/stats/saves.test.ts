@@ -105,6 +105,7 @@ test('a row that repeats the characteristics is known', () => {
     repeatsInvulnCell(plain, [plain, named(`The bearer has a 3+ invulnerable save${limit}.`, 'Wargear')]),
   )
   expect(worn).toEqual([true, false])
+  expect(repeatsInvulnCell(plain, [plain, row('', 'Invulnerable Save 3+', 'Leader')])).toBe(true)
   const gear = named('The bearer has a 4+ invulnerable save.', 'Wargear')
   expect(repeatsInvulnCell(gear, [gear])).toBe(true)
 })
