@@ -344,6 +344,22 @@ test('a note on granted keywords stands with those who hold them', () => {
   expect(notes('ranged')).toEqual({ foot: [], under: ['Precision'] })
 })
 
+test('models that a unit leaves out bring it no keywords', () => {
+  const data = sheet('Hunters', ['Infantry'], {
+    statlines: [stats],
+    composition: unit([model('Hunter', [], { fill: true }), model('Wolf', [], { max: 1 })]),
+    modelKeywords: [{ keyword: 'Beast', models: ['Wolf'] }],
+  })
+  const keywordsWith = (wolves: number) => {
+    const comp = { counts: { Wolf: wolves }, weapons: {} }
+    const roster = army([{ uid: 'Hunters', comp }])
+    const input = { edition: '11e' as const, factionId: 'space-marines', unit: data, roster }
+    return deriveUnitView({ ...input, rosterUnit: roster.units[0] }).modelKeywords
+  }
+  expect(keywordsWith(0)).toEqual([])
+  expect(keywordsWith(1)).toEqual([{ keyword: 'Beast', models: ['Wolf'] }])
+})
+
 // ---- Weapons ----
 
 const withCard = (enhancementName: string) => {
