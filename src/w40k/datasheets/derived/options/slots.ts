@@ -70,6 +70,13 @@ function tighterSizes({ composition, sizes }: Card, { model }: Kind, group: Weap
     .filter(({ max }) => max > 0 && max < (group.max ?? 1))
 }
 
+/** What a model that takes several things can take only once. */
+function onceEach({ kind, max = 1, options }: WeaponGroup): SlotPool[] {
+  const once = options.filter(({ optMax }) => optMax === 1)
+  if (kind !== 'multi' || max < 2 || !once.length) return []
+  return [{ allowance: '', bySize: [], choices: once.map(({ name }) => label(name)) }]
+}
+
 export function slotOf(card: Card, kind: Kind, group: WeaponGroup): OptionSlot {
   const { kind: pick = 'one', min = 0, max = 1, rangedMax } = group
   const { choices, pools } = withWeaponPools(
@@ -83,7 +90,7 @@ export function slotOf(card: Card, kind: Kind, group: WeaponGroup): OptionSlot {
     ...(pick === 'multi' ? { min, max } : { min: pick === 'one' ? 1 : 0, max: 1 }),
     ...(tighter.length && { tighter }),
     choices,
-    pools: [...allowancePools(card, kind, group), ...pools],
+    pools: [...allowancePools(card, kind, group), ...pools, ...onceEach(group)],
     ...(rangedMax !== undefined && { rangedMax }),
     ...(opensWith && { opensWith }),
   }

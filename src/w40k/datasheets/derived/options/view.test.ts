@@ -145,6 +145,14 @@ test('a slot holds no more of its only choice than the unit may have', () => {
   expect(view.models[0]?.slots[0]).toMatchObject({ max: 2, tighter: [{ models: 5, max: 1 }] })
 })
 
+test('a slot tells what a model that takes several things can take only once', () => {
+  const drones = group('Drones', ['Gun', 'Shield'], { kind: 'multi', max: 2 })
+  const [gun, shield] = drones.options
+  const suit = model('Suit', [{ ...drones, options: [{ ...gun!, optMax: 1 }, shield!] }])
+  const slot = viewOf(unit([suit], { singleModel: true })).models[0]?.slots[0]
+  expect(slot?.pools).toEqual([{ allowance: '', bySize: [], choices: ['Gun'] }])
+})
+
 test('a unit priced by its make-up has a tab for each', () => {
   const view = viewOf(squad, {
     pricing: [
