@@ -107,6 +107,16 @@ test("a Chapter's name leaves out the common units of its army", () => {
   expect(only('space-wolves', 'detachment', text)).toEqual({ appliesTo: { keywords: ['Space Wolves'] } })
 })
 
+test('a stratagem for those who were aboard a TRANSPORT is for no TRANSPORT', () => {
+  const target = 'One ORKS unit from your army that disembarked from a TRANSPORT this turn.'
+  const text = `# Speedwaaagh\n## OUT\ncost: 1\nwhen: Fight phase.\ntarget: ${target}\neffect: Go.`
+  const [stratagem] = textsOf(file('orks', 'stratagem', text)).stratagemsFor({
+    faction: 'orks',
+    detachment: 'Speedwaaagh',
+  })
+  expect(stratagem?.appliesTo).toEqual({ excludeKeywords: ['Transport'] })
+})
+
 test('a stratagem is read with its target as scope, its lines kept', () => {
   const entries = file(
     'orks',

@@ -358,7 +358,9 @@ function targetScope(target: string, faction: string): UnitScope | undefined {
     /^(?:One|That) (?:friendly )?([A-Z][A-Z'/, -]*(?: or [A-Z][A-Z'/ -]*)*) (?:unit|model)s?( \(excluding [^)]*\))?/.exec(
       target,
     )
-  return main ? phraseScope(main[1]!, faction, main[2]) : undefined
+  const scope = main && phraseScope(main[1]!, faction, main[2])
+  const isPassenger = /\b(?:disembarked|inside)\b.* TRANSPORT\b/.test(target)
+  return scope ?? (isPassenger ? { excludeKeywords: ['Transport'] } : undefined)
 }
 
 /** "…, plus up to two friendly WAR DOG units": who else takes part. */
