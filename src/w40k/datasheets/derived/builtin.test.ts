@@ -173,14 +173,13 @@ test.each([
     'First Prince of Chaos',
     6,
   ],
-  // Rules without a scope are for the army's own units.
   [
     'imperial-knights',
     'Questor Forgepact',
     'adeptus-mechanicus',
     'skitarii-rangers',
     undefined,
-    undefined,
+    'Cogbound Alliance',
     2,
   ],
   ['space-marines', 'Gladius Task Force', 'imperial-knights', 'armiger-warglaive', undefined, undefined, 0],
