@@ -241,11 +241,13 @@ test('the Plague in force is ticked, and a tap on it picks it for this round', (
 })
 
 test.each([
-  ['drukhari', ['Spectacle of Spite'], 'Combat Drugs', 2],
-  ['chaos-knights', [], 'Harbingers of Dread', 4],
+  ['drukhari', ['Spectacle of Spite'], 'Combat Drugs', 2, 'rolled'],
+  ['chaos-knights', [], 'Harbingers of Dread', 4, 'rolled'],
+  ['world-eaters', ['Butchers of Khorne'], 'Adamantine Avalanche', 1, 'used'],
+  ['world-eaters', ['Butchers of Khorne'], 'Adamantine Avalanche', 2, 'free'],
 ])(
-  'what was picked earlier is marked, and dice may give it again: %s',
-  (myFactionId, myDetachments, rule, turns) => {
+  'what was picked earlier is marked, and dice may give it again: %s, %s, %s after %i turns',
+  (myFactionId, myDetachments, rule, turns, mark) => {
     const game = table({ myFactionId, myDetachments })
     const marks = () => {
       const offered = game.view('offeredChoices').find(({ choice }) => choice.rule === rule)!
@@ -256,7 +258,7 @@ test.each([
     game.play('pickArmyChoice', rule, option!.name)
     expect(marks()).toEqual(['picked', 'free'])
     for (let turn = 0; turn < turns; turn++) game.play('endTurn')
-    expect(marks()).toEqual(['rolled', 'free'])
+    expect(marks()).toEqual([mark, 'free'])
   },
 )
 

@@ -134,9 +134,11 @@ export function spentOptions(
   owner?: string,
   army?: ChoosingArmy,
 ): Set<string> {
-  if (!choice.optionOncePerBattle) return new Set()
   const now = windowKey(choice, session.round, session.activeTurn)
   const earlier = picksOf(session, side, choice, owner).filter((pick) => keyOf(choice, pick) !== now)
+  // No option is picked twice in a round.
+  if (!choice.optionOncePerBattle)
+    return new Set(earlier.flatMap(({ round, option }) => (round === session.round ? option : [])))
   const pools = sharedUsesOpen(choice, army)
   const uses = usesOf(choice, earlier).sort(([a], [b]) => (a < b ? -1 : 1))
   const allowance = (option: string) => 1 + extraUsesOpen(choice, army, option)
