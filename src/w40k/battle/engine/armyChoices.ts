@@ -13,7 +13,12 @@ const isOf =
   (pick: ArmyChoicePick) =>
     pick.rule === rule && pick.side === side && isSameOwner(pick.owner, owner)
 
-/** `replace`: the pick takes the place of what was picked in the same window, a turn or the whole round. */
+const kindOf = (option: string) => option.split(':', 1)[0]
+
+/**
+ * `replace`: the pick takes the place of what was picked in the same window, a turn or the whole round. Where one option
+ * of each kind is picked, it always takes that of its kind.
+ */
 function pickArmyChoice(
   { session }: Battle,
   rule: string,
@@ -27,9 +32,12 @@ function pickArmyChoice(
   const isOwn = isOf({ rule, side, owner })
   if (armyChoices.some((pick) => isOwn(pick) && pick.option === option && pick.round === round))
     return undefined
-  const isForRound = choiceOf({ rule, side }, session)?.window === 'round'
-  const isInWindow = (pick: ArmyChoicePick) => pick.round === round && (isForRound || pick.turn === turn)
-  const kept = armyChoices.filter((pick) => !(replace && isOwn(pick) && isInWindow(pick)))
+  const { window, oneOfEachKind } = choiceOf({ rule, side }, session) ?? {}
+  const isInWindow = (pick: ArmyChoicePick) =>
+    pick.round === round && (window === 'round' || pick.turn === turn)
+  const isReplaced = (pick: ArmyChoicePick) =>
+    replace || (oneOfEachKind && kindOf(pick.option) === kindOf(option))
+  const kept = armyChoices.filter((pick) => !(isOwn(pick) && isInWindow(pick) && isReplaced(pick)))
   const at = new Date().toISOString()
   return {
     armyChoices: [

@@ -105,8 +105,6 @@ export const isEarlierPick = (
   round: number,
 ): boolean => choice.supersede === true && pick.round < round
 
-const kindOf = (option: string) => option.split(':', 1)[0]
-
 /** How an option stands, and the pick that took it: units may have been picked under a name of their own. */
 export function optionState(
   { choice }: Pick<Offered, 'choice'>,
@@ -118,8 +116,8 @@ export function optionState(
   if (pick) return { mark: 'picked', pick }
   const isSpent = names.some((own) => spent.has(own))
   if (isSpent && !repeat) return { mark: 'used' }
-  const isKindPicked = choice.oneOfEachKind && picks.some(({ option }) => kindOf(option) === kindOf(name))
-  if (isKindPicked || (maxPicks !== 1 && picks.length >= maxPicks)) return { mark: 'full' }
+  const replaces = maxPicks === 1 || choice.oneOfEachKind
+  if (!replaces && picks.length >= maxPicks) return { mark: 'full' }
   if (!isSpent) return { mark: 'free' }
   return { mark: choice.mayBeRolled ? 'rolled' : 'repeat' }
 }
