@@ -285,11 +285,13 @@ test.each([
   const { choice, options } = offered!
   const marks = () =>
     options.map((option) => optionState(offered!, choiceState(game.session, offered!), option).mark)
+  expect(dueWindow(game.session, offered!)).toBeDefined()
   // The second one takes the place of the first, as both are Deeds.
   for (const at of [0, 1, 3]) game.play('pickArmyChoice', choice.rule, options[at]!.name)
   expect(marks()).toEqual(['free', 'picked', 'free', 'picked', 'free', 'free'])
   for (let turn = 0; turn < 2; turn++) game.play('endTurn')
   expect(choiceState(game.session, offered!).open ? marks()[0] : 'used').toBe(later)
+  expect(dueWindow(game.session, offered!)).toBeUndefined()
 })
 
 test('Fulgrim is asked in the opponent’s Command phase, and keeps his ability through his next turn', () => {

@@ -60,8 +60,8 @@ export interface ArmyChoice {
   optionScope?: { keywords: string[] }
   /** With this detachment, its units of a keyword have one option and never another. */
   onlyOption?: { detachment: string; keyword: string; option: string }
-  /** The app asks by itself when the window opens. */
-  autoOpen?: boolean
+  /** The app asks by itself when the window opens, or only as the battle begins. */
+  autoOpen?: boolean | 'first-round'
   prompt?: string
 }
 
@@ -327,6 +327,8 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
     optionsFrom: OATH.rule,
     optionScope: { keywords: ['Imperial Knights'] },
     rounds: [1, 2, 3, 4, 5],
+    // Only the player knows when it is fulfilled.
+    autoOpen: 'first-round',
     optionOncePerBattle: true,
     prompt: trk(
       'Pick the Deed and the Quality of your Oath. Once it is fulfilled, you swear another one at the start of your next turn, with a Deed and a Quality that you have not had. Qualities last for the whole battle.',

@@ -84,7 +84,8 @@ export function dueWindow(session: BattleSession, offered: Offered): string | un
   const { round, activeTurn, phase, firstTurn, armyChoices } = session
   // What is chosen for a round is chosen as it starts, by both players.
   const turns = { round: firstTurn, your: side, opponent: flip(side), turn: side }
-  if (!choice.autoOpen || phase !== choice.phase || activeTurn !== turns[choice.window]) return undefined
+  const asks = choice.autoOpen === 'first-round' ? round === 1 : choice.autoOpen
+  if (!asks || phase !== choice.phase || activeTurn !== turns[choice.window]) return undefined
   if (windowAnswered(choice, armyChoices, side, owner, round, activeTurn)) return undefined
   if (!choiceState(session, offered).open) return undefined
   return [
