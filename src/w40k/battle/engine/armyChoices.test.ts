@@ -294,6 +294,12 @@ test.each([
   expect(dueWindow(game.session, offered!)).toBeUndefined()
 })
 
+test('Angron is asked before the Blessings, whose dice he may re-roll', () => {
+  const game = table({ myFactionId: 'world-eaters' }, myList('world-eaters', [{ name: 'Angron' }]))
+  const rules = game.view('offeredChoices').map(({ choice }) => choice.rule)
+  expect(rules).toEqual(['Wrathful Presence', 'Blessings of Khorne'])
+})
+
 test('Fulgrim is asked in the opponent’s Command phase, and keeps his ability through his next turn', () => {
   const list = myList('emperors-children', [{ name: 'Fulgrim' }])
   const game = table({ myFactionId: list.factionId }, list)

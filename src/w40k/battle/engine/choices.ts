@@ -84,15 +84,16 @@ function choosersOf({ session, roster }: Battle): Chooser[] {
   ]
 }
 
+/** Cards come first: one of Angron's abilities re-rolls the dice for the Blessings of his army. */
 function choicesOf(who: Chooser, captain: Chooser): ArmyChoice[] {
   const { factionId, faction, detachments, units, owner } = who
   const names = units.map(({ name }) => name)
   const ofArmy = armyChoicesFor(factionId, detachments, faction?.edition)
   const ofCards = cardChoicesFor(faction, names)
-  if (owner === undefined) return [...ofArmy, ...ofCards, ...preBattleChoicesFor(faction, names)]
+  if (owner === undefined) return [...ofCards, ...ofArmy, ...preBattleChoicesFor(faction, names)]
   const unified = forceKindOf([captain.factionId, factionId]) === 'unified'
   const shared = armyChoicesFor(captain.factionId, captain.detachments, captain.faction?.edition)
-  return [...ofArmy.filter((choice) => !teamSharesRule(choice, unified, shared)), ...ofCards]
+  return [...ofCards, ...ofArmy.filter((choice) => !teamSharesRule(choice, unified, shared))]
 }
 
 function targetOptions(units: readonly ChoiceUnit[]): ChoiceOption[] {
