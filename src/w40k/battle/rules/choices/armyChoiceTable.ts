@@ -426,12 +426,12 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
     ),
   },
   {
-    ...EACH_TURN,
+    ...EACH_ROUND,
     factionId: 'drukhari',
     detachment: 'Kabalite Cartel',
     rule: 'Murderous Agenda',
     prompt: trk(
-      'Pick the Contract that you have. Your KABAL and BLADES FOR HIRE units have its ability until your next Command phase begins. Once its unit has been destroyed, you gain 3 Pain tokens, and from then on you press Done without a pick.',
+      'Pick the Contract that you have. Your KABAL and BLADES FOR HIRE units have its ability until the round ends. Once its unit has been destroyed, your next Command phase brings 3 Pain tokens, and you press Done without a pick.',
     ),
   },
   {
