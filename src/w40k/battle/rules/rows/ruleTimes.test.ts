@@ -72,7 +72,7 @@ test.each([
   ['Subtract 1 from the Damage of attacks that are allocated to this unit.', ''],
   ['An enemy unit near it can Fall Back only as a desperate escape.', 'movement opponent'],
   ['Enemy units that arrive from Reserves cannot be set up within 12" of it.', 'movement opponent'],
-  ['When a friendly unit arrives from Reserves, place a marker.', 'movement either'],
+  ['When a friendly unit arrives from Reserves, place a marker.', 'movement your, movement opponent 2+3+4+5'],
   ['Whenever it has made a Charge move, pick one enemy unit.', 'charge your'],
   [
     'When a unit is picked for a Normal move or declares a charge, it can make a pact.',

@@ -40,6 +40,8 @@ const FIGHT: RuleTime = { phase: 'fight', turn: 'either' }
 const SHOT_AT: RuleTime = { phase: 'shooting', turn: 'opponent' }
 const MOVING: RuleTime = { phase: 'movement', turn: 'your' }
 const MOVED_AT: RuleTime = { phase: 'movement', turn: 'opponent' }
+/** Rapid Ingress brings units in the opponent's turn, too, but not in the first round. */
+const INGRESSED: RuleTime = { ...MOVED_AT, rounds: [2, 3, 4, 5] }
 const CHARGING: RuleTime = { phase: 'charge', turn: 'your' }
 const CHARGED_AT: RuleTime = { phase: 'charge', turn: 'opponent' }
 const ANY_ROLL = [MOVING, { ...SHOOTING, turn: 'either' }, CHARGING, FIGHT] as const
@@ -60,10 +62,9 @@ const EVENTS: readonly [RegExp, readonly RuleTime[]][] = [
     /\bWhen(?:ever)? (?:the|this) (?:unit|model) makes a Normal\b|\b[Ww]henever this unit Remains Stationary\b|\bWhen (?:this|the equipped model's) unit Falls Back\b/,
     [MOVING],
   ],
-  // Rapid Ingress brings units in the opponent's turn, too.
   [
     /\bwhen (?:this|the equipped|a friendly(?: [^.,]*?)?) (?:unit|model)(?:'s unit)? (?:arrives|is set up|makes an ingress move)\b/i,
-    [{ ...MOVING, turn: 'either' }],
+    [MOVING, INGRESSED],
   ],
   [
     /\bFor (?:its|this unit's) ingress moves?\b|\bfriendly [^.]* that arrives? [^.]* (?:set up|keep)\b/,
@@ -255,7 +256,7 @@ const merged = (one: RuleTime, other: RuleTime): RuleTime => ({
   turn: one.turn === other.turn ? one.turn : 'either',
   ...(one.timing && one.timing === other.timing && { timing: one.timing }),
   ...((one.prompt ?? other.prompt) && { prompt: one.prompt ?? other.prompt }),
-  ...(one.rounds && other.rounds && { rounds: [...new Set([...one.rounds, ...other.rounds])] }),
+  ...(one.rounds && { rounds: one.rounds }),
 })
 
 /** What comes after it is in force only once it was chosen. */
@@ -263,17 +264,21 @@ const OPTIONS = /\bof (?:the following|these)\b/i
 /** Others are chosen only as they are used, each at its own moment. */
 const USED_LATER = /\bused? one of these\b/i
 
-/** One time for each phase, in the order in which the text names them. It may name one of the stratagems. */
+/**
+ * One time for each phase and the rounds in which it is due, in the order in which the text names them. It may name one
+ * of the stratagems.
+ */
 export function ruleTimes(text: string, stratagems: readonly Stratagem[] = CORE_STRATAGEMS): RuleTime[] {
-  const times = new Map<PhaseId | 'round-start', RuleTime>()
+  const times = new Map<string, RuleTime>()
   for (const sentence of sentencesIn(text)) {
     const found = timesIn(sentence, stratagems)
     for (const moment of found) {
       // A rule for every phase would open each of them with a pop-up.
       const prompt = found.length < PHASES.length ? promptOf(sentence, moment) : {}
       const time = { ...moment, ...prompt }
-      const known = times.get(time.phase)
-      times.set(time.phase, known ? merged(known, time) : time)
+      const key = [time.phase, ...(time.rounds ?? [])].join()
+      const known = times.get(key)
+      times.set(key, known ? merged(known, time) : time)
     }
     if (times.size && OPTIONS.test(sentence) && !USED_LATER.test(sentence)) break
   }
