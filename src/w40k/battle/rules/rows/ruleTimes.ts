@@ -62,6 +62,7 @@ const EVENTS: readonly [RegExp, readonly RuleTime[]][] = [
     /\bWhen(?:ever)? (?:the|this) (?:unit|model) makes a Normal\b|\b[Ww]henever this unit Remains Stationary\b|\bWhen (?:this|the equipped model's) unit Falls Back\b/,
     [MOVING],
   ],
+  [/\bmakes an ingress move in your turn\b/i, [MOVING]],
   [
     /\bwhen (?:this|the equipped|a friendly(?: [^.,]*?)?) (?:unit|model)(?:'s unit)? (?:arrives|is set up|makes an ingress move)\b/i,
     [MOVING, INGRESSED],
