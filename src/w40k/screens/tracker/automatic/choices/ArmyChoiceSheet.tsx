@@ -1,7 +1,7 @@
 import { View } from 'react-native'
 import { RulesText } from '@/datasheets/RulesText'
 import { tg, tgRule } from '@/i18n/content'
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import { Palette, Spacing } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { BottomSheet } from '@/ui/BottomSheet'
@@ -50,6 +50,11 @@ export function ArmyChoiceSheet({ sheet, view, onClose }: LayerProps<'armyChoice
     <BottomSheet onClose={onClose} closesBeside={!sheet.required} testID="army-choice">
       <SheetEyebrow label={eyebrow.toUpperCase()} accent={accent} />
       <Text tone="secondary">{choicePrompt(choice)}</Text>
+      {choice.oneMore && state.maxPicks > choice.maxPicks && (
+        <Text variant="caption" color={accent}>
+          {paired(tg(choice.oneMore.detachment), `+${state.maxPicks - choice.maxPicks}`)}
+        </Text>
+      )}
       <SheetRule accent={accent} />
       {choice.repeatWhile && state.repeat && (
         <Text variant="caption" color={accent}>
