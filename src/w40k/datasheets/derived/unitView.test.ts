@@ -410,6 +410,7 @@ test.each([
 
 test.each([
   ['While it runs:\n• It has a 4+ invulnerable save.\n• It can charge.', '4+'],
+  ['It does this for your units:\n• Their models have a 4+ invulnerable save.', '4+'],
   ['This unit has a 6+ invulnerable save.', '5+'],
   ['Models in the unit have a 4+ invulnerable save.', '5+'],
   ['It has a 4+ invulnerable save if it is near an objective.', '5+'],

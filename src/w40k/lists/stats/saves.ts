@@ -144,7 +144,7 @@ export const savesFromGuard = (
     return isMeant ? [{ save: 'fnp', value: Number(value), text }] : []
   })
 
-const OF_OPTION = /^(?:• )?(?:It|This unit) has an? (\d)\+ invulnerable save\.$/
+const OF_OPTION = /^(?:• )?(?:(?:It|This unit) has|Their models have) an? (\d)\+ invulnerable save\.$/
 
 /**
  * What an option gives each unit that has it: "It has a 5+ invulnerable save." Those for "the unit" can ask for a place

@@ -243,6 +243,7 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
     earlier: [
       {
         ...WAAAGH,
+        optionFx: { 'War Cry': { weaponDelta: { s: 1, a: 1 }, weaponScope: { kind: 'melee' } } },
         prompt: trk(
           'Once per battle, at the start of your Command phase, you can call a Waaagh!. It is active until your next Command phase begins.',
         ),
