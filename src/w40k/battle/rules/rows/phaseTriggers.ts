@@ -52,7 +52,7 @@ const ENEMY_MOVES: readonly RuleTime[] = [{ phase: 'movement', turn: 'opponent' 
 /** Agile Manoeuvres, in either turn. */
 const MANOEUVRES: readonly RuleTime[] = [{ phase: 'movement', turn: 'either' }, ...UNDER_ATTACK]
 
-/** By folded name; an empty list for a rule that is no use to be reminded of. */
+/** By folded name, and not beside the texts: phones may still hold data of the 10th edition from before. */
 export const CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<string, readonly RuleTime[]>([
   [
     'power from pain',
@@ -166,11 +166,6 @@ export const CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<str
   ['wardens of the dark cells', FIGHTS],
 ])
 
-/** What an edition has otherwise under one of these names. */
-const CORRECTED_IN: Partial<Record<EditionId, ReadonlyMap<string, readonly RuleTime[]>>> = {
-  '10e': new Map([['destroyer of futures', [...ENEMY_MOVES, { phase: 'charge', turn: 'opponent' }]]]),
-}
-
 // ---- Rows ----
 
 type Rule = Pick<PhaseTrigger, 'id' | 'name' | 'text' | 'source'> & Partial<PhaseTrigger>
@@ -178,9 +173,8 @@ type Rule = Pick<PhaseTrigger, 'id' | 'name' | 'text' | 'source'> & Partial<Phas
 /** `stratagems` are those of the rule's own detachment, which it may make cheaper. */
 function rowsOf(rule: Rule, edition?: EditionId, stratagems: readonly Stratagem[] = []): PhaseTrigger[] {
   const core = edition && editionRules(edition).coreStratagems
-  const key = triggerKey(rule.name)
-  const corrected = (edition && CORRECTED_IN[edition]?.get(key)) ?? CORRECTIONS.get(key)
-  const times = corrected ?? ruleTimes(rule.text, core && [...core, ...stratagems])
+  const times =
+    CORRECTIONS.get(triggerKey(rule.name)) ?? ruleTimes(rule.text, core && [...core, ...stratagems])
   return times.map(({ prompt, ...time }, at) => ({
     ...rule,
     ...time,

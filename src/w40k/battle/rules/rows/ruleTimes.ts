@@ -192,7 +192,7 @@ const timingOf = (moment = ''): Pick<RuleTime, 'timing'> => {
 
 /** A rule that makes stratagems cheaper acts when they do. */
 const stratagemTimes = (sentence: string, stratagems: readonly Stratagem[]): RuleTime[] =>
-  /\bStratagems? (?:then )?costs? (?:you )?\dCP\b|\bStratagem on\b|\btarget this unit with\b|\buse (?:the )?(?:[A-Z][\w-]* |or ){1,6}(?:on|for \dCP less)\b|\bfires with the\b/.test(
+  /\bStratagems? (?:then )?costs? (?:you )?\dCP\b|\bStratagem on\b|\btarget this unit with\b|\buse (?:the )?(?:[A-Z][\w-]* |or ){1,6}(?:on|for \dCP less)\b|\bfires with the\b|^With the [\w ]+ Stratagem\b/.test(
     sentence,
   )
     ? stratagems
