@@ -81,12 +81,10 @@ test('every datasheet of the built-in set can be read: browsed, in a list and fo
   expect(faults).toEqual([])
 })
 
-/** The figures of a unit in a list whose other units are attached to it. */
-function figuresOf(
-  factionId: string,
-  detachment: string,
-  ...units: (Partial<RosterUnit> & { unitId: string })[]
-) {
+type Listed = Partial<RosterUnit> & { unitId: string }
+
+/** The figures of an attached unit's members in a list: of those attached first, of the unit itself last. */
+function familyFigures(factionId: string, detachment: string, ...units: Listed[]) {
   const list = army([], { factionId, detachmentNames: [detachment] })
   const roster: Roster = {
     ...list,
@@ -99,17 +97,17 @@ function figuresOf(
   }
   const [rosterUnit] = roster.units
   const unit = getUnit('11e', factionId, rosterUnit!.unitId)!
-  const { state } = deriveUnitView({ edition: '11e', factionId, unit, roster, rosterUnit }).members.at(-1)!
-  const [block] = state.statBlocks
-  return {
-    ...block!.stats,
+  const { members } = deriveUnitView({ edition: '11e', factionId, unit, roster, rosterUnit })
+  return members.map(({ state }) => ({
+    ...state.statBlocks[0]!.stats,
     inv: invulnFromRows(state.abilityRows),
     weapons: [...state.ranged, ...state.melee].map((row) => {
       const { weapon } = state.buffWeapon(row)
       return `${weapon.name} A${weapon.a} S${weapon.s}`
     }),
-  }
+  }))
 }
+const figuresOf = (...args: Parameters<typeof familyFigures>) => familyFigures(...args).at(-1)!
 
 test('an Enhancement that is better at times shows what always holds', () => {
   const captain = { unitId: 'captain', enhancementName: 'Laurels of Triumph' }
@@ -143,13 +141,16 @@ test('a banner counts under the name that its datasheet gives it', () => {
   expect(figuresOf('imperial-agents', 'Imperialis Fleet', sanctifiers).Ld).toBe('6+')
 })
 
-test('a keyword that the Warlord brings counts for what it changes', () => {
+test('a keyword that the Warlord brings counts for what it changes, also for who leads the squad', () => {
   const scions = { unitId: 'tempestus-scions' }
   const officer = { unitId: 'militarum-tempestus-command-squad' }
   const figures = [officer, { ...officer, warlord: true }].map((leader) =>
-    figuresOf('astra-militarum', 'Bridgehead Strike', scions, leader),
+    familyFigures('astra-militarum', 'Bridgehead Strike', scions, leader).map(({ OC }) => OC),
   )
-  expect(figures.map(({ OC }) => OC)).toEqual(['1', '2'])
+  expect(figures).toEqual([
+    ['1', '1'],
+    ['2', '2'],
+  ])
 })
 
 test.each([

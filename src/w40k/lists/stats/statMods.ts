@@ -1,6 +1,6 @@
 import { foldName, norm } from '@/basics/names'
 import { type EnhancementKind, findEnhancementFor } from '@/w40k/data/enhancements'
-import type { Composition, Datasheet, ModelKeyword, StatMod, StatModScope } from '@/w40k/data/records'
+import type { Composition, Datasheet, StatMod, StatModScope } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
 import type { CrusadeCard } from '@/w40k/lists/crusade/records'
 import { abilityBearers } from '@/w40k/lists/loadout/kitRules'
@@ -8,18 +8,13 @@ import { playOf } from '@/w40k/lists/play'
 import type { Roster, UnitComp } from '@/w40k/lists/records'
 import { attachedChanges } from '@/w40k/lists/rules/attachment/attachedModel'
 import { cardKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
+import type { Named } from '@/w40k/lists/rules/phrases'
 import { rosterDetachments } from '@/w40k/lists/rules/roles'
 import { conferredKeywords, rosterWarlord } from '@/w40k/lists/rules/warlord'
 import { crusadeStatMods } from './crusadeEffects'
 import { enhancementKeywordMods } from './enhancementKeywords'
 import { detachmentMods, registryEnhancementMods, registryWargearMods } from './modTable'
 import { pairedWeaponMods } from './pairedWeapons'
-
-interface NamedUnit {
-  name: string
-  keywords: readonly string[]
-  modelKeywords?: readonly ModelKeyword[]
-}
 
 /** What the living of an attached unit bring to the figures of one of them. */
 export interface FamilyContext {
@@ -31,7 +26,7 @@ export interface FamilyContext {
   /** What the others have equipped, in lower case. */
   wargear?: ReadonlySet<string>
   /** The others. */
-  units?: readonly NamedUnit[]
+  units?: readonly Named[]
   /** What the rules of one of them change for the unit. */
   conferred?: readonly StatMod[]
 }
@@ -71,10 +66,10 @@ function unitMatches(scope: StatModScope | undefined, keywords: readonly string[
 const foldLed = (text: string) => foldName(text).replace(/s$/, '').trim()
 
 /** Whether a unit answers to the name or keyword that a rule gives for the unit led, in singular or plural. */
-const ledMatch = (unit: NamedUnit, scope: string): boolean =>
+const ledMatch = (unit: Named, scope: string): boolean =>
   [unit.name, ...unit.keywords].some((name) => foldLed(name) === foldLed(scope))
 
-function leadingHolds(mod: StatMod, led: readonly NamedUnit[]): boolean {
+function leadingHolds(mod: StatMod, led: readonly Named[]): boolean {
   const { whenLeading, ledScope } = mod
   return !whenLeading || (led.length > 0 && (!ledScope || led.some((unit) => ledMatch(unit, ledScope))))
 }
@@ -114,7 +109,7 @@ function choiceMods({ keywordChoice: choice }: Datasheet, chosen = ''): StatMod[
 }
 
 /** What the unit's own Enhancement and Upgrade change. */
-function heldMods(read: ModReader, options: ModOptions, led: readonly NamedUnit[]): StatMod[] {
+function heldMods(read: ModReader, options: ModOptions, led: readonly Named[]): StatMod[] {
   const { enhancementName, enhancementDetachment, upgradeName } = options
   const enhancement = enhancementName
     ? read.itemMods('Enhancement', enhancementName, enhancementDetachment)
@@ -127,7 +122,7 @@ function heldMods(read: ModReader, options: ModOptions, led: readonly NamedUnit[
 }
 
 /** What reaches the unit from the others of its attached unit. */
-function familyMods(read: ModReader, options: ModOptions, unit: NamedUnit): StatMod[] {
+function familyMods(read: ModReader, options: ModOptions, unit: Named): StatMod[] {
   const { enhancementName, upgradeName, wargearOptions, family = {} } = options
   const enhancements = (family.enhancements ?? [])
     .filter((name) => name !== enhancementName)
@@ -159,9 +154,11 @@ export function activeMods(roster: Roster, datasheet: Datasheet, options: ModOpt
   const led = family?.units ?? []
   const read = modReader(roster)
   const enhancement = read.itemFor('Enhancement', enhancementName, enhancementDetachment)
+  const [detachments, warlord] = [rosterDetachments(roster), rosterWarlord(roster)]
+  const conferred = (unit: Named) => conferredKeywords(detachments, unit, [], warlord)
   const keywords = [
     ...cardKeywords(datasheet),
-    ...conferredKeywords(rosterDetachments(roster), datasheet, [], rosterWarlord(roster)),
+    ...conferred(datasheet),
     ...(enhancement?.grantsKeywords ?? []),
     ...(keywordChoice ? [keywordChoice] : []),
   ]
@@ -189,7 +186,7 @@ export function activeMods(roster: Roster, datasheet: Datasheet, options: ModOpt
   const ofModels = [datasheet, ...led].flatMap(({ modelKeywords = [] }) => modelKeywords)
   const together = [
     ...keywords,
-    ...led.flatMap((other) => other.keywords),
+    ...led.flatMap((other) => [...other.keywords, ...conferred(other)]),
     ...ofModels.map(({ keyword }) => keyword),
   ]
   return mods.filter(({ unitScope }) =>
