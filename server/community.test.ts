@@ -193,13 +193,16 @@ test('friends’ games elsewhere push those around the reader out of no feed', a
   await server.db.query('update public.venues set lat = 48, lng = 11 where id = $1', [ids.venue])
   await server.db.query(
     `insert into public.feed_items (author_id, game_key, visibility, venue_id, payload, created_at)
-    select $1::uuid, 'near', 'public', $2::uuid, '{}'::jsonb, now() - interval '1 day'
-    union all select $3, 'far' || n, 'friends', null, '{}', now() from generate_series(1, 60) n`,
-    [ids.owner, ids.venue, ids.stranger],
+    select $1::uuid, 'near' || n, 'public', $2::uuid, '{}'::jsonb, now() - interval '1 day' from generate_series(1, 60) n
+    union all select $3, 'far' || n, 'friends', null, '{}', now() from generate_series(1, 60) n
+    union all select $4, 'own', 'friends', null, '{}', now() + interval '1 minute'`,
+    [ids.owner, ids.venue, ids.stranger, ids.member],
   )
   const { data } = await member.rpc('community_feed', { p_lat: 48, p_lng: 11, p_radius_km: 20 })
   expect(data).toHaveLength(60)
   expect(data.at(-1)).toMatchObject({ author_id: ids.owner, venue_id: ids.venue })
+  // Nor do both together push out the reader's own.
+  expect(data[0]).toMatchObject({ author_id: ids.member })
   await server.db.exec(`delete from public.friendships; delete from public.feed_items where game_key <> 'b1'`)
 })
 

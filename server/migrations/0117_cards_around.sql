@@ -1,5 +1,5 @@
--- However much friends play elsewhere, half of the feed around a place is for what was played there: sixty of their games
--- were enough to leave "Near me" empty.
+-- However much friends play elsewhere, a third of the feed around a place is for what was played there: sixty of their
+-- games were enough to leave "Near me" empty. Beside the half that is theirs, this leaves room for the reader's own.
 create function rights.cards_around(p_lat float8, p_lng float8, p_radius_km float8, p_since timestamptz, p_most int)
 returns uuid[] language sql stable security definer set search_path = '' as $$
   select array(
@@ -28,7 +28,7 @@ begin
   else
     newest := rights.cards_near(p_lat, p_lng, p_radius_km, p_since, p_author, most);
     if p_author is null then
-      kept := rights.cards_around(p_lat, p_lng, p_radius_km, p_since, most / 2);
+      kept := rights.cards_around(p_lat, p_lng, p_radius_km, p_since, most / 3);
     end if;
   end if;
   if p_author is null then
