@@ -292,7 +292,7 @@ export interface Stratagem {
   effect: string
   restrictions?: string
   appliesTo?: UnitScope
-  /** The second unit that it needs: "…, plus one friendly WAR DOG unit". */
+  /** A second unit that takes part, and has it on its card, too: "…, plus one friendly WAR DOG unit". */
   alongside?: UnitScope
 }
 
