@@ -124,16 +124,24 @@ test('a rule that only a weapon to be picked has comes with that weapon', () => 
   const arms = [option('Beam', { weapons: [beam] }), option('Drone', { weapons: [weapon('Gun')] })]
   const knight = (fixed: WeaponProfile[]) =>
     sheet('Knight', {
-      abilities: ['Conversion', 'Drone'].map((name) => ({ name, description: '' })),
+      abilities: [
+        { name: 'Conversion', description: '' },
+        { name: 'Drone', description: '' },
+        { name: 'Stalk', description: 'For a model with a Gun: it can move again.' },
+      ],
       composition: unit([model('Knight', [group('Arm', arms)], { fixedWeapons: fixed })]),
     })
   const merged = (fixed: WeaponProfile[]) =>
     mergeEdition(facts(knight(fixed)), texts('ability', ''), {}).factions[0]?.units[0]
   expect(merged([])).toMatchObject({
-    abilities: [{ wargearConditional: true }, { wargearConditional: true }],
+    abilities: Array(3).fill({ wargearConditional: true }),
     composition: {
       models: [
-        { weaponGroups: [{ options: ['Conversion', 'Drone'].map((name) => ({ grantsAbility: [name] })) }] },
+        {
+          weaponGroups: [
+            { options: [{ grantsAbility: ['Conversion'] }, { grantsAbility: ['Drone', 'Stalk'] }] },
+          ],
+        },
       ],
     },
   })
