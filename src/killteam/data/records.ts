@@ -166,7 +166,10 @@ export interface KTRule {
   /** The opponent's kill op doesn't count the operatives that have it, or those of `killOpCat`. */
   killOp?: 'out'
   killOpCat?: string
-  /** A firefight ploy that, once used, also works while the enemy acts. */
+  /**
+   * A firefight ploy that, once used, also works while the enemy acts, or an ability for the team that goes on once its
+   * operative has fallen.
+   */
   lasts?: true
   /** A ploy that can't be used in the first turning point. */
   later?: true

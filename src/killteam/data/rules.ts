@@ -42,11 +42,13 @@ export const cardRules = (
   }),
 })
 
-/** What those in a team can do for all of it. */
-export const abilitiesForTeam = (team: KTTeam, ops: readonly { opId: string }[]): KTRule[] =>
-  ops
-    .flatMap(({ opId }) => cardRules(ktTeamRules(team.id), ktOperative(team, opId)).ability)
-    .filter(({ forTeam }) => forTeam)
+/** What those in a team can do for all of it, and the fallen still do. */
+export const abilitiesForTeam = (team: KTTeam, ops: readonly { opId: string; out?: boolean }[]): KTRule[] =>
+  ops.flatMap(({ opId, out }) =>
+    cardRules(ktTeamRules(team.id), ktOperative(team, opId)).ability.filter(
+      ({ forTeam, lasts }) => forTeam && (lasts || !out),
+    ),
+  )
 
 /** A team's rules about one kind of its operatives, for one of them. */
 export const rulesOfItsKind = ({ rules }: KTTeamRules, { cats }: Pick<KTOperative, 'cats'>): KTRule[] =>

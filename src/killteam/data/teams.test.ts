@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ktTeamRules, pickRuleOptions, teamEquipmentNames, unpickedOptions } from './rules'
+import { abilitiesForTeam, ktTeamRules, pickRuleOptions, teamEquipmentNames, unpickedOptions } from './rules'
 import { ktOperative, ktTeam, ktTeams } from './teams'
 
 test('teams and datacards are found by their own ids alone', () => {
@@ -39,6 +39,18 @@ test('a pick leaves out the other options, and no pick leaves out none', () => {
   expect(unpickedOptions(rules, { 'Chapter Tactics': ['Aggressive'] }).size).toBe(7)
   const two = unpickedOptions(rules, { 'Chapter Tactics': ['Aggressive', 'Hardy'] })
   expect([two.size, two.has('Hardy'), two.has('Mobile')]).toEqual([6, false, true])
+})
+
+test('the fallen do nothing more for their team, unless it lasts', () => {
+  const namesOf = (out: boolean) =>
+    abilitiesForTeam(
+      ktTeam('death-korps')!,
+      ['death-korps-watchmaster', 'death-korps-zealot'].map((opId) => ({ opId, out })),
+    ).map(({ name }) => name)
+  expect([namesOf(false), namesOf(true)]).toEqual([
+    ['Bring it Down!', 'Uplifting Primer'],
+    ['Bring it Down!'],
+  ])
 })
 
 test('a team without rules data shows the names that its data has', () => {
