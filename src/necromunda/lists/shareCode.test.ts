@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { packCode } from '@/basics/packedCode'
 import { testFighter, testGang } from '../testing'
 import type { NecroGang } from './records'
-import { decodeGang, encodeGang, gangText } from './shareCode'
+import { decodeGang, encodeGang, fighterLabel, gangText } from './shareCode'
 
 const TIME = '2026-05-01T10:00:00.000Z'
 
@@ -41,6 +41,14 @@ const bare = ({ log: _, notes: __, ...rest }: NecroGang) =>
   JSON.parse(
     JSON.stringify(rest, (key, value) => (/^(id|createdAt|updatedAt)$/.test(key) ? undefined : value)),
   )
+
+test.each([
+  ['Hanna', 'Hanna (Ganger)'],
+  ['Ganger 2', 'Ganger 2'],
+  ['', 'Ganger'],
+])('a fighter called "%s" reads "%s"', (name, label) => {
+  expect(fighterLabel(testFighter('f', { name, type: 'Ganger' }))).toBe(label)
+})
 
 test('the whole shared text gives the same gang again, each time a new one', () => {
   const text = gangText(gang)

@@ -175,15 +175,16 @@ export function decodeGang(text: string, newId: NewId, time: string): DecodedGan
 export const gangLine = ({ factionId, fighters }: NecroGang): string =>
   `${tr(factionName(factionId))} · ${tr('Rating')} ${gangRating(fighters)}`
 
-/** "Old Hanna (Ganger)" */
+/** "Old Hanna (Ganger)", or "Ganger 2" alone. */
 export function fighterLabel({ name, type, role }: NecroFighter): string {
   const kind = type || tr(roleName(role))
-  return name ? `${name} (${kind})` : kind
+  if (!name) return kind
+  return name.startsWith(kind) ? name : `${name} (${kind})`
 }
 
 function fighterLine(fighter: NecroFighter): string {
-  const { name, type, weapons, wargear, skills } = fighter
-  const label = name === type ? fighterLabel({ ...fighter, name: '' }) : fighterLabel(fighter)
+  const { weapons, wargear, skills } = fighter
+  const label = fighterLabel(fighter)
   const gear = [...weapons.map((weapon) => weapon.name), ...wargear].join(', ')
   const has = [gear, skills.map(skillName).join(', ')].filter(Boolean).join(' · ')
   return has ? paired(label, has) : label
