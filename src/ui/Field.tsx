@@ -11,6 +11,7 @@ export interface FieldProps {
   multiline?: boolean
   maxLength?: number
   numeric?: boolean
+  selectTextOnFocus?: boolean
   /** Gets the text when the field is left; the return key leaves a field of one line. */
   onCommit?: (text: string) => void
   style?: StyleProp<TextStyle>

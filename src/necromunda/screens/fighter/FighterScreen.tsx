@@ -111,6 +111,8 @@ const Names = memo(function Names({ name, type, edit }: PartProps<'name' | 'type
           placeholder={tr('The fighter’s name')}
           longest={NAME_MAX}
           stored={name}
+          // What is typed takes the place of a number that only told the fighter apart.
+          selectTextOnFocus={/ \d+$/.test(name)}
           onSave={(text) => edit((now) => ({ ...now, name: text }))}
         />
       </Labelled>
