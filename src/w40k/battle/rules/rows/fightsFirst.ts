@@ -16,7 +16,6 @@ import {
   donorWithEnhancement,
   grantHoldsFor,
   leaderAbilityGrants,
-  ownUnitGrants,
 } from '@/w40k/lists/rules/grants/leaderGrants'
 import { isMarkedDead, type UnitMark } from '@/w40k/lists/unitMarks'
 import type { BattleForce, ForceUnit, PhaseTrigger } from '../../force'
@@ -86,7 +85,7 @@ const hasItself = ({ sheet, enhancement, upgrade }: FightsFirstProbe): boolean =
   Boolean(
     sheet?.abilities.some(({ name, description }) => isFightsFirst(name) || GRANTS_IT.test(description)),
   ) ||
-  ownUnitGrants(sheet).abilities.some(({ ability }) => isFightsFirst(ability)) ||
+  leaderAbilityGrants(sheet).some(({ ability, unitScoped }) => unitScoped && isFightsFirst(ability)) ||
   Boolean(grantOf(enhancement) ?? grantOf(upgrade))
 
 /** A rule for single models reaches only those that it names, any other one the whole attached unit. */

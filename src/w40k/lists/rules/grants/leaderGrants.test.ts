@@ -314,12 +314,6 @@ test('alone, a character keeps only what it has as a unit', () => {
   const alone = ownUnitGrants(
     leader(`This unit has +1 OC. ${lead}models in that unit have the Stealth ability.`),
   )
-  expect(alone).toMatchObject({ weapons: [], abilities: [], stats: [{ statDelta: { OC: 1 } }], saves: [] })
-  expect(ownUnitGrants(undefined)).toEqual({
-    weapons: [],
-    abilities: [],
-    stats: [],
-    saves: [],
-    keywords: [],
-  })
+  expect(alone).toMatchObject({ weapons: [], stats: [{ statDelta: { OC: 1 } }] })
+  expect(ownUnitGrants(undefined)).toEqual({ weapons: [], stats: [] })
 })

@@ -126,10 +126,7 @@ export function ownUnitGrants(datasheet: Sheet) {
   const own = <G extends LeaderGrant>(grants: G[]) => grants.filter((grant) => grant.unitScoped)
   return {
     weapons: own(withFrozen(datasheet, 'weapon', parsedWeaponGrants(datasheet, true))),
-    abilities: own(leaderAbilityGrants(datasheet)),
     stats: own(withFrozen(datasheet, 'stat', parsedStatGrants(datasheet, true))),
-    saves: own(leaderSaveGrants(datasheet)),
-    keywords: own(leaderKeywordGrants(datasheet)),
   }
 }
 
