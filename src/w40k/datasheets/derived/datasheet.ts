@@ -35,7 +35,7 @@ import { choicesInForce, roundEffectsOf, twistOf, withChoices } from './battle'
 import { detachmentGrantsFor } from './detachmentKeywords'
 import { placeOf, type SheetPlace } from './place'
 import type { BattlegearItem, DerivedSheet, SheetInput, SheetProfile } from './records'
-import { ownRules } from './sheetRules'
+import { ownRules, targetsOf, withTargets } from './sheetRules'
 import { coreStratagems, detachmentStratagems } from './stratagems'
 import { weaponRows } from './weaponRows'
 
@@ -54,18 +54,18 @@ function gather(input: SheetInput) {
     }),
   )
   const [held, round, twist] = [heldItems(place), roundEffectsOf(place), twistOf(place)]
-  return { place, own, battlegear, choices, choiceMods, held, round, twist }
+  return { place, own, innate: choices.innate, battlegear, choices, choiceMods, held, round, twist }
 }
 
 type Gathered = ReturnType<typeof gather>
 
 const profileOf = (gathered: Gathered): SheetProfile => {
-  const { place, choices, choiceMods } = gathered
+  const { place, innate, choiceMods } = gathered
   const { unit, edition } = place.input
   return {
     statBlocks: withChoices(unitStatBlocks(place.asked), choiceMods, edition),
     abilityRows: orderedAbilityRows({
-      innate: choices.innate,
+      innate,
       extras: extraRows(gathered),
       towering: unit.keywords.some(
         (keyword) => norm(keyword) === 'towering' && keywordsOf(edition).lookup(keyword),
@@ -86,10 +86,11 @@ export function deriveDatasheet(input: SheetInput): DerivedSheet {
   const detachmentGrants = detachmentGrantsFor(place)
   const bodyguard = roster && rosterUnit && canAttach(unit) ? bodyguardOf(roster, rosterUnit) : undefined
   const abilities = new Set(own.innate.map(({ name }) => norm(name)))
+  const canLead = targetsOf(place)
 
   return {
     size,
-    ...profileOf(gathered),
+    ...profileOf({ ...gathered, innate: withTargets(unit, gathered.innate, canLead) }),
     ...weaponRows(place, {
       enhancement: held.enhancement?.item,
       detachmentGrants,
@@ -105,7 +106,7 @@ export function deriveDatasheet(input: SheetInput): DerivedSheet {
     extraKeywords: extraKeywords(place, twist),
     lostKeywords: place.lost,
     grantedKeywords: [...(family?.weaponKeywords ?? []), ...detachmentGrants, ...ownGrants(place)],
-    canLead: own.canLead,
+    canLead,
     bodyguard,
     led: roster && bodyguard && unitLoadout(roster, bodyguard),
     coreStratagems: coreStratagems(place),
