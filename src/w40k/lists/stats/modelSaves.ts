@@ -1,4 +1,5 @@
 import { foldName, lowerKey } from '@/basics/names'
+import { remember } from '@/basics/remember'
 import { isLetter } from '@/i18n/naming'
 import type { Datasheet, ModelProfile } from '@/w40k/data/records'
 import type { KitRule } from '@/w40k/lists/loadout/kitRules'
@@ -26,6 +27,16 @@ export function kitInvuln(abilities: readonly KitRule[]): string | undefined {
   }
   return undefined
 }
+
+/** Whether the datasheet has wargear that gives its bearer a save: most have none, and needn't be armed to know it. */
+export const hasKitSaves = remember(({ abilities, composition }: Datasheet): boolean => {
+  const kit = (composition?.models ?? []).flatMap(({ fixedAbilities = [], weaponGroups }) => [
+    ...fixedAbilities,
+    ...weaponGroups.flatMap(({ options }) => options),
+  ])
+  const texts = [...abilities.map(({ description }) => description), ...kit.map(({ text = '' }) => text)]
+  return texts.some(bearerInvuln)
+})
 
 /** Model and profile names are compared without case, quote marks and a "[Legends]" behind them. */
 const foldProfile = (name: string): string => foldName(name).replace(/\s*\[legends\]$/, '')

@@ -6,7 +6,7 @@ import { modelInstances } from '@/w40k/lists/loadout/instances'
 import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
 import { enhancementBearer, statlineOf } from './bearer'
 import { applyStatDelta, type Boosts } from './characteristics'
-import { kitInvuln } from './modelSaves'
+import { hasKitSaves, kitInvuln } from './modelSaves'
 import { type SheetUnit, unitMods } from './unitMods'
 import { groupWounds, pickedWounds, woundsByModel } from './wounds'
 
@@ -110,7 +110,7 @@ export function unitStatBlocks(args: BlockArgs): StatBlock[] {
       }
     }
   }
-  return merged(withKitSaves(blocks, modelInstances(data, unit, size)))
+  return merged(withKitSaves(blocks, hasKitSaves(data) ? modelInstances(data, unit, size) : []))
 }
 
 const woundKey = (model: string, wounds: number) => `${wounds}|${model}`
