@@ -70,6 +70,8 @@ export function clampComp(composition: Composition, size: number, comp: UnitComp
   const entry = { composition, size, comp: clampOnce(composition, size, comp) }
   // A record is asked for at its own size, and at a second one while the editor compares.
   clampedComps.set(comp, [entry, ...(known ?? []).slice(0, 3)])
+  // What is legal stays as it is.
+  clampedComps.set(entry.comp, [entry])
   return entry.comp
 }
 
