@@ -143,7 +143,6 @@ export function familyOf(roster: Roster | undefined, members: readonly FamilyMem
   const alive = members.filter((member) => !member.dead)
   const enhancements = distinct(alive.map(({ ru }) => ru?.enhancementName))
   const upgrades = distinct(alive.map(({ ru }) => ru?.upgradeName))
-  const wargear = new Map(alive.map((member) => [member, equippedOf(member)]))
 
   const inputs = members.map((member): FamilyInputs => {
     const others = alive.filter((other) => other !== member)
@@ -152,7 +151,7 @@ export function familyOf(roster: Roster | undefined, members: readonly FamilyMem
       enhancements,
       enhancementFrom,
       upgrades,
-      wargear: new Set(others.flatMap((other) => [...(wargear.get(other) ?? [])])),
+      wargear: new Set(others.flatMap((other) => [...equippedOf(other)])),
       units: others.map(({ unit }) => unit),
       conferred: [...received.map(statMod), ...others.flatMap(({ ru }) => crusadeFamilyMods(ru?.crusade))],
       owners,

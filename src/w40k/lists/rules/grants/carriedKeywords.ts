@@ -1,5 +1,6 @@
 import { groupBy } from '@/basics/grouping'
 import { lowerKey, norm, straightQuotes } from '@/basics/names'
+import { remember } from '@/basics/remember'
 import type { Datasheet, ModelKeyword } from '@/w40k/data/records'
 import { modelAlloc } from '../../loadout/composition'
 import { unitLoadout } from '../../loadout/defaults'
@@ -65,6 +66,10 @@ class KeywordSet {
   }
 }
 
+const abilitiesByItem = remember(({ abilities }: Datasheet) =>
+  groupBy(abilities, ({ name }) => itemKey(name)),
+)
+
 export function carriedKeywordChanges(
   datasheet: Datasheet | undefined,
   comp: UnitComp | undefined,
@@ -72,7 +77,7 @@ export function carriedKeywordChanges(
   wargear?: readonly WargearPick[],
 ): KeywordChanges {
   if (!datasheet) return NO_KEYWORD_CHANGES
-  const abilities = groupBy(datasheet.abilities, ({ name }) => itemKey(name))
+  const abilities = abilitiesByItem(datasheet)
   const gains = new KeywordSet()
   const losers = new Map<string, { keyword: string; models: number }>()
   const read = (name: string, text: string | undefined, models: number) => {
