@@ -35,9 +35,14 @@ export interface Clause extends FoldedSentence {
 
 const collapse = (text: string) => text.replace(/\s+/g, ' ').trim()
 
+const clausesByText = new Map<string, Clause[]>()
+
+/** The readers of all kinds ask for the same texts. */
 function clausesOf(description: string): Clause[] {
+  const known = clausesByText.get(description)
+  if (known) return known
   const sentences = description.replace(/\.\s+/g, '.\u0001').split('\u0001')
-  return sentences
+  const clauses = sentences
     .map((sentence) => sentence.trim())
     .flatMap((sentence) => {
       const folded = foldLead(collapse(sentence))
@@ -48,6 +53,8 @@ function clausesOf(description: string): Clause[] {
       }
       return effectClauses(folded.text).map((text) => ({ ...folded, ...gates, text: collapse(text) }))
     })
+  clausesByText.set(description, clauses)
+  return clauses
 }
 
 /** What a reader finds in a clause; where it comes from is added later. */
