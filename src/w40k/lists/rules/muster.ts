@@ -118,6 +118,7 @@ export function musteredKeywords(
   const phrases = phrasesOfFaction(edition, ally ?? roster.factionId)
   gains.push(...conferredKeywords(detachmentsFor(roster, ally), soFar, phrases, rosterWarlord(roster)))
   const mustered = withKeywordChanges(datasheet, { gains, losses }).keywords
+  if (mustered === datasheet.keywords && !ofModels.length) return { keywords: mustered, gained: [], lost: [] }
   const printed = new Set(datasheet.keywords.map(lowerKey))
   const final = new Set(mustered.map(lowerKey))
   return {
