@@ -28,6 +28,7 @@ export function wargearInvulnRow(
   size: number,
   bearers: BearerCount,
 ): WargearRow | undefined {
+  if (!battlegear.length) return undefined
   const own = rollOf(invulnFromRows(innate))
   const giver = battlegear.find(
     ({ name, text }) =>
@@ -69,6 +70,7 @@ export function givenSaveRows(
   rows: readonly SaveRow[],
   kind: GivenRow['kind'],
 ): GivenRow[] {
+  if (!saves.length) return []
   const sorted = [...saves].sort(bestFirst)
   const result: GivenRow[] = []
   const add = (title: string, { value, qualified, text }: GivenSave) => {
