@@ -20,13 +20,8 @@ function bearerInvuln(text: string): string | undefined {
   return digit && saveText(digit, limit !== undefined)
 }
 
-export function kitInvuln(abilities: readonly KitRule[]): string | undefined {
-  for (const { text } of abilities) {
-    const save = bearerInvuln(text)
-    if (save) return save
-  }
-  return undefined
-}
+export const kitInvuln = (abilities: readonly KitRule[]): string | undefined =>
+  abilities.map(({ text }) => bearerInvuln(text)).find(Boolean)
 
 /** Whether the datasheet has wargear that gives its bearer a save: most have none, and needn't be armed to know it. */
 export const hasKitSaves = remember(({ abilities, composition }: Datasheet): boolean => {
