@@ -18,3 +18,16 @@ export function rememberPair<A extends object, B extends object, T>(
   const bySecond = remember((first: A) => remember((second: B) => derive(first, second)))
   return (first, second) => bySecond(first)(second)
 }
+
+/** As `remember`, for what follows from a text: the same ones come up all the time while lists are drawn. */
+export function rememberText<T>(derive: (text: string) => T): (text: string) => T {
+  const known = new Map<string, T>()
+  return (text) => {
+    let value = known.get(text)
+    if (value === undefined) {
+      value = derive(text)
+      known.set(text, value)
+    }
+    return value
+  }
+}

@@ -1,6 +1,6 @@
 import { foldName, norm } from '@/basics/names'
+import { rememberText } from '@/basics/remember'
 import type { Datasheet } from '@/w40k/data/records'
-import { remembered } from '../loadout/nameKeys'
 import { memoByRecord } from '../memo'
 
 type Named = Pick<Datasheet, 'name' | 'keywords'>
@@ -13,7 +13,7 @@ const foldWithout = (ending: RegExp) => (phrase: string) =>
     .join(' ')
 
 /** "Intercessor Squads" and "INTERCESSOR SQUAD" are the same in the singular. */
-const singular = remembered(foldWithout(/s$/))
+const singular = rememberText(foldWithout(/s$/))
 const withoutEs = foldWithout(/e?s$/)
 
 const singularKeywords = memoByRecord((datasheet: Named) => new Set(datasheet.keywords.map(singular)))

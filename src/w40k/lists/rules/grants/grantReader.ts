@@ -1,4 +1,5 @@
 import { norm } from '@/basics/names'
+import { rememberText } from '@/basics/remember'
 import { effectClauses, type FoldedSentence, foldLead } from './grantClauses'
 import type { Donor, DonorAbility, Grant } from './grantRecords'
 
@@ -35,14 +36,10 @@ export interface Clause extends FoldedSentence {
 
 const collapse = (text: string) => text.replace(/\s+/g, ' ').trim()
 
-const clausesByText = new Map<string, Clause[]>()
-
 /** The readers of all kinds ask for the same texts. */
-function clausesOf(description: string): Clause[] {
-  const known = clausesByText.get(description)
-  if (known) return known
+const clausesOf = rememberText((description): Clause[] => {
   const sentences = description.replace(/\.\s+/g, '.\u0001').split('\u0001')
-  const clauses = sentences
+  return sentences
     .map((sentence) => sentence.trim())
     .flatMap((sentence) => {
       const folded = foldLead(collapse(sentence))
@@ -53,9 +50,7 @@ function clausesOf(description: string): Clause[] {
       }
       return effectClauses(folded.text).map((text) => ({ ...folded, ...gates, text: collapse(text) }))
     })
-  clausesByText.set(description, clauses)
-  return clauses
-}
+})
 
 /** What a reader finds in a clause; where it comes from is added later. */
 export type Found<G extends Grant> = Omit<G, 'source' | 'from'>
