@@ -10,6 +10,7 @@ import {
   activate,
   allExpended,
   canCounteract,
+  changeForm,
   changeWounds,
   endActivation,
   enemyFalls,
@@ -376,6 +377,35 @@ test('what is used for a turning point is free in the next one, what is used for
     { b: 'battle' },
   ])
   expect(spentNow(toggleSpent(marked, 'b', 'battle'))).toEqual({ a: 'tp' })
+})
+
+test('who changes into another keeps its lost wounds, and its name if the player gave it one', () => {
+  const cult = ktTeam('chaos-cult')!
+  const [devotee, torment] = ['Devotee', 'Torment'].map(
+    (kind) => cult.operatives.find(({ keywords }) => keywords.includes(kind))!,
+  )
+  const battle = startBattle(newRoster('a', cult, 'Cult', ''), cult, {
+    id: 'b',
+    startedAt: '',
+    opponent: 'Ann',
+    enemyStart: 10,
+  })
+  const { uid } = battle.ops.find(({ opId }) => opId === devotee!.id)!
+  const formOf = (now: KTBattle, name = devotee!.name) => {
+    const named = { ...now, ops: now.ops.map((op) => (op.uid === uid ? { ...op, name } : op)) }
+    return changeForm(named, uid, torment!).ops.find((op) => op.uid === uid)
+  }
+  expect(formOf(changeWounds(battle, uid, -2))).toMatchObject({
+    opId: torment!.id,
+    name: torment!.name,
+    maxWounds: 13,
+    wounds: 11,
+  })
+  expect(formOf(battle, 'Ann')?.name).toBe('Ann')
+  expect(formOf(toggleOut(battle, uid))?.opId).toBe(devotee!.id)
+  // As a Devotee it would have fallen.
+  const hurt = changeWounds(changeForm(battle, uid, torment!), uid, -8)
+  expect(changeForm(hurt, uid, devotee!)).toEqual(hurt)
 })
 
 const korps = ktTeam('death-korps')!

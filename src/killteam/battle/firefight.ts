@@ -13,6 +13,7 @@ import {
   undoLast,
 } from '@/battle/activations'
 import { isManualTracking } from '@/prefs/trackingMode'
+import type { KTOperative } from '../data/records'
 import { cardRules, ktTeamRules } from '../data/rules'
 import { ktOperative, ktTeam } from '../data/teams'
 import { fxFitsOperative } from '../datasheets/effects'
@@ -97,6 +98,16 @@ export const toggleOut = (battle: KTBattle, uid: string): KTBattle =>
       ? { ...op, out: false, wounds: Math.max(1, woundsBefore ?? op.wounds) }
       : { ...op, out: true, wounds: 0, woundsBefore: op.wounds },
   )
+
+/** An operative changes into another of its team, as it can while that one has more wounds than this one has lost. */
+export function changeForm(battle: KTBattle, uid: string, form: KTOperative): KTBattle {
+  return changeOp(battle, uid, (op) => {
+    const wounds = form.wounds - (op.maxWounds - op.wounds)
+    if (op.out || wounds < 1) return op
+    const isNamed = op.name !== ktOperative(ktTeam(battle.teamId), op.opId)?.name
+    return { ...op, opId: form.id, name: isNamed ? op.name : form.name, maxWounds: form.wounds, wounds }
+  })
+}
 
 export const setOrder = (battle: KTBattle, uid: string, order: KTOrder): KTBattle =>
   changeOp(battle, uid, (op) => ({ ...op, order }))

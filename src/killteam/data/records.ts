@@ -210,6 +210,8 @@ export interface KTTeamRules {
   actions: Record<string, KTRule>
   pools?: KTPool[]
   marks?: KTMark[]
+  /** Ids of the datacards that an operative can have one after the other in a battle. */
+  forms?: string[]
 }
 
 /** What a rule changes on a datacard or in the simulation. */

@@ -168,6 +168,9 @@ function ruleSetBreaches(team: KTTeam, rules: KTTeamRules): string[] {
       .filter(({ name }) => !team.equipment.includes(name))
       .map(({ name }) => `${name} is no equipment`),
     ...rules.archetypes.filter((id) => !archetypes.has(id)).map((id) => `archetype ${id}`),
+    ...(rules.forms ?? [])
+      .filter((id) => !team.operatives.some((op) => op.id === id))
+      .map((id) => `nobody changes into ${id}`),
     ...[rules.strategy, rules.firefight]
       .filter((ploys) => ploys.length !== (team.id === WITHOUT_PLOYS ? 0 : 4))
       .map((ploys) => `${ploys.length} ploys of a kind`),

@@ -111,7 +111,7 @@ function readMark(text: string): KTMark {
 
 type Lists = 'rules' | 'strategy' | 'firefight' | 'equipment'
 
-export interface TeamTexts extends Pick<KTTeamRules, Lists | 'archetypes' | 'pools' | 'marks'> {
+export interface TeamTexts extends Pick<KTTeamRules, Lists | 'archetypes' | 'pools' | 'marks' | 'forms'> {
   abilities: Map<string, KTRule>
   actions: Map<string, KTRule>
 }
@@ -140,6 +140,7 @@ export function readTeamTexts(text: string, file = 'text'): TeamTexts {
     else if (line.startsWith('- ')) last!.options = [...(last!.options ?? []), option(line)]
     else if (line.startsWith('+ ')) last!.more = line.slice(2)
     else if (section === 'pools') out.pools = [...(out.pools ?? []), { name: line }]
+    else if (section === 'forms') out.forms = line.split(', ')
     else if (section === 'marks') out.marks = [...(out.marks ?? []), readMark(line)]
     else {
       const { key, rule } = readRule(line)

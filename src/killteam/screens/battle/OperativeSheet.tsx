@@ -10,7 +10,7 @@ import { Pill } from '@/ui/Pill'
 import { rowStyles } from '@/ui/rowStyles'
 import { StepControl } from '@/ui/StepControl'
 import { Text } from '@/ui/Text'
-import { APL_DELTA_MAX, changeApl, setMark } from '../../battle/firefight'
+import { APL_DELTA_MAX, changeApl, changeForm, setMark } from '../../battle/firefight'
 import { choicesNow, ploysUsed } from '../../battle/ruleState'
 import { battleKit } from '../../battle/startBattle'
 import type { KTMark, KTOperative, KTTeam } from '../../data/records'
@@ -100,6 +100,7 @@ function Card({ battle, team, entry, op }: CardProps) {
           {notes}
         </Text>
       ) : null}
+      <Forms team={team} entry={entry} forms={rules?.forms} />
       <View style={rowStyles.row}>
         <Text style={rowStyles.name}>{tr('APL Change')}</Text>
         <StepControl
@@ -140,6 +141,33 @@ function Card({ battle, team, entry, op }: CardProps) {
         </Labelled>
       )}
     </View>
+  )
+}
+
+interface FormsProps extends Pick<CardProps, 'team' | 'entry'> {
+  forms: readonly string[] | undefined
+}
+
+/** What an operative has changed into since the battle began. */
+function Forms({ team, entry, forms = [] }: FormsProps) {
+  const { uid, opId, maxWounds, wounds, out } = entry
+  if (out || !forms.includes(opId)) return null
+  const cards = forms.flatMap((id) => ktOperative(team, id) ?? [])
+  return (
+    <Labelled tone="muted" label={tr('Datacard')}>
+      <View style={rowStyles.pills}>
+        {cards.map((form) => (
+          <Pill
+            key={form.id}
+            role="radio"
+            label={form.name}
+            on={form.id === opId}
+            disabled={form.wounds <= maxWounds - wounds}
+            onPress={() => rosters.editBattle((now) => changeForm(now, uid, form))}
+          />
+        ))}
+      </View>
+    </Labelled>
   )
 }
 
