@@ -245,7 +245,8 @@ export interface KTEffect {
   cover?: number
   dcrit?: number
   ignoreWr?: string
-  noInjury?: true
+  /** An injury changes nothing, or only not the Move; for chosen weapons, not their Hit. */
+  noInjury?: true | 'move'
   /** Counteracts on a Conceal order, too; with `ready` at any time, even before its own activation. */
   counteract?: true | 'ready'
   weapon?: Omit<KTWeapon, 'id' | 'group'>

@@ -54,12 +54,19 @@ test('targets stay between their best value and 6+', () => {
   expect([improveTarget('2+', 1), improveTarget('6+', -1), improveTarget('-', 1)]).toEqual(['2+', '6+', '-'])
 })
 
-test('an injured operative is slower and hits worse, unless a rule ignores it', () => {
-  const injured = after([], { wounds: 7 })
-  expect([injured.move, ...injured.weapons.map(({ hit }) => hit)]).toEqual(['4"', '4+', '6+'])
-  const ignoring = after([{ noInjury: true }], { wounds: 7 })
-  expect([ignoring.move, ...ignoring.weapons.map(({ hit }) => hit)]).toEqual(['6"', '3+', '6+'])
-  expect([ignoring.injured, ignoring.ignoresInjury]).toEqual([true, true])
+test.each<[KTEffect, string, string, string]>([
+  [{}, '4"', '4+', '5+'],
+  [{ noInjury: true }, '6"', '3+', '4+'],
+  [{ noInjury: 'move' }, '6"', '4+', '5+'],
+  [{ noInjury: true, on: 'melee' }, '4"', '4+', '4+'],
+  [{ noInjury: true, match: 'rifle' }, '4"', '3+', '5+'],
+])('an injured operative is slower and hits worse, as far as no rule ignores it: %o', (fx, ...figures) => {
+  const sword = { ...fist, hit: '4+' }
+  const injured = effectiveCard({ ...card, weapons: [rifle, sword] }, [{ name: 'Rule', fx: [fx] }], {
+    wounds: 7,
+  })
+  expect([injured.move, ...injured.weapons.map(({ hit }) => hit)]).toEqual(figures)
+  expect([injured.injured, injured.ignoresInjury]).toEqual([true, figures.join() === '6",3+,4+'])
 })
 
 test('conditions and defence are listed apart and change nothing', () => {

@@ -156,6 +156,10 @@ export function applyWeaponFx<W extends Omit<KTWeapon, 'id'>>(weapon: W, fx: KTE
 const isDefence = ({ reroll, dr, cover, dcrit, ignoreWr }: KTEffect): boolean =>
   reroll === 'defence' || [dr, cover, dcrit].some((value) => value !== undefined) || Boolean(ignoreWr)
 
+const sparesMove = ({ noInjury }: KTEffect): boolean => noInjury === 'move'
+
+const sparesAll = (fx: KTEffect): boolean => !sparesMove(fx) && !fx.on && !fx.match
+
 /**
  * The datacard after the rules in force. Its weapons are those that the operative carries, and its save that of the
  * option picked.
@@ -168,7 +172,8 @@ export function effectiveCard(
   let { apl, save, weapons } = card
   let move = leading(card.move)
   let aplCap: number | undefined
-  let ignoresInjury = false
+  /** What keeps an injury from some of the figures, or from all. */
+  const spared: KTEffect[] = []
   const conditional: KTListedEffect[] = []
   const defence: KTListedEffect[] = []
   const changedBy = new Set<string>()
@@ -205,15 +210,20 @@ export function effectiveCard(
       weapons = [...weapons.filter((weapon) => weapon.id !== id), { ...fx.weapon, id }]
       changedBy.add(source)
     } else if (fx.noInjury) {
-      ignoresInjury = true
+      spared.push(fx)
       changedBy.add(source)
     } else if (changes(fx)) changedBy.add(source)
   }
 
   const injured = isInjured(wounds, card.wounds)
+  const ignoresInjury = spared.some(sparesAll)
   if (injured && !ignoresInjury) {
-    move -= 2
-    weapons = weapons.map((weapon) => ({ ...weapon, hit: improveTarget(weapon.hit, -1) }))
+    if (!spared.some(sparesMove)) move -= 2
+    const hitsAsBefore = (weapon: KTWeapon) =>
+      spared.some((fx) => !sparesMove(fx) && fxFitsWeapon(fx, weapon))
+    weapons = weapons.map((weapon) =>
+      hitsAsBefore(weapon) ? weapon : { ...weapon, hit: improveTarget(weapon.hit, -1) },
+    )
   }
   apl += aplDelta
   if (aplCap !== undefined) apl = Math.min(apl, Math.max(aplCap, card.apl))

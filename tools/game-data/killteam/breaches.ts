@@ -97,7 +97,7 @@ const WITHOUT_PLOYS = 'strike-force-variel'
 function effectBreaches(fx: KTEffect): string[] {
   const faults: string[] = []
   if (fx.crit === true && fx.dr === undefined) faults.push('"crit" without "dr"')
-  if ((fx.on || fx.match || fx.not || fx.has) && !isWeaponFx(fx))
+  if ((fx.on || fx.match || fx.not || fx.has) && !isWeaponFx(fx) && !fx.noInjury)
     faults.push('chooses weapons and changes none')
   if (fx.reroll && !fx.how) faults.push('a re-roll without "how"')
   const figures = [
