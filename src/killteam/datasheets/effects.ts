@@ -41,14 +41,15 @@ export interface KTEffectiveCard {
 
 const own = (name: string, fx: KTEffect[] | undefined): KTEffectSource[] => (fx?.length ? [{ name, fx }] : [])
 
-/** Of a rule with options only those count that are picked. */
-const withOptions = (rule: KTRule, choices: KTChoices | undefined): KTEffectSource[] => {
-  if (!rule.options) return own(rule.name, rule.fx)
-  const picked = picksOf(choices, rule.name)
-  return rule.options
-    .filter(({ name }) => picked.includes(name))
-    .flatMap((option) => own(paired(rule.name, option.name), option.fx))
-}
+/** Of a rule with options only those count that are picked, where the player is asked to. */
+const withOptions = (rule: KTRule, picked?: readonly string[]): KTEffectSource[] =>
+  rule.options
+    ? rule.options
+        .filter(({ name }) => !picked || picked.includes(name))
+        .flatMap((option) => own(paired(rule.name, option.name), option.fx))
+    : own(rule.name, rule.fx)
+
+const isAsked = ({ when }: KTRule): boolean => when.includes('select') || when.includes('gambit')
 
 export function fxFitsOperative({ only, except }: KTEffect, { keywords }: KTOperative): boolean {
   const has = (keyword: string) => keywords.includes(keyword)
@@ -65,14 +66,16 @@ export function sourcesFor(
   const { ability } = cardRules(rules, op, unpickedOptions(rules, choices))
   const takesWeapons = ![...ability, ...rulesOfItsKind(rules, op)].some(({ cardWeapons }) => cardWeapons)
   const sources = [
-    ...rules.rules.flatMap((rule) => withOptions(rule, choices)),
+    ...rules.rules.flatMap((rule) =>
+      withOptions(rule, isAsked(rule) ? picksOf(choices, rule.name) : undefined),
+    ),
     ...rules.strategy
       .filter(({ name }) => ploys.includes(name))
-      .flatMap((rule) => withOptions(rule, choices)),
+      .flatMap((rule) => withOptions(rule, picksOf(choices, rule.name))),
     ...[...rules.equipment, ...moreEquipment]
       .filter(({ name }) => equipment.includes(name))
       .flatMap(({ name, fx }) => own(name, takesWeapons ? fx : fx?.filter(({ weapon }) => !weapon))),
-    ...[...new Set([...forTeam, ...ability])].flatMap((rule) => own(rule.name, rule.fx)),
+    ...[...new Set([...forTeam, ...ability])].flatMap((rule) => withOptions(rule)),
   ]
   return sources.flatMap(({ name, fx }) =>
     own(
