@@ -261,6 +261,12 @@ test('who was activated or taken out by mistake is as before', () => {
   expect(toggleOut(toggleOut(battle, 'op0'), 'op0')).toEqual(battle)
 })
 
+test('who comes back in a later turning point, as by Reanimation Protocols, has a single wound', () => {
+  const fallen = toggleOut(startFirefight(setInitiative(testBattle(2), 'us')), 'op0')
+  const [op] = toggleOut(setInitiative(endTurningPoint(fallen), 'them'), 'op0').ops
+  expect(op).toMatchObject({ out: false, wounds: 1, maxWounds: 8 })
+})
+
 test('what came up for one operative goes on naming it alone, and shows what was used since', () => {
   const names = ['legionary-warrior', 'legionary-butcher']
   const { ops, ...rest } = testBattle(2, { teamId: 'legionaries', equipment: ['Tainted Rounds'] })

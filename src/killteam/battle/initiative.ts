@@ -1,7 +1,7 @@
 import { withFields } from '@/basics/fields'
 import { otherSide } from '@/battle/activations'
 import { cpGain } from '../data/game'
-import type { KTBattle, KTCard, KTHands, KTSideName } from '../lists/records'
+import type { KTBattle, KTBattleOp, KTCard, KTHands, KTSideName } from '../lists/records'
 
 /** The strategy phase: who begins, the ready step, and the cards of who does not. */
 
@@ -33,6 +33,13 @@ const CARD_FOR_TP: ReadonlyMap<number, KTCard> = new Map([
 /** The card that a turning point brings is for a roll-off in a later one. */
 export const isKept = ({ tp }: KTBattle, card: KTCard): boolean => card === CARD_FOR_TP.get(tp)
 
+/** Who fell in an earlier turning point was not taken out by mistake: it comes back by a rule, with a single wound. */
+function readied(op: KTBattleOp): KTBattleOp {
+  const { woundsBefore, ...rest } = op
+  const isFresh = !op.expended && !op.counteracted && woundsBefore === undefined
+  return isFresh ? op : { ...rest, expended: false, counteracted: false }
+}
+
 /**
  * Readies everybody, and gives the other side a card. Chosen again, the card and the command points of this turning point
  * move instead of growing.
@@ -51,9 +58,7 @@ export function setInitiative(battle: KTBattle, side: KTSideName): KTBattle {
     ready: { tp, ...gain },
     us: refreshed('us'),
     them: refreshed('them'),
-    ops: battle.ops.map((op) =>
-      op.expended || op.counteracted ? { ...op, expended: false, counteracted: false } : op,
-    ),
+    ops: battle.ops.map(readied),
   }
   const card = CARD_FOR_TP.get(tp)
   return card ? dealCard(next, card, otherSide(side)) : next
