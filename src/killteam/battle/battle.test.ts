@@ -261,11 +261,20 @@ test('who was activated or taken out by mistake is as before', () => {
   expect(toggleOut(toggleOut(battle, 'op0'), 'op0')).toEqual(battle)
 })
 
-test('who comes back in a later turning point, as by Reanimation Protocols, has a single wound', () => {
-  const fallen = toggleOut(startFirefight(setInitiative(testBattle(2), 'us')), 'op0')
-  const [op] = toggleOut(setInitiative(endTurningPoint(fallen), 'them'), 'op0').ops
-  expect(op).toMatchObject({ out: false, wounds: 1, maxWounds: 8 })
-})
+test.each([
+  ['hierotek-circle', 'Deathmark', 1],
+  ['canoptek-circle', 'Macrocyte Warrior', 7],
+])(
+  'who comes back in a later turning point has a single wound, or is another one: %s',
+  (teamId, name, wounds) => {
+    const { id } = ktTeam(teamId)!.operatives.find((op) => op.name === name)!
+    const { ops, ...rest } = testBattle(2, { teamId })
+    const battle = { ...rest, ops: ops.map((op) => ({ ...op, opId: id, maxWounds: 7, wounds: 5 })) }
+    const fallen = toggleOut(startFirefight(setInitiative(battle, 'us')), 'op0')
+    const [op] = toggleOut(setInitiative(endTurningPoint(fallen), 'them'), 'op0').ops
+    expect(op).toMatchObject({ out: false, wounds })
+  },
+)
 
 test('what came up for one operative goes on naming it alone, and shows what was used since', () => {
   const names = ['legionary-warrior', 'legionary-butcher']

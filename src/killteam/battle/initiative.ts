@@ -1,6 +1,8 @@
 import { withFields } from '@/basics/fields'
 import { otherSide } from '@/battle/activations'
 import { cpGain } from '../data/game'
+import { cardRules, ktTeamRules } from '../data/rules'
+import { ktOperative, ktTeam } from '../data/teams'
 import type { KTBattle, KTBattleOp, KTCard, KTHands, KTSideName } from '../lists/records'
 
 /** The strategy phase: who begins, the ready step, and the cards of who does not. */
@@ -33,11 +35,21 @@ const CARD_FOR_TP: ReadonlyMap<number, KTCard> = new Map([
 /** The card that a turning point brings is for a roll-off in a later one. */
 export const isKept = ({ tp }: KTBattle, card: KTCard): boolean => card === CARD_FOR_TP.get(tp)
 
-/** Who fell in an earlier turning point was not taken out by mistake: it comes back by a rule, with a single wound. */
-function readied(op: KTBattleOp): KTBattleOp {
-  const { woundsBefore, ...rest } = op
-  const isFresh = !op.expended && !op.counteracted && woundsBefore === undefined
-  return isFresh ? op : { ...rest, expended: false, counteracted: false }
+/**
+ * Who fell in an earlier turning point was not taken out by mistake. It comes back by a rule, with a single wound, or
+ * another one comes in its place, unhurt.
+ */
+function readied({ teamId }: KTBattle): (op: KTBattleOp) => KTBattleOp {
+  const comesAnew = ({ opId }: KTBattleOp) =>
+    cardRules(ktTeamRules(teamId), ktOperative(ktTeam(teamId), opId)).ability.some(({ anew }) => anew)
+  return (op) =>
+    op.out || op.expended || op.counteracted
+      ? withFields(op, {
+          expended: false,
+          counteracted: false,
+          woundsBefore: op.out && comesAnew(op) ? op.maxWounds : undefined,
+        })
+      : op
 }
 
 /**
@@ -58,7 +70,7 @@ export function setInitiative(battle: KTBattle, side: KTSideName): KTBattle {
     ready: { tp, ...gain },
     us: refreshed('us'),
     them: refreshed('them'),
-    ops: battle.ops.map(readied),
+    ops: battle.ops.map(readied(battle)),
   }
   const card = CARD_FOR_TP.get(tp)
   return card ? dealCard(next, card, otherSide(side)) : next

@@ -181,6 +181,8 @@ export interface KTRule {
   cardWeapons?: true
   /** An ability whose effects are for the whole team. */
   forTeam?: true
+  /** An ability by which, in a later turning point, another operative comes in the place of a fallen one. */
+  anew?: true
 }
 
 export interface KTRuleOption {
