@@ -160,6 +160,7 @@ export interface KTRule {
   more?: string
   fx?: KTEffect[]
   options?: KTRuleOption[]
+  /** How many of its options are picked, where it asks for that: one when absent. */
   picks?: number
   limit?: 'tp' | 'battle'
   ap?: number

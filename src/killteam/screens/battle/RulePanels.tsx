@@ -47,7 +47,7 @@ function askingNow({ rules, choices, ...battle }: PicksProps): KTRule[] {
   return [
     ...rules.rules.filter(({ when }) => when.includes('gambit')),
     ...ploys.map((ploy) => withSwaps(ploy, rules, choices)),
-  ].filter(({ options }) => options?.length)
+  ].filter(({ options, picks }) => options?.length && picks !== 0)
 }
 
 const Picks = (props: PicksProps) => (
