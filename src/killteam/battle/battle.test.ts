@@ -464,7 +464,9 @@ test('a battle takes along what the roster carries', () => {
     startedAt: '',
     opponent: 'Ann',
     enemyStart: 0,
+    rules: { ...ktTeamRules(korps.id)!, pools: [{ name: 'Rage', start: 1 }, { name: 'Calm' }] },
   })
+  expect(battle.pools).toEqual({ Rage: 1 })
   expect(battle).toMatchObject({ tp: 1, step: 'setup', enemyStart: 1, us: { cp: 2 }, them: { cp: 2 } })
   expect(battle.ops.map(({ uid, picks }) => [uid, picks?.[id]])).toEqual([
     ['a-0', undefined],

@@ -29,10 +29,17 @@ export interface BattlePlan
   rules?: KTTeamRules
 }
 
+/** What the team's counters or marks begin with, where that isn't nothing. */
+function startsOf<V>(counted: readonly { name: string; start?: V }[] = []): Record<string, V> | undefined {
+  const starting = counted.flatMap(({ name, start }) => (start ? [[name, start] as const] : []))
+  return starting.length ? Object.fromEntries(starting) : undefined
+}
+
 /** A new battle of a roster. What the plan leaves open, the battle lacks. */
 export function startBattle(roster: KTRoster, team: KTTeam, plan: BattlePlan): KTBattle {
   const { tracking, opponentTeamId, critOp, killzone, tacArchetype, enemyOthers, choices = {} } = plan
-  const starting = (plan.rules?.marks ?? []).flatMap(({ name, start }) => (start ? [[name, start]] : []))
+  const marks = startsOf(plan.rules?.marks)
+  const pools = startsOf(plan.rules?.pools)
   const side = () => ({ cp: STARTING_CP, crit: 0, tac: 0 })
   return {
     id: plan.id,
@@ -56,8 +63,9 @@ export function startBattle(roster: KTRoster, team: KTTeam, plan: BattlePlan): K
     ...(enemyOthers && { enemyOthers }),
     ops: roster.ops.flatMap((entry) => {
       const op = ktOperative(team, entry.opId)
-      return op ? battleOp(op, entry, starting.length ? Object.fromEntries(starting) : undefined) : []
+      return op ? battleOp(op, entry, marks) : []
     }),
+    ...(pools && { pools }),
     log: [],
     startedAt: plan.startedAt,
   }

@@ -194,6 +194,7 @@ export interface KTRuleOption {
 
 export interface KTPool {
   name: string
+  start?: number
 }
 
 export interface KTMark {

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type {
   KTEffect,
   KTMark,
+  KTPool,
   KTRule,
   KTRuleOption,
   KTTag,
@@ -111,6 +112,11 @@ function readMark(text: string): KTMark {
   return mark
 }
 
+function readPool(text: string): KTPool {
+  const [name = '', start] = text.split(' | start: ')
+  return start ? { name, start: Number(start) } : { name }
+}
+
 type Lists = 'rules' | 'strategy' | 'firefight' | 'equipment'
 
 export interface TeamTexts extends Pick<KTTeamRules, Lists | 'archetypes' | 'pools' | 'marks' | 'forms'> {
@@ -141,7 +147,7 @@ export function readTeamTexts(text: string, file = 'text'): TeamTexts {
     else if (line.startsWith('# ')) section = line.slice(2).trim()
     else if (line.startsWith('- ')) last!.options = [...(last!.options ?? []), option(line)]
     else if (line.startsWith('+ ')) last!.more = line.slice(2)
-    else if (section === 'pools') out.pools = [...(out.pools ?? []), { name: line }]
+    else if (section === 'pools') out.pools = [...(out.pools ?? []), readPool(line)]
     else if (section === 'forms') out.forms = line.split(', ')
     else if (section === 'marks') out.marks = [...(out.marks ?? []), readMark(line)]
     else {
