@@ -7,9 +7,14 @@ import { displayWeaponBase, weaponKey } from '@/w40k/lists/loadout/nameKeys'
 import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { heldEnhancement } from '@/w40k/lists/stats/family'
-import { bearerLoadout, bearerRowName, pickedWeapon } from '@/w40k/lists/stats/pickedWeapon'
+import {
+  bearerLoadout,
+  bearerRowName,
+  type PickedWeapon,
+  pickedWeapons,
+} from '@/w40k/lists/stats/pickedWeapon'
 import { unitMods } from '@/w40k/lists/stats/unitMods'
-import { type BuffedWeapon, weaponBuffer } from '@/w40k/lists/stats/weaponBuffs'
+import { type BuffedWeapon, type Picker, weaponBuffer } from '@/w40k/lists/stats/weaponBuffs'
 import { weaponMatches } from '@/w40k/lists/stats/weaponScope'
 import { constant, mean, parseDice, parseThreshold } from './dice/distributions'
 import {
@@ -87,7 +92,7 @@ interface Copy {
   weapon: WeaponProfile
   count: number
   bearer?: boolean
-  picked?: boolean
+  picked?: Picker
   granted?: boolean
   /** Of a melee weapon without [EXTRA ATTACKS]: the places of the models that have it. */
   models?: readonly number[]
@@ -137,16 +142,15 @@ function copiesOf({ sheet, unit, entry }: SideUnit, granted: readonly WeaponProf
     ...(bearer && { bearer: true }),
     ...(isOneOfSeveral(weapon) && bearerAt >= 0 && { models: [bearerAt] }),
   }))
-  return withPicked([...copies, ...ofEnhancement], pickedWeapon(sheet))
+  return pickedWeapons(sheet).reduce(withPicked, [...copies, ...ofEnhancement])
 }
 
 /** Sets the one copy apart that a change of a single weapon applies to. */
-function withPicked(copies: Copy[], picked: ReturnType<typeof pickedWeapon>): Copy[] {
-  if (!picked) return copies
+function withPicked(copies: Copy[], { key, source, by }: PickedWeapon): Copy[] {
   return copies.flatMap((copy): Copy[] => {
-    if (copy.bearer === false || weaponKey(copy.weapon.name) !== picked.key) return [copy]
-    if (copy.count === 1) return [{ ...copy, picked: true }]
-    const one = { ...copy, count: 1, picked: true, mark: picked.source }
+    if (copy.bearer === false || weaponKey(copy.weapon.name) !== key) return [copy]
+    if (copy.count === 1) return [{ ...copy, picked: by }]
+    const one = { ...copy, count: 1, picked: by, mark: source }
     const { models = [] } = copy
     if (models.length < 2) return [{ ...copy, count: copy.count - 1 }, one]
     return [

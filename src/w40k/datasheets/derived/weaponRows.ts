@@ -11,8 +11,18 @@ import {
 import { weaponKey } from '@/w40k/lists/loadout/nameKeys'
 import { crusadeWeapons } from '@/w40k/lists/stats/crusadeEffects'
 import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
-import { bearerLoadout, bearerRowName, pickedWeapon } from '@/w40k/lists/stats/pickedWeapon'
-import { type BuffedWeapon, type WeaponBuffer, weaponBuffer } from '@/w40k/lists/stats/weaponBuffs'
+import {
+  bearerLoadout,
+  bearerRowName,
+  type PickedWeapon,
+  pickedWeapons,
+} from '@/w40k/lists/stats/pickedWeapon'
+import {
+  type BuffedWeapon,
+  type Picker,
+  type WeaponBuffer,
+  weaponBuffer,
+} from '@/w40k/lists/stats/weaponBuffs'
 import type { SheetPlace } from './place'
 import type { DerivedSheet, GivenKeyword } from './records'
 import { underChoices, underTwist } from './weaponChanges'
@@ -23,7 +33,7 @@ interface Row {
   /** The copies of the Enhancement's bearer, or those of the others; absent where nobody bears one. */
   bearer?: boolean
   /** The one copy that single-weapon changes apply to. */
-  picked?: boolean
+  picked?: Picker
   /** The weapon as it was before the copies got a name of their own. */
   base: WeaponProfile
   count?: number
@@ -74,19 +84,19 @@ function splitForBearer(rows: readonly Row[], { place, carried, granted, buffer 
 }
 
 /** Sets apart the one copy that an Enhancement or a weapon modification changes. */
-function splitForPick(rows: readonly Row[], { place, carried }: FieldedWeapons): Row[] {
-  const picked = pickedWeapon(place.asked)
-  if (!picked) return [...rows]
-  const split = rows.flatMap((row): Row[] => {
-    if (weaponKey(row.base.name) !== picked.key || row.bearer === false) return [row]
-    const copies = row.count ?? (carried ? (carriedCountFor(carried, row.weapon.name) ?? 0) : picked.copies)
-    if (copies <= 1) return [{ ...row, picked: true }]
+function splitForPicks(rows: readonly Row[], { place, carried }: FieldedWeapons): Row[] {
+  const split = (row: Row, { key, copies: usual, source, by }: PickedWeapon): Row[] => {
+    if (weaponKey(row.base.name) !== key || row.bearer === false) return [row]
+    const copies = row.count ?? (carried ? (carriedCountFor(carried, row.weapon.name) ?? 0) : usual)
+    if (copies <= 1) return [{ ...row, picked: by }]
     return [
       { ...row, count: copies - 1 },
-      { ...row, weapon: named(row.weapon, picked.source), picked: true, count: 1 },
+      { ...row, weapon: named(row.weapon, source), picked: by, count: 1 },
     ]
-  })
-  return byBaseName(split)
+  }
+  const picks = pickedWeapons(place.asked)
+  const all = picks.reduce((left, pick) => left.flatMap((row) => split(row, pick)), [...rows])
+  return picks.length ? byBaseName(all) : all
 }
 
 export interface WeaponInputs {
@@ -141,7 +151,7 @@ export function weaponRows(place: SheetPlace, inputs: WeaponInputs): WeaponPart 
         const weapon = withKeywords(printed, more)
         return { weapon, base: weapon }
       })
-    return splitForPick(splitForBearer(byBaseName(rows), fieldedWeapons), fieldedWeapons)
+    return splitForPicks(splitForBearer(byBaseName(rows), fieldedWeapons), fieldedWeapons)
   }
   const ranged = rowsOf('ranged')
   const melee = rowsOf('melee')
@@ -151,7 +161,7 @@ export function weaponRows(place: SheetPlace, inputs: WeaponInputs): WeaponPart 
     const row = rows.get(weapon)
     if (!row) return buffer(weapon)
     const { base, bearer, picked } = row
-    const role = bearer === undefined && !picked ? undefined : { bearer: bearer ?? picked, picked }
+    const role = bearer === undefined && !picked ? undefined : { bearer: bearer ?? true, picked }
     const buffed = buffer(base, role)
     return base.name === weapon.name ? buffed : { ...buffed, weapon: { ...buffed.weapon, name: weapon.name } }
   }

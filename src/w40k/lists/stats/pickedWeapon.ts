@@ -1,3 +1,4 @@
+import type { StatMod } from '@/w40k/data/records'
 import { type ModelInstance, modelInstances } from '@/w40k/lists/loadout/instances'
 import { weaponKey } from '@/w40k/lists/loadout/nameKeys'
 import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
@@ -5,6 +6,7 @@ import type { RosterUnit } from '@/w40k/lists/records'
 import { characterModels, enhancementBearer } from './bearer'
 import { honoursOf } from './crusadeEffects'
 import { type SheetUnit, unitMods } from './unitMods'
+import type { Picker } from './weaponBuffs'
 import { PROFILE, weaponMatches } from './weaponScope'
 
 export interface PickedWeapon {
@@ -12,43 +14,52 @@ export interface PickedWeapon {
   copies: number
   /** The name under which the pick is shown. */
   source: string
+  by: Picker
 }
 
-export function pickedWeapon(args: SheetUnit): PickedWeapon | undefined {
+/** The weapons of which one copy is changed: by the unit's Enhancement, and by each honour that modifies one. */
+export function pickedWeapons(args: SheetUnit): PickedWeapon[] {
   const { data, roster, rosterUnit: unit } = args
-  if (!roster || !unit) return undefined
+  if (!roster || !unit) return []
   const { composition, size } = shapeOf(data, unit)
-  const modified = honoursOf(unit.crusade).find(({ kind, weapon }) => kind === 'weapon-mod' && weapon)?.weapon
-  if (!composition || !(unit.enhancementName || modified)) return undefined
+  const modified = honoursOf(unit.crusade).flatMap(({ kind, weapon }) =>
+    kind === 'weapon-mod' && weapon ? weapon : [],
+  )
+  if (!composition || !(unit.enhancementName || modified.length)) return []
 
   const mods = unitMods(args, { withoutUpgrade: true }).filter((mod) => mod.oneWeapon && mod.weaponDelta)
-  const cards = mods.filter((mod) => !mod.crusade)
-  const picked = cards.length
-    ? cards
-    : mods.filter((mod) => mod.crusade && mod.weaponScope?.names?.[0] === modified)
-  const [first] = picked
-  if (!first) return undefined
-
-  const fits = new Set(
-    data.weapons
-      .filter((weapon) => picked.every((mod) => weaponMatches(mod.weaponScope, weapon)))
-      .map((weapon) => weaponKey(weapon.name)),
-  )
-  const fitting = (model: ModelInstance) => [...model.weapons].filter(([key]) => fits.has(key))
   const models = modelInstances(data, unit, size)
-  const bearer = enhancementBearer(data, unit)
-  const alone = models.length === 1 ? models[0] : undefined
-  const ofCard = bearer ? models.find(({ model }) => model === bearer.model) : alone
-  const armed = models.filter((model) => fitting(model).length > 0)
   const isCharacter = characterModels(data)
   const onlyOne = (kind: string) => models.filter(({ model }) => model === kind).length === 1
-  const foremost =
-    armed.find(({ model }) => isCharacter(model)) ?? armed.find(({ model }) => onlyOne(model)) ?? armed[0]
-  const chosen = cards.length ? ofCard : foremost
-  const [weapon, second] = chosen ? fitting(chosen) : []
-  if (!weapon || second) return undefined
-  const [key, { n }] = weapon
-  return { key, copies: n, source: cards.length ? (first.source ?? '') : 'Weapon Modifications' }
+
+  const pickFor = (by: Picker, changes: readonly StatMod[]): PickedWeapon[] => {
+    const fits = new Set(
+      data.weapons
+        .filter((weapon) => changes.every((mod) => weaponMatches(mod.weaponScope, weapon)))
+        .map((weapon) => weaponKey(weapon.name)),
+    )
+    const fitting = (model: ModelInstance) => [...model.weapons].filter(([key]) => fits.has(key))
+    const bearer = enhancementBearer(data, unit)
+    const alone = models.length === 1 ? models[0] : undefined
+    const ofCard = bearer ? models.find(({ model }) => model === bearer.model) : alone
+    const armed = models.filter((model) => fitting(model).length > 0)
+    const foremost =
+      armed.find(({ model }) => isCharacter(model)) ?? armed.find(({ model }) => onlyOne(model)) ?? armed[0]
+    const chosen = by === 'card' ? ofCard : foremost
+    const [weapon, second] = chosen ? fitting(chosen) : []
+    if (!changes[0] || !weapon || second) return []
+    const [key, { n }] = weapon
+    const source = by === 'card' ? (changes[0].source ?? '') : 'Weapon Modifications'
+    return [{ key, copies: n, source, by }]
+  }
+  const ofHonour = (name: string) => mods.filter((mod) => mod.crusade && mod.weaponScope?.names?.[0] === name)
+  const ofCard = mods.filter((mod) => !mod.crusade)
+  const picked = [
+    pickFor('card', ofCard),
+    ...modified.map((name) => pickFor('honour', ofHonour(name))),
+  ].flat()
+  // What changes the same weapon changes the same copy.
+  return picked.filter(({ key }, at) => picked.findIndex((other) => other.key === key) === at)
 }
 
 export interface BearerLoadout {

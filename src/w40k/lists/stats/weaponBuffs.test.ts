@@ -3,7 +3,7 @@ import type { StatMod, WeaponProfile, WeaponScope } from '@/w40k/data/records'
 import { group, model, option, unit, weapon } from '@/w40k/data/testing'
 import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
 import { crusadeCard } from '@/w40k/lists/testing'
-import { bearerLoadout, bearerRowName, pickedWeapon } from './pickedWeapon'
+import { bearerLoadout, bearerRowName, pickedWeapons } from './pickedWeapon'
 import { activeWeaponKeywordGrants, bumpDice, weaponBuffer } from './weaponBuffs'
 import { weaponMatches } from './weaponScope'
 
@@ -118,18 +118,27 @@ test("the bearer's change leaves the other models' copies alone", () => {
 
 test('a change of one weapon needs one weapon that it can mean', () => {
   const args = listed('Tuned')
-  expect(pickedWeapon(args)).toEqual({ key: 'pistol', copies: 1, source: 'Tuned' })
-  expect(pickedWeapon(listed('Tuned', squad(gun('Rifle'))))).toBeUndefined()
+  expect(pickedWeapons(args)).toMatchObject([{ key: 'pistol', copies: 1, source: 'Tuned' }])
+  expect(pickedWeapons(listed('Tuned', squad(gun('Rifle'))))).toEqual([])
   const buffed = weaponBuffer(args)
   expect(buffed(pistol, { bearer: true }).weapon.s).toBe('4')
-  expect(buffed(pistol, { bearer: true, picked: true }).weapon.s).toBe('5')
+  expect(buffed(pistol, { bearer: true, picked: 'card' }).weapon.s).toBe('5')
 })
 
-test('an honour changes the weapon that it names', () => {
-  const crusade = crusadeCard({ honours: [{ kind: 'weapon-mod', weapon: 'Rifle', mods: ['Brutal'] }] })
-  const roster = army([{ uid: 'Squad', crusade }])
-  const args = { data: squad(gun('Rifle')), roster, rosterUnit: roster.units[0] }
-  expect(pickedWeapon(args)).toEqual({ key: 'rifle', copies: 1, source: 'Weapon Modifications' })
+test('each honour changes the weapon that it names, beside the one that an Enhancement changes', () => {
+  const honours = ['Blade', 'Axe'].map((name) => ({
+    kind: 'weapon-mod' as const,
+    weapon: name,
+    mods: ['Brutal'],
+  }))
+  const data = squad(weapon('Axe', 'melee'), weapon('Blade', 'melee'))
+  const { roster } = listed('Tuned', data)
+  const rosterUnit = { ...roster.units[0]!, crusade: crusadeCard({ honours }) }
+  expect(pickedWeapons({ data, roster, rosterUnit })).toEqual([
+    { key: 'pistol', copies: 1, source: 'Tuned', by: 'card' },
+    { key: 'blade', copies: 1, source: 'Weapon Modifications', by: 'honour' },
+    { key: 'axe', copies: 1, source: 'Weapon Modifications', by: 'honour' },
+  ])
 })
 
 test("the bearer's row is told apart before its firing mode", () => {

@@ -41,11 +41,14 @@ export interface BuffedWeapon {
   sources: string[]
 }
 
+/** What changes a single weapon: the unit's Enhancement, or an honour of its Crusade. */
+export type Picker = 'card' | 'honour'
+
 export interface WeaponRow {
   /** Whether the row is the copy of the Enhancement's bearer, or that of the other models. */
   bearer?: boolean
-  /** The row is the one copy that single-weapon changes apply to. */
-  picked?: boolean
+  /** The row is the one copy that single-weapon changes apply to. An honour names its weapon, a card may not. */
+  picked?: Picker
 }
 
 export type WeaponBuffer = (weapon: WeaponProfile, row?: WeaponRow) => BuffedWeapon
@@ -67,8 +70,9 @@ export function weaponBuffer(args: BufferArgs): WeaponBuffer {
   const edition = rosterEdition(roster)
 
   return (printed, row) => {
+    const isPicked = (mod: StatMod) => row?.picked === 'card' || (mod.crusade && row?.picked)
     const inForce = mods.filter(
-      (mod) => !(mod.bearerOnly && hasBearer && row && !row.bearer) && !(mod.oneWeapon && !row?.picked),
+      (mod) => !(mod.bearerOnly && hasBearer && row && !row.bearer) && (!mod.oneWeapon || isPicked(mod)),
     )
     const boosts: Boosts = {}
     const changes = new Map<string, Set<WeaponStatKey | 'keywords'>>()
