@@ -35,6 +35,10 @@ stageFaction('space-marines', {
     sheet('Veterans', ['Infantry'], priced(105)),
     sheet('Truck', ['Vehicle', 'Dedicated Transport'], priced(55)),
     sheet('Hero', ['Infantry', 'Character', 'Epic Hero'], priced(100)),
+    sheet('Heroes', ['Infantry'], {
+      ...priced(95),
+      modelKeywords: [{ keyword: 'Character', models: ['Ancient'] }],
+    }),
     sheet('Own Hero', ['Character'], priced(85), 'This unit cannot be given Enhancements.'),
     sheet('Mob', [], {
       pricing: [5, 10].map((models) => ({ models, points: 10 * models })),
@@ -98,6 +102,7 @@ test.each<[string, Units, string | undefined]>([
   ['with four squads', ['Captain', ...copies('Veterans', 4)], 'Veterans: at most 3 in one army.'],
   ['as large as it may be', ['Hero', 'Engine', ...copies('Veterans', 3), ...copies('Truck', 6)], undefined],
   ['with four Battleline squads', ['Captain', ...copies('Squad', 4)], undefined],
+  ['with a Character among its models', ['Heroes', 'Squad'], undefined],
   ['with a hero twice', copies('Hero', 2), 'Hero is an EPIC HERO: once per army.'],
   ['over its size', ['Titan', 'Engine', ...copies('Squad', 2)], 'Over the battle size by 5 points.'],
   ['with nobody', [], 'Pick the units for this battle.'],

@@ -76,10 +76,12 @@ export interface UnitCard extends UnitFacts {
   edition: EditionId
 }
 
-/** The datasheet's keywords, and what an upgrade makes of the unit. */
+/** The datasheet's keywords, and what an upgrade or a Character among its models makes of the unit. */
 export function unitKeywords(roster: Roster, unit: RosterUnit): readonly string[] {
-  const keywords = unitData(roster, unit)?.keywords ?? []
-  return unit.characterUpgrade && !isCharacterKeywords(keywords) ? [...keywords, 'Character'] : keywords
+  const { keywords = [], modelKeywords = [] } = unitData(roster, unit) ?? {}
+  const isLed = isCharacterKeywords(modelKeywords.map(({ keyword }) => keyword))
+  const isMade = (isLed || unit.characterUpgrade) && !isCharacterKeywords(keywords)
+  return isMade ? [...keywords, 'Character'] : keywords
 }
 
 /** What decides how units of the list gain experience. */
