@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { entry, list } from '@/w40k/lists/testing'
+import { crusadeCard, entry, list } from '@/w40k/lists/testing'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
 import { battle } from '../testing'
 import { armyMoves } from './armyMoves'
@@ -48,6 +48,12 @@ test('a model that gives its move to the unit it leads has none alone', () => {
   const movesOf = (units: RosterUnit[]) => armyMoves(list(units, { factionId: 'space-wolves' }))
   expect(movesOf(wolves())).toEqual([])
   expect(movesOf(wolves('fenrisian-wolves')).map(({ ability }) => ability)).toEqual(['Scouts 6"'])
+})
+
+test('Scouts earned in a Crusade reach farther than those of the card', () => {
+  const crusade = crusadeCard({ honours: [{ name: 'Vanguard Espionage' }] })
+  const moves = armyMoves(marines([entry('scout-squad', { crusade })]))
+  expect(moves.flatMap(({ kind, ability }) => (kind === 'scouts' ? ability : []))).toEqual(['Scouts 9"'])
 })
 
 /** A redeploy and Infiltrators on each side. */
