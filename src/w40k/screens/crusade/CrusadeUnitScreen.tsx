@@ -454,44 +454,36 @@ const OPENS_LIST: readonly string[] = ['renowned', 'rearm', 'recruits']
 function RequisitionsPanel({ force, unit, card }: CardProps) {
   const router = useRouter()
   const updateCrusade = useRosters((state) => state.updateCrusade)
-  const [scar, second] = card.card.scars
+  const { scars } = card.card
   const { rp: held } = force.crusade
 
-  const messageFor = ({ id, rp }: RequisitionOffer) => {
-    if (id === 'repair' && scar && second)
-      return tr(
-        'Spend {rp} RP? The first scar comes off: {name}. Take another off from its own row first if that is the one to heal.',
-        { rp, name: tg(scar.name) },
-      )
-    return OPENS_LIST.includes(id)
-      ? tr('Spend {rp} RP? The list opens next for the change.', { rp })
-      : tr('Spend {rp} RP?', { rp })
+  const buyNow = ({ id }: RequisitionOffer, scar?: BattleScar) => {
+    const bought = { uid: unit.uid, scarId: scar?.id }
+    updateCrusade(force.id, (roster) => buyRequisitionTx(roster, id, crusadeClock(), bought))
+    if (OPENS_LIST.includes(id))
+      router.push({
+        pathname: '/roster/[id]',
+        params: { id: force.id, unit: unit.uid, ...(id === 'renowned' && { part: 'enhancement' }) },
+      })
   }
-  const buy = (offer: RequisitionOffer) =>
+  const buy = (offer: RequisitionOffer) => {
+    const { id, name, rp } = offer
+    const healed = id === 'repair' ? scars : []
     confirm({
       eyebrow: tr('REQUISITION · {rp} RP', { rp: held }),
-      title: tg(offer.name),
-      message: messageFor(offer),
+      title: tg(name),
+      message: OPENS_LIST.includes(id)
+        ? tr('Spend {rp} RP? The list opens next for the change.', { rp })
+        : tr('Spend {rp} RP?', { rp }),
       buttons: [
         { text: tr('Cancel'), style: 'cancel' },
-        {
-          text: tr('Buy'),
-          onPress: () => {
-            const bought = { uid: unit.uid, scarId: scar?.id }
-            updateCrusade(force.id, (roster) => buyRequisitionTx(roster, offer.id, crusadeClock(), bought))
-            if (OPENS_LIST.includes(offer.id))
-              router.push({
-                pathname: '/roster/[id]',
-                params: {
-                  id: force.id,
-                  unit: unit.uid,
-                  ...(offer.id === 'renowned' && { part: 'enhancement' }),
-                },
-              })
-          },
-        },
+        // Of several scars, the player picks the one that heals.
+        ...(healed.length > 1
+          ? healed.map((scar) => ({ text: tg(scar.name), onPress: () => buyNow(offer, scar) }))
+          : [{ text: tr('Buy'), onPress: () => buyNow(offer, healed[0]) }]),
       ],
     })
+  }
 
   return (
     <Panel title={tr('Requisitions')} headerRight={tr('{n} RP', { n: held })}>
