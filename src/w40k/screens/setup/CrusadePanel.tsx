@@ -52,6 +52,8 @@ export function CrusadePanel({ setup, value, onChange, linked, locked }: Crusade
             <ModelStepper
               small
               accessibilityLabel={label}
+              // Each scar takes one, also from an army without honours.
+              min={-99}
               value={theirPoints ?? 0}
               onChange={(next) => onChange(withCrusadePoints(value, { theirPoints: next }))}
             />
