@@ -141,6 +141,19 @@ test('each honour changes the weapon that it names, beside the one that an Enhan
   ])
 })
 
+test('who reads the other keywords from the rules still hears of those that an honour gives', () => {
+  const { data, roster } = listed('Quick', squad(weapon('Blade', 'melee')))
+  const rosterUnit = {
+    ...roster.units[0]!,
+    crusade: crusadeCard({ honours: [{ name: 'Deadly Combatant' }] }),
+  }
+  const buffed = weaponBuffer({ data, roster, rosterUnit })
+  expect(data.weapons.map((profile) => buffed(profile).weapon.keywords)).toEqual([
+    ['Sustained Hits D3'],
+    ['Sustained Hits 1'],
+  ])
+})
+
 test("the bearer's row is told apart before its firing mode", () => {
   expect(bearerRowName('Pistol', 'Bearer')).toBe('Pistol (Bearer)')
   expect(bearerRowName('Plasma pistol – supercharge', 'Bearer')).toBe('Plasma pistol (Bearer) – supercharge')

@@ -55,17 +55,14 @@ export type WeaponBuffer = (weapon: WeaponProfile, row?: WeaponRow) => BuffedWea
 
 interface BufferArgs extends SheetUnit {
   alliedFactionId?: string
-  /** Adds the weapon keywords that are granted, too. */
+  /** Adds all weapon keywords that are granted, not only those that honours give. */
   keywords?: boolean
 }
 
-const isGrant = (mod: StatMod) => Boolean(mod.weaponKeywords?.length)
-
 export function weaponBuffer(args: BufferArgs): WeaponBuffer {
   const { data, roster, rosterUnit, alliedFactionId, keywords = false } = args
-  const mods = unitMods(args, { alliedFactionId }).filter(
-    (mod) => mod.weaponDelta || (keywords && isGrant(mod)),
-  )
+  const given = (mod: StatMod) => ((keywords || mod.crusade) && mod.weaponKeywords) || []
+  const mods = unitMods(args, { alliedFactionId }).filter((mod) => mod.weaponDelta || given(mod).length)
   const hasBearer = enhancementBearer(data, rosterUnit) !== undefined
   const edition = rosterEdition(roster)
 
@@ -92,7 +89,7 @@ export function weaponBuffer(args: BufferArgs): WeaponBuffer {
         changed.add(key)
         note(key)
       }
-      for (const keyword of keywords ? (mod.weaponKeywords ?? []) : []) {
+      for (const keyword of given(mod)) {
         const given = withKeyword(weapon.keywords, keyword, mod.raisesHeld)
         if (given === weapon.keywords) continue
         weapon = { ...weapon, keywords: given }
