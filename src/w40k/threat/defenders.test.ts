@@ -55,6 +55,12 @@ test('a unit defends with the saves that it has earned in its Crusade', () => {
   const crusade = crusadeCard({ honours: [{ name: 'Blessed Hull' }, { name: 'Bio-acid Burns' }] })
   const [wagon] = defenderProfile(forceOf(sheet, { crusade })).models
   expect(wagon).toMatchObject({ invuln: { ranged: 5, melee: 5 }, fnp: { damage: 5 } })
+
+  const mob = forceOf(datasheet('mob', { statlines: [line] }))
+  const earned = crusadeCard({ honours: [{ name: 'Battle-scarred Resistance' }] })
+  const boss = forceOf(datasheet('boss', { statlines: [line] }), { crusade: earned })
+  const { models: led } = defenderProfile({ ...mob, units: [mob.units[0], ...boss.units] })
+  expect(led.map(({ fnp }) => fnp.damage)).toEqual([6, 6])
 })
 
 test('of mixed Toughness the highest counts, and those models are hit last', () => {

@@ -4,8 +4,9 @@ import { modelInstances } from '@/w40k/lists/loadout/instances'
 import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { cardKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
+import type { LeaderSaveGrant } from '@/w40k/lists/rules/grants/grantRecords'
 import { familySaveGrants } from '@/w40k/lists/rules/grants/leaderGrants'
-import { crusadeSave } from '@/w40k/lists/stats/crusadeEffects'
+import { crusadeFamilySaves, crusadeSave } from '@/w40k/lists/stats/crusadeEffects'
 import { asDonor } from '@/w40k/lists/stats/family'
 import { profileInvuln } from '@/w40k/lists/stats/modelSaves'
 import { defensiveSave, digitOf, INVULN_NAME } from '@/w40k/lists/stats/saves'
@@ -190,13 +191,16 @@ const partOf = memoByRecord((own: SideUnit): Part => {
   return { models: wearWargear(own, models, notes), toughness, stealth: stealthOf(unit), notes }
 })
 
-/** Gives every model what the attached characters confer. */
+/** Gives every model what the attached characters confer, and what one of the units has earned for all in its Crusade. */
 function wearLeaderSaves(force: SideForce, models: DefendingModel[], notes: string[]): DefendingModel[] {
   const [{ unit: bodyguard }, ...members] = force.units
   const donors = members.map(({ entry: ru, unit, factionId }) =>
     asDonor(force.roster, { ru, unit, factionId }),
   )
-  const grants = familySaveGrants(donors, bodyguard).sort((a, b) => a.value - b.value)
+  const earned: LeaderSaveGrant[] = force.units.flatMap(({ entry, unit }) =>
+    crusadeFamilySaves(entry.crusade, unit.name),
+  )
+  const grants = [...earned, ...familySaveGrants(donors, bodyguard)].sort((a, b) => a.value - b.value)
   let worn = models
   for (const { save, value, source, from, scope, qualified, against } of grants) {
     const who = `${source} (${from})`
