@@ -75,6 +75,9 @@ export function newFighter({ id, role, type, cost, time }: NewFighter): NecroFig
 export const fighterName = ({ name, type, role }: Pick<NecroFighter, 'name' | 'type' | 'role'>): string =>
   name || type || tr(roleName(role))
 
+/** Whether a name says by itself what the fighter is, as "Ghost 2" does and "Ghostface" doesn't. */
+export const nameSays = (name: string, kind: string): boolean => `${name} `.startsWith(`${kind} `)
+
 /** A new fighter who would be called like another one gets a number. */
 export function toldApart(fighter: NecroFighter, others: readonly NecroFighter[]): NecroFighter {
   const taken = others.map(fighterName)

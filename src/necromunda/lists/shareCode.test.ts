@@ -45,6 +45,7 @@ const bare = ({ log: _, notes: __, ...rest }: NecroGang) =>
 test.each([
   ['Hanna', 'Hanna (Ganger)'],
   ['Ganger 2', 'Ganger 2'],
+  ['Gangerella', 'Gangerella (Ganger)'],
   ['', 'Ganger'],
 ])('a fighter called "%s" reads "%s"', (name, label) => {
   expect(fighterLabel(testFighter('f', { name, type: 'Ganger' }))).toBe(label)

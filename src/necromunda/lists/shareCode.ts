@@ -6,7 +6,7 @@ import { factionName, NECRO_FACTIONS } from '../data/factions'
 import { FIGHTER_ROLES, FIGHTER_STATES, isGone, roleName } from '../data/fighters'
 import { BLANK_PROFILE, NECRO_STATS, type NecroProfile } from '../data/profile'
 import { skillName } from '../data/skills'
-import { gangRating, NAME_MAX } from './gang'
+import { gangRating, NAME_MAX, nameSays } from './gang'
 import type { NecroAdvance, NecroFighter, NecroGang, NecroInjury, NecroTactic, NecroWeapon } from './records'
 
 const MAGIC = 'QVNE1'
@@ -179,7 +179,7 @@ export const gangLine = ({ factionId, fighters }: NecroGang): string =>
 export function fighterLabel({ name, type, role }: NecroFighter): string {
   const kind = type || tr(roleName(role))
   if (!name) return kind
-  return name.startsWith(kind) ? name : `${name} (${kind})`
+  return nameSays(name, kind) ? name : `${name} (${kind})`
 }
 
 function fighterLine(fighter: NecroFighter): string {

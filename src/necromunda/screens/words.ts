@@ -4,7 +4,7 @@ import { paired, tr, trc, trn } from '@/i18n/tr'
 import { factionName } from '../data/factions'
 import { FIGHTER_STATES, roleName } from '../data/fighters'
 import { INJURY_BANDS } from '../data/injuries'
-import { fighterName, keptBy } from '../lists/gang'
+import { fighterName, keptBy, nameSays } from '../lists/gang'
 import type { NecroFighter, NecroGang, NecroWeapon } from '../lists/records'
 
 export const fightersText = (n: number): string => trn(n, '{n} fighter', '{n} fighters')
@@ -15,14 +15,14 @@ export const gangCaption = ({ factionId, fighters }: NecroGang): string =>
 
 /** What stands beside the name, as far as that doesn't say it already. */
 export const besideName = (fighter: NecroFighter, ...parts: string[]): string =>
-  parts.filter((part) => part && !fighterName(fighter).startsWith(part)).join(' · ')
+  parts.filter((part) => part && !nameSays(fighterName(fighter), part)).join(' · ')
 
 /** "Death Maiden · Champion"; a type that says the role already stands alone. */
 export function fighterCaption(fighter: NecroFighter): string {
   const { type, role } = fighter
   const english = roleName(role)
-  const says = type.trim().toLowerCase() === english.toLowerCase()
-  return besideName(fighter, type, says ? '' : tr(english))
+  const isRole = type.trim().toLowerCase() === english.toLowerCase()
+  return besideName(fighter, type, isRole ? '' : tr(english))
 }
 
 /** Why a fighter can't fight: "Recovery: Misses the next battle while it heals." */
