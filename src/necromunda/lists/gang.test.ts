@@ -19,11 +19,13 @@ import {
   gangRating,
   hasMissedBattle,
   injure,
+  keptBy,
   logGame,
   newFighter,
   newGang,
   paidFor,
   recruit,
+  setState,
   settleBattle,
   toldApart,
   undoRecruit,
@@ -63,6 +65,9 @@ test('the battle that hurt a fighter is not yet the one that it misses', () => {
   const game = { opponent: 'Ann', result: 'win', credits: 0, reputation: 0 } as const
   const later = logGame(hurt, game, { id: 'ev-2', at: '2026-05-08T10:00:00.000Z' })
   expect([hurt, later].map((now) => hasMissedBattle(now, now.fighters[0]!))).toEqual([false, true])
+  // Something else keeps it away once it has been back.
+  const away = [hurt, later].map((now) => setState(setState(now, 'f', 'ready'), 'f', 'recovery').fighters[0]!)
+  expect(away.map((fighter) => keptBy(fighter)?.d66)).toEqual([33, undefined])
 })
 
 test.each<[string, Partial<NecroFighter>[], string[]]>([

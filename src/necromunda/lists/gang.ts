@@ -2,7 +2,14 @@ import { ownValue } from '@/basics/ownValue'
 import { remember } from '@/basics/remember'
 import { type GameTally, tallyOf } from '@/battle/tally'
 import { tr, trk } from '@/i18n/tr'
-import { type FighterRole, INHERENT_SKILLS, isGone, roleName, STARTING_XP } from '../data/fighters'
+import {
+  type FighterRole,
+  type FighterState,
+  INHERENT_SKILLS,
+  isGone,
+  roleName,
+  STARTING_XP,
+} from '../data/fighters'
 import { injuryBand, injuryState } from '../data/injuries'
 import { BLANK_PROFILE } from '../data/profile'
 import type {
@@ -280,7 +287,7 @@ export const awayFighters = remember((fighters: Fighters): NecroFighter[] =>
 /** The injury that has put a fighter into its present state. */
 export function keptBy({ state, injuries }: NecroFighter): NecroInjury | undefined {
   const last = injuries.at(-1)
-  return last && injuryState(last.band) === state ? last : undefined
+  return last && !last.healed && injuryState(last.band) === state ? last : undefined
 }
 
 /** Whoever isn't taken to the doc before the next cycle dies. */
@@ -291,6 +298,16 @@ export function hasMissedBattle({ log }: NecroGang, fighter: NecroFighter): bool
   const injury = keptBy(fighter)
   return injury !== undefined && battlesOf(log).some(({ at }) => at > injury.at)
 }
+
+/** By hand. Whoever was ready, a battle after its last injury, is away for something else. */
+export const setState = (gang: NecroGang, id: string, state: FighterState): NecroGang =>
+  changeFighter(gang, id, (fighter) => {
+    if (state === fighter.state) return fighter
+    const next = { ...fighter, state }
+    const old = fighter.state === 'ready' && hasMissedBattle(gang, next) && keptBy(next)
+    const heal = ({ was: _, ...injury }: NecroInjury): NecroInjury => ({ ...injury, healed: true })
+    return old ? { ...next, injuries: next.injuries.map((each) => (each === old ? heal(each) : each)) } : next
+  })
 
 const ELITE: readonly FighterRole[] = ['champion', 'brute', 'hanger-on']
 const OTHERS: readonly FighterRole[] = ['ganger', 'specialist', 'prospect', 'vehicle']

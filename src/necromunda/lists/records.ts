@@ -82,6 +82,8 @@ export interface NecroInjury {
   note?: string
   /** The fighter's state before, if the injury changed it. */
   was?: FighterState
+  /** The fighter came back from it, and is away for something else. */
+  healed?: boolean
 }
 
 export interface NecroTactic {

@@ -29,7 +29,10 @@ const gang = testGang('g', {
       wargear: ['Mesh armour'],
       skills: ['dodge', 'custom:Venom'],
       advances: [{ id: 'a', at: '2026-02-01', line: '+1 S', roll: 10 }],
-      injuries: [{ id: 'i', at: '2026-03-01', band: 'recovery', d66: 34, was: 'ready' }],
+      injuries: [
+        { id: 'h', at: '2026-02-01', band: 'critical', d66: 64, healed: true },
+        { id: 'i', at: '2026-03-01', band: 'recovery', d66: 34, was: 'ready' },
+      ],
       notes: 'hers',
     }),
     testFighter('d', { name: 'Fallen', state: 'dead' }),

@@ -116,6 +116,7 @@ function fighterOf(entry: Fields, newId: NewId, time: string): NecroFighter {
       ...numberIn(each, 'd66'),
       ...textsIn(each, ['note'], LINE_MAX),
       ...(was && { was }),
+      ...(each.healed === true && { healed: true }),
     }
   }
   return {

@@ -17,7 +17,15 @@ import { SavedField } from '@/ui/SavedField'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
 import { FIGHTER_STATES } from '../../data/fighters'
-import { changeFighter, fighterName, NAME_MAX, paidFor, removeFighter, undoRecruit } from '../../lists/gang'
+import {
+  changeFighter,
+  fighterName,
+  NAME_MAX,
+  paidFor,
+  removeFighter,
+  setState,
+  undoRecruit,
+} from '../../lists/gang'
 import { gangs, useGang, useNecromunda } from '../../lists/gangs'
 import type { NecroFighter, NecroGang } from '../../lists/records'
 import { ChoicePills, CreditsRow, RolePills } from '../FighterParts'
@@ -67,7 +75,16 @@ function Fighter({ gangId, id }: { gangId: string; id: string }) {
   const { name, type, cost, role, state, profile, weapons, wargear, skills, injuries, notes } = fighter
   return (
     <>
-      <Identity name={name} type={type} cost={cost} role={role} state={state} edit={edit} />
+      <Identity
+        gangId={gangId}
+        id={id}
+        name={name}
+        type={type}
+        cost={cost}
+        role={role}
+        state={state}
+        edit={edit}
+      />
       <ProfilePanel profile={profile} edit={edit} />
       <WeaponsPanel weapons={weapons} edit={edit} />
       <WargearPanel wargear={wargear} edit={edit} />
@@ -84,19 +101,21 @@ type PartProps<Part extends keyof NecroFighter> = Pick<NecroFighter, Part> & { e
 
 /** Who the fighter is. */
 const Identity = ({
+  gangId,
+  id,
   name,
   type,
   cost,
   role,
   state,
   edit,
-}: PartProps<'name' | 'type' | 'cost' | 'role' | 'state'>) => (
+}: PartProps<'id' | 'name' | 'type' | 'cost' | 'role' | 'state'> & { gangId: string }) => (
   <Panel accent>
     <View style={rowStyles.roomy}>
       <Names name={name} type={type} edit={edit} />
       <Worth cost={cost} edit={edit} />
       <Role role={role} edit={edit} />
-      <State state={state} edit={edit} />
+      <State gangId={gangId} id={id} state={state} />
     </View>
   </Panel>
 )
@@ -151,14 +170,18 @@ const Role = memo(function Role({ role, edit }: PartProps<'role'>) {
   )
 })
 
-const State = memo(function State({ state, edit }: PartProps<'state'>) {
+const State = memo(function State({
+  gangId,
+  id,
+  state,
+}: Pick<NecroFighter, 'id' | 'state'> & { gangId: string }) {
   useThemeRepaint()
   return (
     <Labelled tone="muted" label={tr('Status')}>
       <ChoicePills
         choices={FIGHTER_STATES}
         chosen={state}
-        onChange={(next) => edit((now) => having(now, { state: next }))}
+        onChange={(next) => gangs.edit(gangId, (gang) => setState(gang, id, next))}
       />
     </Labelled>
   )
