@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Datasheet } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
-import { datasheet, model, unit as models } from '@/w40k/data/testing'
+import { datasheet, group, model, unit as models, option } from '@/w40k/data/testing'
 import { crusadeCard, entry, list } from '@/w40k/lists/testing'
 import { defenderInput, defenderProfile } from './defenders'
 import { constant } from './dice/distributions'
@@ -91,6 +91,20 @@ test('a kill team stands with the Toughness that most of its models have', () =>
     toughness: 4,
     notes: ["mixed Toughness: Kill Team uses the majority's, T4"],
   })
+})
+
+test('wargear hides a unit whose models all carry it', () => {
+  const veil = option('Veil', { weapons: [], grantsAbility: ['Stealth'] })
+  const sheet = datasheet('riders', {
+    statlines: [line],
+    composition: models([model('Rider', [group('kit', [veil], { kind: 'optional' })], { min: 3 })]),
+    pricing: [{ models: 3, points: 75 }],
+    abilities: [{ ...ability('Stealth', ''), wargearConditional: true }],
+  })
+  const hidden = (Veil: number) =>
+    defenderProfile(forceOf(sheet, { comp: { counts: { Rider: 3 }, weapons: { Rider: { Veil } } } }))
+      .stealthCover
+  expect([hidden(0), hidden(2), hidden(3)]).toEqual([false, false, true])
 })
 
 test.each<[string, string, object]>([

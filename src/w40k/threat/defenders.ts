@@ -1,6 +1,7 @@
 import type { Datasheet, WeaponKind } from '@/w40k/data/records'
 import { armyRulesFor, rosterFaction } from '@/w40k/data/registry'
 import { modelInstances } from '@/w40k/lists/loadout/instances'
+import { abilityBearers } from '@/w40k/lists/loadout/kitRules'
 import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { cardKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
@@ -167,9 +168,14 @@ const bestInvuln = ({ invuln }: Saves): number => Math.min(invuln.ranged, invuln
 
 const GIVES_STEALTH = /\bthis unit has (?:the )?stealth\b|\bstealth is carried by this unit\b/i
 
-function stealthOf({ abilities }: Datasheet): Part['stealth'] {
+function stealthOf({ unit, entry }: SideUnit): Part['stealth'] {
+  const { abilities } = unit
   if (abilities.some(({ description }) => GIVES_STEALTH.test(description ?? ''))) return 'granted'
-  return abilities.some(({ name }) => name.trim().toLowerCase() === 'stealth') ? 'own' : 'none'
+  const stealth = abilities.find(({ name }) => name.trim().toLowerCase() === 'stealth')
+  if (!stealth?.wargearConditional) return stealth ? 'own' : 'none'
+  // Wargear hides the unit once every model carries it.
+  const { composition, size } = shapeOf(unit, entry)
+  return abilityBearers(composition, entry.comp, size, stealth.name) >= size ? 'own' : 'none'
 }
 
 const partOf = memoByRecord((own: SideUnit): Part => {
@@ -188,7 +194,7 @@ const partOf = memoByRecord((own: SideUnit): Part => {
     }
     return new Array<DefendingModel>(Math.max(1, block.count)).fill(model)
   })
-  return { models: wearWargear(own, models, notes), toughness, stealth: stealthOf(unit), notes }
+  return { models: wearWargear(own, models, notes), toughness, stealth: stealthOf(own), notes }
 })
 
 /** Gives every model what the attached characters confer, and what one of the units has earned for all in its Crusade. */
