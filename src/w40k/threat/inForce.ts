@@ -51,17 +51,24 @@ function trimmed(side: ThreatSide, offers: Offers): ThreatSide {
   return left === active ? side : { ...side, activeStratagems: left }
 }
 
+/** What single effects ask for. */
+interface Moment {
+  charged: boolean
+  engaged: boolean
+}
+
 function sideInForce(
   side: ThreatSide,
   view: SideView,
   offers: Offers,
   role: Role,
-  charged: boolean,
+  { charged, engaged }: Moment,
 ): SideInForce {
   const active = new Set(side.activeStratagems)
   const counting = offers.effects.filter(
-    ({ auto, byCharge, name, fx }) =>
-      auto || (byCharge ? charged : isOn({ name, standing: fx?.standing }, active)),
+    ({ auto, byCharge, name, fx, specs }) =>
+      (engaged || !specs.some(({ firesWhileEngaged }) => firesWhileEngaged)) &&
+      (auto || (byCharge ? charged : isOn({ name, standing: fx?.standing }, active))),
   )
   const replaced = counting.flatMap(({ fx }) => (fx?.replaces ? [fx.ruleName] : []))
   const on = counting.filter(({ auto, fx }) => !(auto && fx && replaced.includes(fx.ruleName)))
@@ -74,7 +81,12 @@ function sideInForce(
   return { side, view, offers, effects: [...stratagems!, ...custom, ...rules!] }
 }
 
-const hasCharged = ({ phase, situation }: Attack) => phase === 'fight' && Boolean(situation.charged)
+const momentOf = ({ phase, situation }: Attack): Moment => ({
+  charged: phase === 'fight' && Boolean(situation.charged),
+  engaged: phase === 'shooting' && Boolean(situation.engaged),
+})
+
+const sameMoment = (a: Moment, b: Moment) => a.charged === b.charged && a.engaged === b.engaged
 
 /** `before` is a similar attack, of which the sides that are the same are kept. */
 export function sidesInForce(attack: Attack, before?: SidesInForce & { attack: Attack }): SidesInForce {
@@ -87,15 +99,17 @@ export function sidesInForce(attack: Attack, before?: SidesInForce & { attack: A
     const defences = offersOf(others, phase, 'defense', view)
     const [left, leftOthers] = [trimmed(attacker, offers), trimmed(defender, defences)]
     if (left === attacker && leftOthers === defender) {
-      const charged = hasCharged(attack)
+      const moment = momentOf(attack)
       const same = before?.attacker.side === attacker && before.attacker.offers === offers
       const sameOthers = before?.defender.side === defender && before.defender.offers === defences
       return {
         attacker:
-          same && hasCharged(before.attack) === charged
+          same && sameMoment(momentOf(before.attack), moment)
             ? before.attacker
-            : sideInForce(attacker, view, offers, 'attack', charged),
-        defender: sameOthers ? before.defender : sideInForce(defender, others, defences, 'defense', false),
+            : sideInForce(attacker, view, offers, 'attack', moment),
+        defender: sameOthers
+          ? before.defender
+          : sideInForce(defender, others, defences, 'defense', { charged: false, engaged: false }),
       }
     }
     attacker = left

@@ -137,6 +137,20 @@ describe('units as they come', () => {
     expect(critical(side('necrons', 'Necron Warriors'))).not.toContain(2)
   })
 
+  test('a siege tank fires its cannon while engaged, and hits as ever', () => {
+    const cannon = { firesWhileEngaged: true, weaponIf: { nameIncludes: ['demolisher'] } } as const
+    said.units.set('Leman Russ Demolisher', [
+      rule('Siege', [attack(cannon), attack({ hitMod: 1 })], { auto: true }),
+    ])
+    const fired = (situation: ThreatSituation) => {
+      const tank = side('astra-militarum', 'Leman Russ Demolisher')
+      const { math } = shoot(tank, side('necrons', 'Necron Warriors'), situation)
+      return math.map(({ input }) => [input.name, input.hitMod ?? 0])
+    }
+    expect(fired({ engaged: true })).toContainEqual(['Demolisher battle cannon', 0])
+    expect(fired({ engaged: true })).toEqual(fired({}))
+  })
+
   test('an engaged vehicle: no Blast weapon, the others hit worse, pistols as ever', () => {
     const target = side('necrons', 'Necron Warriors')
     const rows = (situation: ThreatSituation) =>
