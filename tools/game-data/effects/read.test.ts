@@ -161,12 +161,20 @@ describe('a text is read whole or not at all', () => {
   })
 })
 
-test('help for other units is theirs alone', () => {
-  const text =
-    'In your Shooting phase, after this unit has shot, pick one enemy unit that it hit. Friendly ORKS units re-roll Hit rolls of 1 for attacks that target it.'
+test.each([
+  [
+    'Friendly ORKS units re-roll Hit rolls of 1 for attacks that target it.',
+    'switch {scope:{phrases:[ORKS]}} attack {rerollHit:ones}',
+  ],
+  [
+    'That unit cannot have the Benefit of Cover until the end of the phase.',
+    'switch attack {scopeKind:ranged,addKeywords:[IGNORES COVER]}',
+  ],
+])('help for other units is theirs alone: %s', (help, lent) => {
+  const text = `In your Shooting phase, after this unit has shot, pick one enemy unit that it hit. ${help}`
   const { effects, support } = readText(text, 'ability')
   expect(effects).toEqual([])
-  expect(support.map(brief)).toEqual(['switch {scope:{phrases:[ORKS]}} attack {rerollHit:ones}'])
+  expect(support.map(brief)).toEqual([lent])
   expect(support[0]!.specs[0]!.assumes).toEqual(['the target is the enemy unit picked'])
 })
 
