@@ -106,13 +106,17 @@ function printedSave(unit: Datasheet, block: StatBlock): Saves {
   return shown === sheet && ability ? savesOfRule(ability).unit : invulnSave(digitOf(shown) ?? 7)
 }
 
+/** Said of a Feel No Pain that holds only at times, until an effect of its rule counts. */
+export const heldBackNote = (value: number | undefined, rule: string | undefined): string =>
+  `conditional Feel No Pain ${value}+ (${rule}) not auto-applied`
+
 /** What the datasheet's abilities give to all models, and a note for each Feel No Pain that holds only at times. */
 function statedSaves(unit: Datasheet, notes: string[]): Saves {
   return unitAbilities(unit)
     .filter(({ name }) => !INVULN_NAME.test(name))
     .reduce((sum, ability) => {
       const { unit: ofUnit, model, sometimes } = savesOfRule(ability)
-      if (sometimes) notes.push(`conditional Feel No Pain ${sometimes}+ (${ability.name}) not auto-applied`)
+      if (sometimes) notes.push(heldBackNote(sometimes, ability.name))
       return bestSaves(sum, bestSaves(ofUnit, model))
     }, noSaves())
 }

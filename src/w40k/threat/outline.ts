@@ -1,6 +1,6 @@
 import type { WeaponKind } from '@/w40k/data/records'
 import type { AttackProfile, AttackSituation, FiringRules } from './attackers'
-import { invulnNote } from './defenders'
+import { heldBackNote, invulnNote } from './defenders'
 import { firingRules, type Meeting, profilesOf, type ReadyProfile, withEnabled } from './firing'
 import { type Attack, sidesInForce, WAIVERS, waiverOf } from './inForce'
 import { kindOf } from './offers'
@@ -71,7 +71,9 @@ export function outlineOf(attack: Attack, before?: Outline): Outline {
   const profiles = sameChoice ? before.profiles : withEnabled(plain, attacker.side)
 
   const { profile, defences } = target
-  const notes = [...profile.notes, ...defences.map(({ reach }) => reach.note), invulnNote(profile, kind)]
+  const counted = new Set(defences.map(({ spec, effect }) => heldBackNote(spec.fnp, effect.fx?.ruleName)))
+  const stated = profile.notes.filter((note) => !counted.has(note))
+  const notes = [...stated, ...defences.map(({ reach }) => reach.note), invulnNote(profile, kind)]
   return {
     attack,
     attacker,

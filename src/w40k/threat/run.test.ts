@@ -171,6 +171,15 @@ describe('units as they come', () => {
   })
 })
 
+test('a Feel No Pain that counts is not said to be left out', () => {
+  const held = 'conditional Feel No Pain 5+ (Guardian Organism) not auto-applied'
+  const notes = () =>
+    shoot(side('space-marines', 'Intercessor Squad'), side('tyranids', 'Tyrant Guard')).defender.notes
+  expect(notes()).toEqual([held])
+  said.units.set('Tyrant Guard', [rule('Guardian Organism', [defense({ fnp: 5 })], { auto: true })])
+  expect(notes()).toEqual([])
+})
+
 test('a chosen leader brings its squad, and is attacked last', () => {
   const ids = { squad: idOf('genestealer-cults', 'Acolyte Hybrids with Autopistols') }
   const leader = entry('leader', {
