@@ -216,8 +216,8 @@ export const FIRING_KEYWORDS = ['assault', 'closeQuarters', 'indirect', 'psychic
 export interface FiringRules {
   /** Those that give weapons of the phase such a keyword, or take keywords away. */
   specs: readonly EffectSpec[]
-  /** Parts of the names of weapons that fire while their unit is engaged. */
-  whileEngaged: readonly string[]
+  /** Each for weapons that fire while their unit is engaged as they do at other times. */
+  whileEngaged: readonly EffectSpec[]
 }
 
 const isBigGun = ({ unit }: SideUnit) =>
@@ -229,7 +229,7 @@ function shootingBar(
   weapon: WeaponProfile,
   has: Firing,
   { advanced, engaged, fellBack, noLineOfSight, beyond12 }: AttackSituation,
-  { bigGun, byName }: { bigGun: boolean; byName: boolean },
+  { bigGun, allowed }: { bigGun: boolean; allowed: boolean },
 ): string | undefined {
   if (fellBack) return tr('not eligible to shoot after falling back')
   if (advanced) {
@@ -237,7 +237,7 @@ function shootingBar(
     if (noLineOfSight) return tr('no shooting type allows indirect fire after advancing')
     if (!has.assault) return tr('after advancing, only [ASSAULT] weapons fire')
   }
-  if (engaged && !byName) {
+  if (engaged && !allowed) {
     if (!bigGun && !has.closeQuarters) return tr('while engaged, only [CLOSE-QUARTERS] weapons fire')
     if (bigGun && has.blast) return tr('[BLAST] cannot target an engaged unit')
   }
@@ -323,8 +323,8 @@ export function attackerProfiles(
       indirect: holds('indirect'),
       blast: found.blast,
     }
-    const byName = rules.whileEngaged.some((part) => lowerKey(weapon.name).includes(part))
-    const barred = kind === 'ranged' ? shootingBar(weapon, has, situation, { bigGun, byName }) : undefined
+    const allowed = rules.whileEngaged.some((spec) => weaponIfMatches(spec, tested))
+    const barred = kind === 'ranged' ? shootingBar(weapon, has, situation, { bigGun, allowed }) : undefined
     const blocked = barred ?? hunterBar(found, target.keywords)
     const first = !families.has(baseName)
     families.add(baseName)
@@ -333,7 +333,10 @@ export function attackerProfiles(
       ? applyKeywords(base, found, { ...situation, defenderModels: target.models }, target.keywords)
       : base
     const hampered =
-      kind === 'ranged' && situation.engaged && bigGun && !blocked && !has.closeQuarters && !found.psychic
+      kind === 'ranged' &&
+      situation.engaged &&
+      bigGun &&
+      !(blocked || allowed || has.closeQuarters || found.psychic)
     return {
       input: hampered ? { ...input, hitMod: (input.hitMod ?? 0) - 1 } : input,
       owner: own,

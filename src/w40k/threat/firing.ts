@@ -48,9 +48,7 @@ export function firingRules({ effects, view }: SideInForce, kind: WeaponKind): F
       .filter((spec) => spec.firesWhileEngaged || (changesFiring(spec) && fitsKind(spec, kind)))
       .map((spec) => ({ effect, spec })),
   )
-  const whileEngaged = specs.flatMap(({ spec }) =>
-    spec.firesWhileEngaged ? (spec.weaponIf?.nameIncludes ?? []).map(lowerKey) : [],
-  )
+  const whileEngaged = specs.flatMap(({ spec }) => (spec.firesWhileEngaged ? [spec] : []))
   return view.force.units.map((own) => {
     const reaching = specs.filter(
       ({ effect: { fx, gathered }, spec }) =>

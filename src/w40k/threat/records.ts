@@ -217,7 +217,7 @@ export interface EffectSpec {
   loseKeywords?: readonly string[]
   targetToughnessDelta?: number
   targetSaveMod?: number
-  /** The weapons of `weaponIf` may fire while their unit is engaged. */
+  /** The weapons of `weaponIf` fire while their unit is engaged as they do at other times. */
   firesWhileEngaged?: true
 
   /** Attacks on the unit miss on an unmodified hit roll of this or less. */

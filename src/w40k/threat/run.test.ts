@@ -138,9 +138,8 @@ describe('units as they come', () => {
   })
 
   test('a siege tank fires its cannon while engaged, and hits as ever', () => {
-    const cannon = { firesWhileEngaged: true, weaponIf: { nameIncludes: ['demolisher'] } } as const
     said.units.set('Leman Russ Demolisher', [
-      rule('Siege', [attack(cannon), attack({ hitMod: 1 })], { auto: true }),
+      rule('Siege', [attack({ firesWhileEngaged: true })], { auto: true }),
     ])
     const fired = (situation: ThreatSituation) => {
       const tank = side('astra-militarum', 'Leman Russ Demolisher')
