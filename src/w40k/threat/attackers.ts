@@ -33,9 +33,9 @@ import type { SideUnit } from './sides'
 /** What the list already adds to a weapon, by the rule that gives it. */
 export type Brought = ReadonlyMap<string, Partial<Record<WeaponStatKey, number>>>
 
-/** A melee weapon that its models use in place of their others. */
-export interface Fighting {
-  /** The places of the models in their unit. */
+/** Who holds a weapon that excludes others: one melee weapon is used, and pistols or the other ranged weapons. */
+export interface Held {
+  /** The places of the models in their unit, once for each copy. */
   models: readonly number[]
   /** How hard it strikes, whoever is struck: which one a model uses shouldn't change with its target. */
   force: number
@@ -47,7 +47,7 @@ interface CarriedRow {
   count: number
   /** Whether it is the copy of the Enhancement's bearer, or that of the others; absent where nobody bears one. */
   bearer?: boolean
-  fighting?: Fighting
+  held?: Held
   printed: WeaponProfile
   brought: Brought
   /** Null where a characteristic can't be read. */
@@ -61,7 +61,10 @@ export interface AttackProfile extends TestedWeapon {
   active: boolean
   /** Of profiles with the same, one is used: the firing modes of a weapon. */
   baseName: string
-  fighting?: Fighting
+  /** Of a melee weapon, or of a ranged one whose models have to choose. */
+  held?: Held
+  /** A pistol, or fires like one. */
+  closeQuarters: boolean
   hunter?: true
   tags: readonly string[]
   /** The keywords that `input` counts with. */
@@ -114,8 +117,14 @@ function copiesOf({ sheet, unit, entry }: SideUnit, granted: readonly WeaponProf
   const bearerAt = bearer ? everyone.findIndex(({ model }) => model === bearer.model) : size === 1 ? 0 : -1
   const isOneOfSeveral = (weapon: WeaponProfile) => weapon.kind === 'melee' && !isExtra(weapon)
   const modelsWith = (weapon: WeaponProfile): Pick<Copy, 'models'> => {
-    if (!isOneOfSeveral(weapon)) return {}
     const key = weaponKey(weapon.name)
+    if (weapon.kind === 'ranged') {
+      const models = everyone.flatMap(({ weapons }, at) =>
+        new Array<number>(weapons.get(key)?.n ?? 0).fill(at),
+      )
+      return models.length ? { models } : {}
+    }
+    if (!isOneOfSeveral(weapon)) return {}
     const models = everyone.flatMap(({ weapons }, at) => (weapons.has(key) ? [at] : []))
     return models.length ? { models } : size === 1 ? { models: [0] } : {}
   }
@@ -191,9 +200,9 @@ const carriedRows = memoByRecord((own: SideUnit): CarriedRow[] => {
     const force = copy.granted ? Number.POSITIVE_INFINITY : forceOf(numbers)
     return {
       display: { ...buffed, weapon: { ...buffed.weapon, name } },
-      count: models?.length ?? count,
+      count: weapon.kind === 'melee' && models ? models.length : count,
       ...(bearer !== undefined && { bearer }),
-      ...(models && { fighting: { models, force } }),
+      ...(models && { held: { models, force } }),
       printed: weapon,
       brought,
       numbers,
@@ -342,7 +351,8 @@ export function attackerProfiles(
       owner: own,
       active: numbers !== null && !blocked && first && !found.notModelled.length,
       baseName,
-      ...(row.fighting && { fighting: row.fighting }),
+      ...(row.held && !(kind === 'ranged' && bigGun) && { held: row.held }),
+      closeQuarters: Boolean(has.closeQuarters),
       ...((found.hunterVs || found.hunterNotVs) && { hunter: true }),
       tags: found.tags,
       keywords: found,

@@ -121,6 +121,23 @@ describe('units as they come', () => {
     expect(counts({ disabledWeapons: ["Scorpion's claw"] })).toEqual([['Scorpion chainsword', 5]])
   })
 
+  test('a model shoots with its pistols or its other weapons, as the player likes; a vehicle with all', () => {
+    const fired = (faction: string, name: string, more: Partial<SideSetup> = {}) =>
+      shoot(side(faction, name, more), side('orks', 'Boyz')).math.map(({ input }) => [
+        input.count,
+        input.name,
+      ])
+    const squad = (more?: Partial<SideSetup>) => fired('chaos-space-marines', 'Nemesis Claw', more)
+    expect(squad()).toEqual([
+      [1, 'Bolt pistol'],
+      [4, 'Boltgun'],
+    ])
+    expect(squad({ enabledWeapons: ['Bolt pistol'] })).toEqual([[5, 'Bolt pistol']])
+    expect(squad({ disabledWeapons: ['Boltgun'] })).toEqual([[5, 'Bolt pistol']])
+    const walkers = fired('adepta-sororitas', 'Paragon Warsuits').map(([, name]) => name)
+    expect(walkers).toEqual(expect.arrayContaining(['Bolt pistol', 'Heavy bolter']))
+  })
+
   test('Overwatch hits on sixes alone, without re-rolls', () => {
     const squad = { tierIndex: 1, disabledWeapons: ['Bolt pistol'], customFx: ['rrhitf'] }
     const intercessors = side('space-marines', 'Intercessor Squad', squad)
@@ -415,7 +432,7 @@ describe('several attackers', () => {
     const labels = rows.map(({ resolved, run }) => ({ label: resolved?.label ?? '', run }))
     const view = togetherView(own.run, together!, labels)
     expect(view.result!.expEffectiveDamage).toBeGreaterThan(own.run.result!.expEffectiveDamage)
-    expect(view.result!.perWeapon.map((row) => (row as { by?: number }).by)).toEqual([1, 3, 3])
+    expect(view.result!.perWeapon.map((row) => (row as { by?: number }).by)).toEqual([1, 3])
     expect(view.trail.filter((line) => /^\d\. /.test(line))).toEqual([
       '1. Necron Warriors',
       '3. Intercessor Squad',
