@@ -246,6 +246,7 @@ export function withGained(held: KeywordAnalysis, gained: KeywordAnalysis, raise
 export interface KeywordSituation {
   halfRange?: boolean
   stationary?: boolean
+  engaged?: boolean
   charged?: boolean
   beyond12?: boolean
   noLineOfSight?: boolean
@@ -276,7 +277,7 @@ export function applyKeywords(
     if (keywords.some(has) !== Boolean(negated))
       after.critWoundOn = Math.min(after.critWoundOn ?? 6, threshold)
   }
-  if (fx.heavy && situation.stationary) after.hitMod = (after.hitMod ?? 0) + 1
+  if (fx.heavy && situation.stationary && !situation.engaged) after.hitMod = (after.hitMod ?? 0) + 1
   if (fx.lance && situation.charged) after.woundMod = (after.woundMod ?? 0) + 1
   if (fx.twinLinked) after.rerollWound = bestReroll(after.rerollWound, 'failed')
   if (fx.hazardous) after.hazardous = true
