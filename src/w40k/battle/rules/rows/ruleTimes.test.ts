@@ -40,6 +40,10 @@ test.each([
     'Once this model has shot in your Shooting phase, or fought, pick one enemy unit.',
     'shooting your, fight either',
   ],
+  [
+    'After this unit has shot in your Shooting phase, or has fought, pick one enemy unit.',
+    'shooting your, fight either',
+  ],
   ['You gain 1CP whenever this model destroys an enemy unit.', 'shooting your, fight either'],
   ['When an enemy unit picks this unit as a target, it can hide.', 'shooting opponent, fight either'],
   ['Once per battle, when an enemy unit targets this unit, it can hide.', 'shooting opponent, fight either'],

@@ -232,7 +232,8 @@ function timesIn(text: string, stratagems: readonly Stratagem[]): RuleTime[] {
   if (end && !end[1]) times.push({ phase: 'end', turn: turnOf(end[2]) })
   if (!times.length) times.push(...stratagemTimes(sentence, stratagems))
   // What happens in a phase that the sentence names has no other one, but for "shot in your Shooting phase, or fought".
-  if (times.length) return /, or fought\b|\bphase or to fight\b/.test(sentence) ? [...times, FIGHT] : times
+  if (times.length)
+    return /, or (?:has )?fought\b|\bphase or to fight\b/.test(sentence) ? [...times, FIGHT] : times
   const event = EVENTS.find(([words]) => words.test(sentence))
   return event ? [...event[1]] : moveTimes(sentence)
 }
