@@ -206,8 +206,8 @@ function modelsOf(weapons: WeaponProfile[], composition: string[], loadout: stri
   const kinds = new Map<string, { name: string; count: number }>()
   for (const line of composition) {
     const [, count = '1', name = line] = /(\d+) (.+?) models?$/.exec(plainText(line)) ?? []
-    const known = kinds.get(foldPlural(name))
-    kinds.set(foldPlural(name), { name: known?.name ?? name, count: (known?.count ?? 0) + Number(count) })
+    // The Allarus Custodians name their two models twice.
+    if (!kinds.has(foldPlural(name))) kinds.set(foldPlural(name), { name, count: Number(count) })
   }
   return [...kinds.values()].map(({ name, count }, place) => {
     const own = loadouts.find(([, who = '']) => foldPlural(who) === foldPlural(name))
