@@ -95,24 +95,27 @@ export function patrolOpening(battle: BattleSession, roster?: Roster): BattleSes
 // ---- Reserves ----
 
 interface Reserve {
-  side: Side
   unitId: string
   unit: string
   fromRound: number
 }
 
-const reservesOf = (battle: AnyBattle): Reserve[] =>
-  (['me', 'opponent'] as const).flatMap((side) => {
-    const box = patrolOf(battle, side)
-    return (box?.reserves ?? []).map(({ unitId, fromRound }) => ({
-      side,
-      unitId,
-      unit: tg(box?.units.find(({ id }) => id === unitId)?.name ?? unitId),
-      fromRound,
-    }))
-  })
+const reservesIn = (box: CombatPatrol | undefined): Reserve[] =>
+  (box?.reserves ?? []).map(({ unitId, fromRound }) => ({
+    unitId,
+    unit: tg(box?.units.find(({ id }) => id === unitId)?.name ?? unitId),
+    fromRound,
+  }))
+
+const reservesOf = (battle: AnyBattle) =>
+  (['me', 'opponent'] as const).flatMap((side) =>
+    reservesIn(patrolOf(battle, side)).map((reserve) => ({ ...reserve, side })),
+  )
 
 const reserveText = ({ unit, fromRound }: Reserve) => tr(PATROL_REMINDERS.reserve, { unit, n: fromRound })
+
+/** What stays off the table when the armies deploy. */
+export const reserveLines = (box: CombatPatrol | undefined): string[] => reservesIn(box).map(reserveText)
 
 /** Tells of the reserves before the first round, and of each unit when it may arrive. */
 export function patrolTriggers(battle: BattleSession, phase: PhaseId): PhaseTrigger[] {

@@ -6,20 +6,28 @@ import { Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 import { KOTC_SETUP_LINES } from '@/w40k/battle/rules/formats/kotcBattle'
+import { reserveLines } from '@/w40k/battle/rules/formats/patrolBattle'
+import { opponentBox } from '@/w40k/battle/setup/opponent'
 import { playedGameType } from '@/w40k/battle/setup/setup'
 import { BEFORE_FIRST_TURN } from '@/w40k/battle/setup/steps'
 import { KOTC } from '@/w40k/lists/formats/kotc'
+import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
 import { useSetup } from '../SetupProvider'
 import { sectionStyle } from './sectionStyle'
 
 /** What the players still do at the table. */
 export function BeforeFirstTurn() {
   const inColosseum = useSetup((setup) => playedGameType(setup) === 'kotc')
+  const reserves = useSetup((setup) =>
+    playedGameType(setup) === 'combat-patrol'
+      ? [...new Set([setup.list && rosterPatrol(setup.list), opponentBox(setup)])].flatMap(reserveLines)
+      : [],
+  )
   return (
     <Panel title={tr('Before the First Turn')}>
       <View style={sectionStyle}>
         {BEFORE_FIRST_TURN.map((text, at) => (
-          <ChecklistRow key={text} n={at + 1} text={tr(text)} />
+          <ChecklistRow key={text} n={at + 1} text={tr(text)} notes={at === 0 ? reserves : []} />
         ))}
         {inColosseum && (
           <Text variant="caption" tone="muted">
@@ -39,7 +47,7 @@ function headed(text: string): [heading: string, rest: string] {
   return [text.slice(0, colon), rest.charAt(0).toUpperCase() + rest.slice(1)]
 }
 
-function ChecklistRow({ n, text }: { n: number; text: string }) {
+function ChecklistRow({ n, text, notes }: { n: number; text: string; notes: readonly string[] }) {
   const { accent } = useFactionTheme().faction
   const [heading, rest] = headed(text)
   return (
@@ -61,6 +69,11 @@ function ChecklistRow({ n, text }: { n: number; text: string }) {
             {rest}
           </Text>
         )}
+        {notes.map((note) => (
+          <Text key={note} variant="caption" tone="accent">
+            {note}
+          </Text>
+        ))}
       </View>
     </View>
   )
