@@ -41,7 +41,6 @@ const ACCEPTED: Accepted[] = [
     'Assigned Agents',
     'Corsairs and Travelling Players',
     'Cults of the Dark Gods',
-    'Curse of the Wulfen',
     'Heirs of Sigismund',
     'Pact of Excess',
     'Pact of Sorcery',
