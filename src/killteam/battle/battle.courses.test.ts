@@ -117,7 +117,6 @@ const chooseInitiative: KTMove = ({ battle, truth, round, note }, chance) => {
   const isRoll = tp > 1 && chance.oneIn(2)
   if (side === (isRoll ? rollOff?.tp === tp && rollOff.winner : initiative)) return
   note((now) => (isRoll ? setRollOff(now, side) : setInitiative(now, side)))
-  truth.woundsBefore = {}
   // Each turning point but the last brings a card.
   const point = truth.points.at(-1)!
   if (!round.first && tp < 4) point.cards += 1

@@ -262,10 +262,11 @@ test('who was activated or taken out by mistake is as before', () => {
 })
 
 test.each([
+  ['legionaries', 'Legionary Butcher', 5],
   ['hierotek-circle', 'Deathmark', 1],
   ['canoptek-circle', 'Macrocyte Warrior', 7],
 ])(
-  'who comes back in a later turning point has a single wound, or is another one: %s',
+  'who comes back in a later turning point is as before, unless a rule brings back the fallen: %s',
   (teamId, name, wounds) => {
     const { id } = ktTeam(teamId)!.operatives.find((op) => op.name === name)!
     const { ops, ...rest } = testBattle(2, { teamId })

@@ -35,19 +35,20 @@ const CARD_FOR_TP: ReadonlyMap<number, KTCard> = new Map([
 /** The card that a turning point brings is for a roll-off in a later one. */
 export const isKept = ({ tp }: KTBattle, card: KTCard): boolean => card === CARD_FOR_TP.get(tp)
 
-/**
- * Who fell in an earlier turning point was not taken out by mistake. It comes back by a rule, with a single wound, or
- * another one comes in its place, unhurt.
- */
+/** Who fell in an earlier turning point comes back by a rule of its team. Without one it was taken out by mistake. */
 function readied({ teamId }: KTBattle): (op: KTBattleOp) => KTBattleOp {
-  const comesAnew = ({ opId }: KTBattleOp) =>
-    cardRules(ktTeamRules(teamId), ktOperative(ktTeam(teamId), opId)).ability.some(({ anew }) => anew)
+  const rules = ktTeamRules(teamId)
+  function woundsAnew({ opId, maxWounds }: KTBattleOp): number | undefined {
+    const { ability } = cardRules(rules, ktOperative(ktTeam(teamId), opId))
+    const anew = [...(rules?.rules ?? []), ...ability].find((rule) => rule.anew)?.anew
+    return anew === true ? maxWounds : anew
+  }
   return (op) =>
     op.out || op.expended || op.counteracted
       ? withFields(op, {
           expended: false,
           counteracted: false,
-          woundsBefore: op.out && comesAnew(op) ? op.maxWounds : undefined,
+          woundsBefore: (op.out && woundsAnew(op)) || op.woundsBefore,
         })
       : op
 }

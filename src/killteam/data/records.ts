@@ -182,8 +182,8 @@ export interface KTRule {
   cardWeapons?: true
   /** An ability whose effects are for the whole team. */
   forTeam?: true
-  /** An ability by which, in a later turning point, another operative comes in the place of a fallen one. */
-  anew?: true
+  /** With how many wounds, by this rule, a fallen operative is back in a later turning point; with `true` unhurt. */
+  anew?: number | true
 }
 
 export interface KTRuleOption {

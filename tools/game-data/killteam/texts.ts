@@ -88,7 +88,7 @@ function readRule(text: string): { key: string; rule: KTRule } {
     else if (tag === 'gear') rule.gear = true
     else if (tag === 'card') rule.cardWeapons = true
     else if (tag === 'team') rule.forTeam = true
-    else if (tag === 'anew') rule.anew = true
+    else if (word === 'anew') rule.anew = value ? Number(value) : true
     else if (word === 'picks') rule.picks = Number(value)
     else if (word === 'out') {
       rule.killOp = 'out'
