@@ -32,7 +32,8 @@ export interface KTEffectiveCard {
   wounds: number
   weapons: KTWeapon[]
   injured: boolean
-  ignoresInjury: boolean
+  /** Altogether, or only for its Move. */
+  ignoresInjury: boolean | 'move'
   /** Those that need a condition, and re-rolls of attack dice. */
   conditional: KTListedEffect[]
   defence: KTListedEffect[]
@@ -175,6 +176,7 @@ export function effectiveCard(
   let { apl, save, weapons } = card
   let move = leading(card.move)
   let aplCap: number | undefined
+  const injured = isInjured(wounds, card.wounds)
   /** What keeps an injury from some of the figures, or from all. */
   const spared: KTEffect[] = []
   const conditional: KTListedEffect[] = []
@@ -214,14 +216,13 @@ export function effectiveCard(
       changedBy.add(source)
     } else if (fx.noInjury) {
       spared.push(fx)
-      changedBy.add(source)
+      if (injured) changedBy.add(source)
     } else if (changes(fx)) changedBy.add(source)
   }
 
-  const injured = isInjured(wounds, card.wounds)
-  const ignoresInjury = spared.some(sparesAll)
-  if (injured && !ignoresInjury) {
-    if (!spared.some(sparesMove)) move -= 2
+  const ignoresInjury = spared.some(sparesAll) || (spared.some(sparesMove) && 'move')
+  if (injured && ignoresInjury !== true) {
+    if (!ignoresInjury) move -= 2
     const hitsAsBefore = (weapon: KTWeapon) =>
       spared.some((fx) => !sparesMove(fx) && fxFitsWeapon(fx, weapon))
     weapons = weapons.map((weapon) =>

@@ -171,13 +171,18 @@ function Forms({ team, entry, forms = [] }: FormsProps) {
   )
 }
 
-const notesOf = ({ injured, ignoresInjury, changedBy }: KTEffectiveCard): string =>
+function injuryOf({ injured, ignoresInjury }: KTEffectiveCard): string | false {
+  if (!injured) return false
+  if (ignoresInjury === 'move') return `${paired(tr('Injured'), tr('Hit {n} worse', { n: 1 }))}.`
+  return ignoresInjury
+    ? tr('Injured, but a rule in force ignores it.')
+    : tr('Injured: 2" less Move and Hit 1 worse.')
+}
+
+const notesOf = (card: KTEffectiveCard): string =>
   [
-    injured &&
-      (ignoresInjury
-        ? tr('Injured, but a rule in force ignores it.')
-        : tr('Injured: 2" less Move and Hit 1 worse.')),
-    changedBy.length > 0 && tr('Changed by {rules}.', { rules: changedBy.join(', ') }),
+    injuryOf(card),
+    card.changedBy.length > 0 && tr('Changed by {rules}.', { rules: card.changedBy.join(', ') }),
   ]
     .filter(Boolean)
     .join(' ')
