@@ -43,7 +43,7 @@ const contextOf = remember((battle: KTBattle): KTReminderContext | undefined => 
 })
 
 /** What comes into play at a moment of the battle; with a datacard's id, of the datacards only that one's. */
-export function remindersNow(battle: KTBattle, moment: BattleMoment, opId?: string): KTReminder[] {
+export function remindersNow(battle: KTBattle, moment: KTMoment, opId?: string): KTReminder[] {
   const context = contextOf(battle)
   return context ? remindersAt(moment, context, opId) : []
 }

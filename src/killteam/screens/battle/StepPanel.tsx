@@ -24,8 +24,8 @@ import {
   turnOf,
   undoActivate,
 } from '../../battle/firefight'
-import { type BattleMoment, remindersNow } from '../../battle/moments'
-import type { KTReminder } from '../../battle/reminders'
+import { remindersNow } from '../../battle/moments'
+import type { KTMoment, KTReminder } from '../../battle/reminders'
 import { changeTurningPoint, scoredNow } from '../../battle/scoring'
 import { endTurningPoint, isLastTurningPoint, leaveStep, startFirefight, stepOf } from '../../battle/steps'
 import type { KTRule } from '../../data/records'
@@ -72,7 +72,7 @@ export const StepPanel = memo(
 interface NowProps {
   battle: KTBattle
   /** Those of a later moment that an earlier one has are not shown twice. */
-  moments: readonly BattleMoment[]
+  moments: readonly KTMoment[]
   opId?: string
   /** Those that come before them. */
   first?: readonly KTReminder[]
@@ -283,7 +283,7 @@ function Scoring({ battle, reach, wayToEnd }: StepPanelProps) {
       </View>
       <Now
         battle={battle}
-        moments={['tp-end']}
+        moments={last ? ['tp-end', 'battle-end'] : ['tp-end']}
         empty={tr('No end of turning point rules for this kill team.')}
       />
       <Onward
