@@ -97,7 +97,7 @@ interface Copy {
   bearer?: boolean
   picked?: Picker
   granted?: boolean
-  /** Of a melee weapon without [EXTRA ATTACKS]: the places of the models that have it. */
+  /** The places of the models that have it; absent for [EXTRA ATTACKS], which exclude no other weapon. */
   models?: readonly number[]
   /** Tells the copy apart in its name. */
   mark?: string
@@ -115,7 +115,6 @@ function copiesOf({ sheet, unit, entry }: SideUnit, granted: readonly WeaponProf
   const hasGrantedMelee = granted.some(({ kind }) => kind === 'melee')
   const everyone = modelInstances(unit, entry, size)
   const bearerAt = bearer ? everyone.findIndex(({ model }) => model === bearer.model) : size === 1 ? 0 : -1
-  const isOneOfSeveral = (weapon: WeaponProfile) => weapon.kind === 'melee' && !isExtra(weapon)
   const modelsWith = (weapon: WeaponProfile): Pick<Copy, 'models'> => {
     const key = weaponKey(weapon.name)
     if (weapon.kind === 'ranged') {
@@ -124,7 +123,7 @@ function copiesOf({ sheet, unit, entry }: SideUnit, granted: readonly WeaponProf
       )
       return models.length ? { models } : {}
     }
-    if (!isOneOfSeveral(weapon)) return {}
+    if (isExtra(weapon)) return {}
     const models = everyone.flatMap(({ weapons }, at) => (weapons.has(key) ? [at] : []))
     return models.length ? { models } : size === 1 ? { models: [0] } : {}
   }
@@ -149,7 +148,7 @@ function copiesOf({ sheet, unit, entry }: SideUnit, granted: readonly WeaponProf
     count: 1,
     granted: true,
     ...(bearer && { bearer: true }),
-    ...(isOneOfSeveral(weapon) && bearerAt >= 0 && { models: [bearerAt] }),
+    ...(!isExtra(weapon) && bearerAt >= 0 && { models: [bearerAt] }),
   }))
   return pickedWeapons(sheet).reduce(withPicked, [...copies, ...ofEnhancement])
 }

@@ -134,6 +134,10 @@ describe('units as they come', () => {
     ])
     expect(squad({ enabledWeapons: ['Bolt pistol'] })).toEqual([[5, 'Bolt pistol']])
     expect(squad({ disabledWeapons: ['Boltgun'] })).toEqual([[5, 'Bolt pistol']])
+    const gift = { enhancementName: 'Da Gobshot Thunderbuss', enhancementDetachment: 'Brute Bosses' }
+    expect(fired('orks', 'Bigboss', { detachmentNames: ['Brute Bosses'], ...gift })).toEqual([
+      [1, 'Da Gobshot Thunderbuss'],
+    ])
     const walkers = fired('adepta-sororitas', 'Paragon Warsuits').map(([, name]) => name)
     expect(walkers).toEqual(expect.arrayContaining(['Bolt pistol', 'Heavy bolter']))
   })
