@@ -334,8 +334,9 @@ export function attackerProfiles(
     const allowed = rules.whileEngaged.some((spec) => weaponIfMatches(spec, tested))
     const barred = kind === 'ranged' ? shootingBar(weapon, has, situation, { bigGun, allowed }) : undefined
     const blocked = barred ?? hunterBar(found, target.keywords)
-    const first = !families.has(baseName)
-    families.add(baseName)
+    // A mode that can't fire leaves the weapon to the next one.
+    const first = !blocked && !families.has(baseName)
+    if (first) families.add(baseName)
     const base: WeaponInput = numbers ? { name, count: row.count, kind, ...numbers } : nothing(name, kind)
     const input = numbers
       ? applyKeywords(base, found, { ...situation, defenderModels: target.models }, target.keywords)
@@ -348,7 +349,7 @@ export function attackerProfiles(
     return {
       input: hampered ? { ...input, hitMod: (input.hitMod ?? 0) - 1 } : input,
       owner: own,
-      active: numbers !== null && !blocked && first && !found.notModelled.length,
+      active: numbers !== null && first && !found.notModelled.length,
       baseName,
       ...(row.held && !(kind === 'ranged' && bigGun) && { held: row.held }),
       closeQuarters: Boolean(has.closeQuarters),

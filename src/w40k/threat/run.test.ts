@@ -142,6 +142,14 @@ describe('units as they come', () => {
     expect(walkers).toEqual(expect.arrayContaining(['Bolt pistol', 'Heavy bolter']))
   })
 
+  test.each<[string, string, ThreatSituation, string]>([
+    ['space-marines', 'Intercessor Squad', { advanced: true }, '➤ Bolt rifle - saturation'],
+    ['orks', 'Meganobz', { engaged: true }, '➤ Kustom shoota - point blank'],
+  ])('a weapon fires in the mode that it can: %s, %s', (faction, name, situation, mode) => {
+    const { math } = shoot(side(faction, name), side('orks', 'Boyz'), situation)
+    expect(math.map(({ input }) => input.name)).toEqual([mode])
+  })
+
   test('Overwatch hits on sixes alone, without re-rolls', () => {
     const squad = { tierIndex: 1, disabledWeapons: ['Bolt pistol'], customFx: ['rrhitf'] }
     const intercessors = side('space-marines', 'Intercessor Squad', squad)

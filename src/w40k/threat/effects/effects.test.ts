@@ -507,7 +507,7 @@ test('a doctrine that a character keeps active needs no tap, and can be switched
   const shots = (leader: string, ...activeStrats: string[]) =>
     run(led('space-marines', ['Intercessor Squad', leader], { activeStrats }), boyz, 'shooting', {
       advanced: true,
-    }).math.some(({ input }) => input.name.includes('Bolt rifle'))
+    }).math.some(({ input }) => input.name.includes('focused fire'))
   const doctrine = 'Combat Doctrines: Devastator Doctrine'
   expect([shots('Marneus Calgar'), shots('Marneus Calgar', doctrine)]).toEqual([true, false])
   expect([shots('Captain'), shots('Captain', doctrine)]).toEqual([false, true])
