@@ -6,6 +6,7 @@ import { getFactionData } from '@/w40k/data/registry'
 import { entry, list } from '@/w40k/lists/testing'
 import { compareAttackers, togetherView } from './compare'
 import { CUSTOM_FX, toggleCustomFx } from './customFx'
+import { mean } from './dice/distributions'
 import { tapStratToggle } from './offers'
 import type { EffectSpec, RuleEffect, StratagemEffect, ThreatPhase } from './records'
 import { fingerprint, offerOf, runThreat, type ThreatRun } from './run'
@@ -166,17 +167,20 @@ describe('units as they come', () => {
     expect(critical(side('necrons', 'Necron Warriors'))).not.toContain(2)
   })
 
-  test('a siege tank fires its cannon while engaged, and hits as ever', () => {
+  test('a siege tank fires its cannon while engaged, and hits as ever; what it gains there is for then alone', () => {
     said.units.set('Leman Russ Demolisher', [
-      rule('Siege', [attack({ firesWhileEngaged: true })], { auto: true }),
+      rule('Siege', [attack({ firesWhileEngaged: true, loseKeywords: ['BLAST'] })], { auto: true }),
     ])
     const fired = (situation: ThreatSituation) => {
       const tank = side('astra-militarum', 'Leman Russ Demolisher')
       const { math } = shoot(tank, side('necrons', 'Necron Warriors'), situation)
-      return math.map(({ input }) => [input.name, input.hitMod ?? 0])
+      return math.map(({ input }) => [input.name, input.hitMod ?? 0, mean(input.attacks)])
     }
-    expect(fired({ engaged: true })).toContainEqual(['Demolisher battle cannon', 0])
-    expect(fired({ engaged: true })).toEqual(fired({}))
+    expect(fired({ engaged: true })).toEqual([
+      ['Demolisher battle cannon', 0, 4.5],
+      ['Lascannon', 0, 1],
+    ])
+    expect(fired({})).toContainEqual(['Demolisher battle cannon', 0, 6.5])
   })
 
   test('an engaged vehicle: no Blast weapon, the others hit worse, pistols as ever', () => {
