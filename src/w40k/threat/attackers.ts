@@ -155,8 +155,10 @@ function copiesOf({ sheet, unit, entry }: SideUnit, granted: readonly WeaponProf
 
 /** Sets the one copy apart that a change of a single weapon applies to. */
 function withPicked(copies: Copy[], { key, source, by }: PickedWeapon): Copy[] {
+  const isMeant = ({ weapon }: Copy) => weaponKey(weapon.name) === key
+  const bearerHasOne = copies.some((copy) => isMeant(copy) && copy.bearer)
   return copies.flatMap((copy): Copy[] => {
-    if (copy.bearer === false || weaponKey(copy.weapon.name) !== key) return [copy]
+    if (!isMeant(copy) || (bearerHasOne && copy.bearer === false)) return [copy]
     if (copy.count === 1) return [{ ...copy, picked: by }]
     const one = { ...copy, count: 1, picked: by, mark: source }
     const { models = [] } = copy
@@ -182,7 +184,7 @@ const carriedRows = memoByRecord((own: SideUnit): CarriedRow[] => {
   const mods = unitMods(sheet).filter((mod) => mod.weaponDelta && mod.source)
   return copiesOf(own, granted).map((copy) => {
     const { weapon, count, bearer, picked, models, mark } = copy
-    const role = picked ? { bearer: true, picked } : bearer === undefined ? undefined : { bearer }
+    const role = picked || bearer !== undefined ? { bearer: bearer ?? true, picked } : undefined
     const buffed = buffer(weapon, role)
     const name = mark ? bearerRowName(buffed.weapon.name, mark) : buffed.weapon.name
     const brought = new Map<string, Partial<Record<WeaponStatKey, number>>>()

@@ -2,9 +2,10 @@ import { expect, test } from 'vitest'
 import type { Datasheet, Enhancement, WeaponProfile } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
 import { group, model, option, unit, weapon } from '@/w40k/data/testing'
-import type { Roster } from '@/w40k/lists/records'
+import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
 import { invulnFromRows } from '@/w40k/lists/stats/saves'
+import { crusadeCard } from '@/w40k/lists/testing'
 import { grantNotePlacement } from './grantNotes'
 import type { UnitView, UnitViewInput } from './records'
 import { deriveUnitView } from './unitView'
@@ -362,19 +363,19 @@ test('models that a unit leaves out bring it no keywords', () => {
 
 // ---- Weapons ----
 
-const withCard = (enhancementName: string) => {
+const withCard = (enhancementName: string, crusade?: RosterUnit['crusade'], ofGuards = [blade]) => {
   const trooper = option('Rifle', { weapons: [gun] })
   const data = sheet('Heroes', ['Infantry', 'Character'], {
     statlines: [stats],
-    weapons: [gun, blade],
+    weapons: [gun, ...new Set([blade, ...ofGuards])],
     pricing: [{ models: 3, points: 100 }],
     composition: unit([
       model('Hero', [group('Arm', [trooper])], { min: 1, max: 1, fixedWeapons: [blade] }),
-      model('Guard', [group('Arm', [trooper])], { fill: true, fixedWeapons: [blade] }),
+      model('Guard', [group('Arm', [trooper])], { fill: true, fixedWeapons: ofGuards }),
     ]),
     modelKeywords: [{ keyword: 'Character', models: ['Hero'] }],
   })
-  const roster = army([{ uid: 'Heroes', enhancementName }], { detachmentNames: ['D'] })
+  const roster = army([{ uid: 'Heroes', enhancementName, crusade }], { detachmentNames: ['D'] })
   return deriveUnitView({
     edition: '11e',
     factionId: 'space-marines',
@@ -390,6 +391,12 @@ test.each([
   ['Old Pistol', ['1 Old pistol S4 D1 Assault', '3 Rifle S4 D1 Assault', '3 Blade S4 D1']],
 ])('the copies of the bearer of %s stand apart only where they differ', (name, rows) => {
   expect(weaponsOf(withCard(name))).toEqual(rows)
+})
+
+test('a Crusade honour changes one copy of a weapon that the bearer of the Enhancement lacks', () => {
+  const crusade = crusadeCard({ honours: [{ kind: 'weapon-mod', weapon: 'Maul', mods: ['Brutal'] }] })
+  const [, , maul, modified] = weaponsOf(withCard('Beacon', crusade, [weapon('Maul', 'melee')]))
+  expect([maul, modified]).toEqual(['1 Maul S4 D1', '1 Maul (Weapon Modifications) S5 D1'])
 })
 
 test.each([

@@ -85,17 +85,21 @@ function splitForBearer(rows: readonly Row[], { place, carried, granted, buffer 
 
 /** Sets apart the one copy that an Enhancement or a weapon modification changes. */
 function splitForPicks(rows: readonly Row[], { place, carried }: FieldedWeapons): Row[] {
-  const split = (row: Row, { key, copies: usual, source, by }: PickedWeapon): Row[] => {
-    if (weaponKey(row.base.name) !== key || row.bearer === false) return [row]
-    const copies = row.count ?? (carried ? (carriedCountFor(carried, row.weapon.name) ?? 0) : usual)
-    if (copies <= 1) return [{ ...row, picked: by }]
-    return [
-      { ...row, count: copies - 1 },
-      { ...row, weapon: named(row.weapon, source), picked: by, count: 1 },
-    ]
+  const split = (left: readonly Row[], { key, copies: usual, source, by }: PickedWeapon): Row[] => {
+    const isMeant = ({ base }: Row) => weaponKey(base.name) === key
+    const bearerHasOne = left.some((row) => isMeant(row) && row.bearer)
+    return left.flatMap((row): Row[] => {
+      if (!isMeant(row) || (bearerHasOne && row.bearer === false)) return [row]
+      const copies = row.count ?? (carried ? (carriedCountFor(carried, row.weapon.name) ?? 0) : usual)
+      if (copies <= 1) return [{ ...row, picked: by }]
+      return [
+        { ...row, count: copies - 1 },
+        { ...row, weapon: named(row.weapon, source), picked: by, count: 1 },
+      ]
+    })
   }
   const picks = pickedWeapons(place.asked)
-  const all = picks.reduce((left, pick) => left.flatMap((row) => split(row, pick)), [...rows])
+  const all = picks.reduce(split, [...rows])
   return picks.length ? byBaseName(all) : all
 }
 

@@ -28,6 +28,7 @@ export function pickedWeapons(args: SheetUnit): PickedWeapon[] {
   if (!composition || !(unit.enhancementName || modified.length)) return []
 
   const mods = unitMods(args, { withoutUpgrade: true }).filter((mod) => mod.oneWeapon && mod.weaponDelta)
+  if (!mods.length) return []
   const models = modelInstances(data, unit, size)
   const isCharacter = characterModels(data)
   const onlyOne = (kind: string) => models.filter(({ model }) => model === kind).length === 1
