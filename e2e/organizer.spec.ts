@@ -17,21 +17,25 @@ async function lose(route: Route) {
   await route.abort()
 }
 
-/** Enters a result for every game that still waits for one. */
+const waiting = (page: Page) => page.getByRole('button', { name: /^Result of/ }).filter({ hasText: 'ENTER' })
+
+/** Enters a result for the first game that still waits for one. */
+async function enterResult(page: Page) {
+  const left = await waiting(page).count()
+  await waiting(page).first().click()
+  const fields = page.getByLabel(/^Score of/)
+  await fields.first().fill('80')
+  await fields.last().fill('60')
+  // On a game whose players don't agree the organizer rules.
+  await page
+    .getByRole('button', { name: /^(?:Save|Rule)$/ })
+    .last()
+    .click()
+  await expect.poll(() => waiting(page).count()).toBeLessThan(left)
+}
+
 async function enterResults(page: Page) {
-  const open = page.getByRole('button', { name: /^Result of/ }).filter({ hasText: 'ENTER' })
-  for (let left = await open.count(); left > 0; left = await open.count()) {
-    await open.first().click()
-    const fields = page.getByLabel(/^Score of/)
-    await fields.first().fill('80')
-    await fields.last().fill('60')
-    // On a game whose players don't agree the organizer rules.
-    await page
-      .getByRole('button', { name: /^(?:Save|Rule)$/ })
-      .last()
-      .click()
-    await expect.poll(() => open.count()).toBeLessThan(left)
-  }
+  while (await waiting(page).count()) await enterResult(page)
 }
 
 test('eight players are brought to their champion, while two report from their phones', async () => {
@@ -64,6 +68,9 @@ test('eight players are brought to their champion, while two report from their p
   await tab(page, 'ROUNDS')
   await press(page, 'Draw the Next Round')
   await press(page, 'Draw Again')
+  // Ann and Bob have to meet: they won't agree on their game.
+  const meeting = page.getByTestId('plan').getByText(/Ann vs Bob|Bob vs Ann/)
+  while (!(await meeting.count())) await press(page, 'Draw Again')
   await shot('organizer/plan')
   for (const phone of phones) await phone.open(`/events/${event.code}`)
   // The round arrives, and its answer is lost: it is neither drawn again nor followed by the next one.
@@ -74,38 +81,34 @@ test('eight players are brought to their champion, while two report from their p
   await page.unroute('**/rest/v1/event_pairings*', lose)
   for (const phone of phones) await shown(phone.page, 'YOUR ROUND 1 GAME')
 
-  // Whoever Ann plays, both sides of her game don't agree, and the organizer rules.
-  const games = () =>
-    host!.client.from('event_pairings').select('id, p1, p2, result').eq('event_id', event.id)
+  const games = async () => {
+    const rows = host!.client.from('event_pairings').select('id, p1, p2, result').eq('event_id', event.id)
+    return (await rows.throwOnError()).data!
+  }
   const { data: entries } = await host!.client
     .from('event_players')
     .select('id, name')
     .eq('event_id', event.id)
-  const entryOf = (name: string) => entries!.find((entry) => entry.name === name)!.id
-  const gameOf = async (name: string) =>
-    (await games()).data!.find(({ p1, p2 }) => [p1, p2].includes(entryOf(name)))!.id
-  const report = async (who: typeof ann, name: string, mine: number, theirs: number) =>
-    who!.client
-      .rpc('report_pairing_result', {
-        in_pairing_id: await gameOf(name),
-        in_my_score: mine,
-        in_opp_score: theirs,
-      })
+  const nameOf = (id: string) => entries!.find((entry) => entry.id === id)!.name
+  const theirs = (await games()).find(({ p1, p2 }) => [nameOf(p1), nameOf(p2)].includes('Ann'))!
+  for (const [player, in_my_score, in_opp_score] of [
+    [ann, 90, 40],
+    [bob, 70, 50],
+  ] as const)
+    await player!.client
+      .rpc('report_pairing_result', { in_pairing_id: theirs.id, in_my_score, in_opp_score })
       .throwOnError()
-  await report(ann, 'Ann', 90, 40)
-  await report(bob, 'Bob', 70, 50)
-  // Both have to be on the desk before further results are entered: a late dispute would open a game again.
-  const reported = page.getByRole('button', { name: /^Result of/ }).filter({ hasText: /\d+ - \d+/ })
-  await expect
-    .poll(async () => (await page.getByText('NOT AGREED').count()) > 0 || (await reported.count()) === 2)
-    .toBe(true)
+  await shown(page, 'The next round is drawn once you have settled')
+  // Games that are not agreed stand first.
+  await enterResult(page)
   // A cut that was drawn too early follows the results: it is for the four winners.
   await press(page, 'TOP 4')
   await enterResults(page)
-  for (const { p1, p2, result } of (await games()).data!) {
-    const winner = entries!.find(({ id }) => id === (result === 'p1' ? p1 : p2))!.name
-    await page.getByTestId('plan').getByText(winner).waitFor()
-  }
+  for (const { p1, p2, result } of await games())
+    await page
+      .getByTestId('plan')
+      .getByText(nameOf(result === 'p1' ? p1 : p2))
+      .waitFor()
   await press(page, 'Discard')
   await shown(phones[0]!.page, 'Standings')
   await shown(page, 'Rounds drawn: 1 of 1')
