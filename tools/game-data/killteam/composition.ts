@@ -155,6 +155,10 @@ const OWN: Record<string, (team: Team) => void> = {
       op.cats = op.cats.map((cat) => (cat === 'Three of' ? 'Ogryns and Bullgryns' : cat))
     team.limit('Three of').category = 'Ogryns and Bullgryns'
   },
+  // One Wrecker at most; the catalogue asks for one.
+  raveners: (team) => {
+    delete team.op('wrecker').min
+  },
   sanctifier: (team) =>
     team.atMost('Brazier of holy fire', 1, { options: team.named(/^Brazier of holy fire/) }),
   // Five selections, of which a Tzaangor takes half a one.
