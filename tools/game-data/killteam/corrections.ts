@@ -200,8 +200,11 @@ const PLASMA_GUN: Record<string, Partial<KTWeapon>> = {
   'Plasma gun (supercharge)': { dmg: '5/6' },
 }
 
-/** Weapons with figures that are not theirs: a plasma pistol's, or others than on the same card in its own team. */
+/** Weapons with figures that are not theirs: a plasma pistol's, a trooper's, or others than on the card in its own team. */
 const WEAPONS_MENDED: Record<string, Record<string, Partial<KTWeapon>>> = {
+  'Blooded/Traitor Chieftain': { Bayonet: { hit: '3+' } },
+  'Brood Brothers/Brood Brother Commander': { Bayonet: { hit: '3+' } },
+  'Farstalker Kinband/Kroot Cold-Blood': { 'Kroot Rifle': { hit: '3+' } },
   'Nemesis Claw/Gunner': PLASMA_GUN,
   'Inquisitorial Agents/Kasrkin Gunner': PLASMA_GUN,
   'Inquisitorial Agents/Navis Gunner': {
