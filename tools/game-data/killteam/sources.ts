@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { WEAPON_RULES } from '@/killteam/data/game'
 import { type Node, readCatalogues } from '../source/catalogue'
@@ -14,34 +14,24 @@ export interface Printed {
 }
 
 interface ListedTeam {
-  killteamname: string
-  ploys: Record<string, { ployname: string; description: string }[]>
-  fireteams: { operatives: { abilities: { title: string; description: string }[] }[] }[]
-  equipments: { eqname: string; eqcategory: string; eqdescription: string }[]
+  killteamName: string
+  ploys: { ployType: string; ployName: string; description: string }[]
+  opTypes: { abilities: { abilityName: string; description: string }[] }[]
+  equipments: { eqName: string; description: string }[]
 }
 
-const ENTITIES: Record<string, string> = {
-  '&nbsp;': ' ',
-  '&amp;': '&',
-  '&lt;': '<',
-  '&gt;': '>',
-  '&quot;': '"',
-  '&#39;': "'",
-}
-
-const plain = (html: string): string =>
-  html
-    .replace(/<li>|<br\s*\/?>|<\/p>|<\/tr>|<\/h\d>/g, '\n')
-    .replace(/<[^>]+>/g, ' ')
-    .replace(/&[#\w]+;/g, (entity) => ENTITIES[entity] ?? ' ')
+const plain = (text: string): string =>
+  text
+    .replace(/\*\*/g, '')
     .replace(/[ \t]+/g, ' ')
     .replace(/\s*\n\s*/g, '\n')
     .trim()
 
 const NAMED_OTHERWISE = new Map([
+  ['goremongers', 'goremonger'],
   ['ratlings', 'ratling'],
-  ['tempestus-aquilon', 'tempestus-aquilons'],
-  ['warp-coven', 'warpcoven'],
+  ['sanctifiers', 'sanctifier'],
+  ['xv26-stealth-battlesuits', 'xv26-battlesuits'],
 ])
 
 /** What every catalogue repeats. */
@@ -94,32 +84,28 @@ export function printedRules(dir: string): Map<string, Printed[]> {
       [...found.values()].filter(({ name }) => !/^(Shape Reference)$/.test(name)),
     )
   }
-  const lists = JSON.parse(readFileSync(join(dir, 'rules-2025-01.json'), 'utf8')) as {
-    killteams: ListedTeam[]
-  }[]
-  for (const team of lists.flatMap(({ killteams }) => killteams)) {
-    const id = slug(team.killteamname)
+  const lists = join(dir, 'rules-2026-02', 'teams')
+  for (const file of readdirSync(lists)) {
+    const team = JSON.parse(readFileSync(join(lists, file), 'utf8')) as ListedTeam
+    const id = slug(team.killteamName)
     const printed = teams.get(NAMED_OTHERWISE.get(id) ?? id)
     if (!printed) continue
     // The rules of a whole team stand there among the abilities of each operative.
     const known = new Set(printed.map(({ name }) => name.toLowerCase()))
-    for (const { title, description } of team.fireteams.flatMap(({ operatives }) =>
-      operatives.flatMap((op) => op.abilities),
-    )) {
-      const name = cleanName(title)
-      if (known.has(name.toLowerCase())) continue
+    const add = (kind: string, name: string, text: string) => {
+      if (known.has(name.toLowerCase())) return
       known.add(name.toLowerCase())
-      printed.push({ kind: 'team rule', name, text: plain(description) })
+      printed.push({ kind, name, text: plain(text) })
     }
-    for (const [kind, name] of [
-      ['strat', 'strategy ploy'],
-      ['tac', 'firefight ploy'],
-    ] as const)
-      for (const ploy of team.ploys[kind] ?? [])
-        printed.push({ kind: name, name: cleanName(ploy.ployname), text: plain(ploy.description) })
-    for (const { eqcategory, eqname, eqdescription } of team.equipments)
-      if (!/universal/i.test(eqcategory) && !known.has(eqname.toLowerCase()))
-        printed.push({ kind: eqcategory, name: eqname, text: plain(eqdescription) })
+    for (const { abilityName, description } of team.opTypes.flatMap(({ abilities }) => abilities))
+      add('team rule', cleanName(abilityName), description)
+    for (const { ployType, ployName, description } of team.ploys)
+      printed.push({
+        kind: ployType === 'S' ? 'strategy ploy' : 'firefight ploy',
+        name: cleanName(ployName),
+        text: plain(description),
+      })
+    for (const { eqName, description } of team.equipments) add('equipment', eqName, description)
   }
   return teams
 }
