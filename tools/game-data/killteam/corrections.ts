@@ -156,6 +156,14 @@ const SAVES = new Map([
   ['Warpcoven', { option: /blade & shield/i, save: '4+' }],
 ])
 
+/** Saves that are another card's there: only the Deathknell has 4+. */
+const SAVES_MENDED: [team: string, card: RegExp, save: string][] = [
+  ['Fellgor Ravagers', /^(?!Deathknell)/, '5+'],
+]
+
+/** Actions whose cost isn't told there, or is told wrongly. */
+const ACTION_POINTS: Record<string, number> = { 'Apoplectic Rejuvenation': 1 }
+
 const KEYWORDS_MENDED: [team: string, card: RegExp, from: string, to: string][] = [
   ['Fellgor Ravagers', /^Warrior/, 'Deathknell', 'Warrior'],
   ['Fellgor Ravagers', /^Mangler/, 'Fluxbray', 'Mangler'],
@@ -235,10 +243,14 @@ export function mendCard(team: string, card: KTOperative): KTOperative {
       shield?.option.test(option.name) ? { ...option, save: shield.save } : option,
     ),
   }))
-  const actions = card.actions?.filter(({ name }) => name !== FOREIGN_ACTIONS.get(card.name))
+  const save = SAVES_MENDED.find(([of, name]) => of === team && name.test(card.name))?.[2] ?? card.save
+  const actions = card.actions
+    ?.filter(({ name }) => name !== FOREIGN_ACTIONS.get(card.name))
+    .map((action) => ({ ...action, ap: ACTION_POINTS[action.name] ?? action.ap }))
   const forgotten = ABILITIES_LACKING.filter(([of, name]) => of === team && name.test(card.name))
   return {
     ...card,
+    save,
     ...(forgotten.length && {
       abilities: [...(card.abilities ?? []), ...forgotten.map(([, , ability]) => ability)],
     }),
