@@ -162,7 +162,7 @@ const SAVES_MENDED: [team: string, card: RegExp, save: string][] = [
 ]
 
 /** Actions whose cost isn't told there, or is told wrongly. */
-const ACTION_POINTS: Record<string, number> = { 'Apoplectic Rejuvenation': 1, Jam: 1 }
+const ACTION_POINTS: Record<string, number> = { 'Apoplectic Rejuvenation': 1, Apprehend: 0, Jam: 1 }
 
 const KEYWORDS_MENDED: [team: string, card: RegExp, from: string, to: string][] = [
   ['Fellgor Ravagers', /^Warrior/, 'Deathknell', 'Warrior'],
