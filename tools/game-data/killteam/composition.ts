@@ -60,6 +60,15 @@ class Team {
     this.checks.push({ label, kind: 'max', max, ...counted })
   }
 
+  /** The leader is one of those to choose from, and can be left out. */
+  withoutLeader(id: string, operatives: number): void {
+    const leader = this.op(id)
+    delete leader.min
+    leader.cats = [...leader.cats, 'Operative']
+    this.limits.splice(this.limits.indexOf(this.limit('Leader')), 1)
+    this.set('Operative', operatives, operatives)
+  }
+
   needs(id: string, other: string): void {
     this.checks.push({ label: this.op(other).name, ops: [other], min: 1, op: id })
   }
@@ -126,7 +135,7 @@ const OWN: Record<string, (team: Team) => void> = {
   },
   'corsair-voidscarred': (team) =>
     team.atMost('Blaster or Wraithcannon', 1, { options: team.named(/^(Blaster|Wraithcannon)/) }),
-  deathwatch: (team) => team.set('Operative', 4, 4),
+  deathwatch: (team) => team.withoutLeader('watch-sergeant', 5),
   'elucidian-starstriders': (team) => team.set('Operative', 9, 9),
   'chaos-cult': (team) => team.set('Operative', 13, 13),
   'gellerpox-infected': (team) => {
@@ -166,7 +175,7 @@ const OWN: Record<string, (team: Team) => void> = {
     team.set('Operative', 5, 5)
     team.shift('Operative', { per: [{ cat: 'Tzaangor', each: 2 }], by: 1 })
   },
-  'wolf-scouts': (team) => team.set('Operative', 5, 5),
+  'wolf-scouts': (team) => team.withoutLeader('pack-leader', 6),
   wyrmblade: (team) => {
     team.shift('Operative', { per: each('Cult Agent'), by: -1 })
     team.set('Cult Agent', undefined, 2)
