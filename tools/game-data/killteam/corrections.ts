@@ -187,6 +187,7 @@ const KEYWORDS_LACKING: [team: string, card: RegExp, keyword: string][] = [
 
 /** Abilities that a card prints, and its catalogue leaves out. */
 const ABILITIES_LACKING: [team: string, card: RegExp, ability: string][] = [
+  ['Celestian Insidiants', /^Warrior/, 'Inspired Strikes'],
   ['Hand of the Archon', /^Flayer/, 'Insensible to Pain'],
 ]
 
