@@ -213,6 +213,9 @@ const PLASMA_GUN: Record<string, Partial<KTWeapon>> = {
 const WEAPONS_MENDED: Record<string, Record<string, Partial<KTWeapon>>> = {
   'Blooded/Traitor Chieftain': { Bayonet: { hit: '3+' } },
   'Brood Brothers/Brood Brother Commander': { Bayonet: { hit: '3+' } },
+  'Elucidian Starstriders/Lectro-maester': {
+    'Voltaic pistol': { wr: 'Range 8", 1" Devastating 1, Rending' },
+  },
   'Farstalker Kinband/Kroot Cold-Blood': { 'Kroot Rifle': { hit: '3+' } },
   'Nemesis Claw/Gunner': PLASMA_GUN,
   'Inquisitorial Agents/Kasrkin Gunner': PLASMA_GUN,
