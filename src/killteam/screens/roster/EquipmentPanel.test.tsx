@@ -3,9 +3,9 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import { FactionThemeProvider } from '@/theme/ThemeProvider'
-import { ktTeam, ktUniversalEquipment } from '../../data/teams'
+import { ktOperative, ktTeam, ktUniversalEquipment } from '../../data/teams'
 import type { KTRoster } from '../../lists/records'
-import { equipmentMax, newRoster, removeOperative, toggleEquipment } from '../../lists/roster'
+import { addOperative, equipmentMax, newRoster, toggleEquipment } from '../../lists/roster'
 import { EquipmentPanel } from './EquipmentPanel'
 
 vi.mock('@/ui/Icon', () => ({ Icon: () => null }))
@@ -28,12 +28,13 @@ test('a piece too many is told once the operative has left who brought it', asyn
         </FactionThemeProvider>,
       ),
     )
+  const sergeant = ktOperative(team, 'watch-sergeant')!
   const led = ktUniversalEquipment()
     .slice(0, 5)
-    .reduce(toggleEquipment, newRoster('r', team, 'R', ''))
+    .reduce(toggleEquipment, addOperative(newRoster('r', team, 'R', ''), sergeant, 's'))
   await draw(led)
   expect(page.textContent).toContain('5/5')
   expect(page.textContent).not.toContain('taken')
-  await draw(removeOperative(led, led.ops[0]!.uid))
+  await draw({ ...led, ops: [] })
   expect(page.textContent).toContain('Equipment: 5 taken, 4 allowed.')
 })
