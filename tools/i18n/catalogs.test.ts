@@ -37,7 +37,7 @@ test.each<[string, Lang, string, Entry, number]>([
 })
 
 test('French spacing is set for the translator', () => {
-  expect(frenchSpacing('Liste: « A »; à 12:30 : "b"')).toBe(
-    'Liste\u00a0: «\u00a0A\u00a0»\u00a0; à 12:30\u00a0: "b"',
+  expect(frenchSpacing('Liste: « A »; à 12:30 : "b", 50 %')).toBe(
+    'Liste\u00a0: «\u00a0A\u00a0»\u00a0; à 12:30\u00a0: "b", 50\u00a0%',
   )
 })

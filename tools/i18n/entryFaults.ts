@@ -14,7 +14,7 @@ const NO_BREAK = '\u00a0'
 export function frenchSpacing(text: string): string {
   return text
     .replace(/[ \u00a0\u202f]?([:;])(?=\s|$)/g, `${NO_BREAK}$1`)
-    .replace(/ (?=[?!])/g, NO_BREAK)
+    .replace(/ (?=[?!%])/g, NO_BREAK)
     .replace(/«\s*/g, `«${NO_BREAK}`)
     .replace(/\s*»/g, `${NO_BREAK}»`)
 }
