@@ -5,7 +5,7 @@ import type { HomeBase, ShareGames } from '@/community/records'
 import { BIO_MAX } from '@/community/service/profiles'
 import { tg } from '@/i18n/content'
 import { cutText } from '@/i18n/cutText'
-import { paired, tr } from '@/i18n/tr'
+import { paired, tr, trc } from '@/i18n/tr'
 import { FactionList, Factions } from '@/theme/factionThemes'
 import { accentOnPage, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -191,7 +191,7 @@ interface HomeBasesProps {
 function HomeBases({ homes, onRemove }: HomeBasesProps) {
   const [open, setOpen] = useState(false)
   const names = homes?.map(nameOf).join(', ')
-  const label = names === '' ? tr('None') : (names ?? '…')
+  const label = names === '' ? trc('home bases', 'None') : (names ?? '…')
   return (
     <Labelled tone="muted" label={tr('HOME BASES')}>
       <FieldButton
