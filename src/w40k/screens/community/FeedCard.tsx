@@ -153,7 +153,8 @@ const styles = themedSheet(() => ({
   pressed: { backgroundColor: Palette.surfaceHigh },
   head: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
   result: { gap: Spacing.one },
-  names: { flex: 1 },
+  // A long name gives way to the score.
+  names: { flex: 1, minWidth: 0 },
   notice: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
   noticeText: { flex: 1 },
 }))
