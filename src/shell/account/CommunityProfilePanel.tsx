@@ -150,17 +150,19 @@ function BannerArt({ factionId, onChoose }: BannerArtProps) {
     onChoose(id)
     setOpen(false)
   }
+  const none = trc('banner', 'None')
+  const label = chosen ? tg(chosen.name) : none
   return (
     <Labelled tone="muted" label={tr('BANNER ART')}>
       <FieldButton
-        label={chosen ? tg(chosen.name) : tr('None')}
-        accessibilityLabel={paired(tr('BANNER ART'), chosen ? tg(chosen.name) : tr('None'))}
+        label={label}
+        accessibilityLabel={paired(tr('BANNER ART'), label)}
         open={open}
         onPress={() => setOpen(!open)}
       />
       {open && (
         <View style={styles.chips}>
-          <Chip small role="radio" label={tr('NONE')} on={!factionId} onPress={() => choose('')} />
+          <Chip small role="radio" label={none.toUpperCase()} on={!factionId} onPress={() => choose('')} />
           {BY_NAME.map(({ id, name, accent }) => (
             <Chip
               key={id}
