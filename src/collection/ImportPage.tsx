@@ -12,6 +12,7 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { useEditCollection } from './CollectionProvider'
 import { type CollectionEdition, HH3 } from './records'
+import { fileText } from './spreadsheet/cells'
 import { applyCsvRows } from './spreadsheet/importing'
 import { type CsvNames, type CsvReading, readCollectionCsv, summarizeCsv } from './spreadsheet/reading'
 
@@ -35,7 +36,7 @@ async function sheetIn(file: PickedFile): Promise<string> {
   })
   // Not every picker tells the size beforehand.
   if (bytes.length > MAX_BYTES) throw tr(TOO_LARGE)
-  return new TextDecoder().decode(bytes)
+  return fileText(bytes)
 }
 
 export interface ImportPageProps {

@@ -1,5 +1,17 @@
 /** Cells of a spreadsheet as a text: written parted by commas, in quotes where they hold more than plain text. */
 
+/** What stands from 0x80 to 0x9F in the Western letters of Windows; those above are numbered as everywhere. */
+const WESTERN = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ'
+
+/** The text of a saved file. Spreadsheet programs on Windows may still write a byte for each letter. */
+export function fileText(bytes: Uint8Array): string {
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+  } catch {
+    return Array.from(bytes, (byte) => WESTERN[byte - 0x80] ?? String.fromCharCode(byte)).join('')
+  }
+}
+
 /** Copied cells are parted by tabs, and where numbers have a decimal comma, programs save semicolons. */
 function separatorOf(text: string): string {
   const [first = ''] = text.trimStart().split(/[\n\r]/, 1)

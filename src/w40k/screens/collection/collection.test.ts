@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { ownershipLabel } from '@/collection/coverage'
+import { fileText } from '@/collection/spreadsheet/cells'
 import { applyCsvRows } from '@/collection/spreadsheet/importing'
 import { readCollectionCsv } from '@/collection/spreadsheet/reading'
 import { collectionToCsv } from '@/collection/spreadsheet/writing'
@@ -187,6 +188,12 @@ test.each([
     { unitId: 'boyz', models: 12 },
     { unitId: 'meganobz', models: 3 },
   ])
+})
+
+test('a file keeps its letters, in whichever way they were saved', () => {
+  const saved = Uint8Array.of(0x47, 0x72, 0xf6, 0xdf, 0x65, 0x20, 0x92, 0x80)
+  expect(fileText(saved)).toBe('Größe ’€')
+  expect(fileText(new TextEncoder().encode('\uFEFFGröße ’\uFFFD'))).toBe('Größe ’\uFFFD')
 })
 
 test('a sheet with a row for each box counts them all, also once more', () => {
