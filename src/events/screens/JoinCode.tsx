@@ -24,5 +24,6 @@ export function JoinCode({ code }: { code: string }) {
 
 const styles = themedSheet(() => ({
   code: { alignItems: 'center', gap: Spacing.three, paddingVertical: Spacing.two },
-  link: { textAlign: 'center' },
+  // A long address breaks where it must.
+  link: { maxWidth: '100%', textAlign: 'center' },
 }))
