@@ -1,3 +1,4 @@
+import { lettersOf } from '@/basics/names'
 import { trk } from '@/i18n/tr'
 
 /** Names of skills are the same in every language. */
@@ -122,8 +123,11 @@ export const skillById = (id: string): NecroSkill | undefined => BY_ID.get(id)
 
 const CUSTOM = 'custom:'
 
-/** The entry in a fighter's skills for one of the player's own. */
-export const customSkill = (name: string): string => CUSTOM + name
+const nameKey = (name: string): string => lettersOf(name.replace(/\band\b/i, ''))
+
+/** The entry in a fighter's skills for a typed name: a skill of the table by its id, else one of the player's own. */
+export const typedSkill = (name: string): string =>
+  NECRO_SKILLS.find((skill) => nameKey(skill.name) === nameKey(name))?.id ?? CUSTOM + name
 
 export const isCustomSkill = (id: string): boolean => id.startsWith(CUSTOM)
 

@@ -6,7 +6,7 @@ import { ADVANCE_AT, advancesOwed, nextAdvanceAt, promotionDue } from './fighter
 import { injuryBand } from './injuries'
 import { atMax, BLANK_PROFILE, crawlDistance, dashDistance, retreatDistance, stepStat } from './profile'
 import { NECRO_ACTIONS, NECRO_CAMPAIGN } from './reference'
-import { NECRO_SKILLS, SKILL_SETS } from './skills'
+import { NECRO_SKILLS, SKILL_SETS, typedSkill } from './skills'
 import { mayBottleOut } from './statuses'
 
 test('a characteristic is stepped towards better and stays within its bounds', () => {
@@ -63,6 +63,15 @@ test('each skill has a moment, and six of each set can be learnt', () => {
   const counts = SKILL_SETS.map(({ id }) => NECRO_SKILLS.filter(({ set }) => set === id).length)
   expect(counts).toEqual([6, 6, 6, 6, 6, 6, 3])
   expect(NECRO_SKILLS.filter(({ summary }) => summary.length > 140)).toEqual([])
+})
+
+test('a typed name that the table has is that skill', () => {
+  expect(['Hit & Run', 'hit and run', 'Counter Attack', 'Hand of God'].map(typedSkill)).toEqual([
+    'hit-and-run',
+    'hit-and-run',
+    'counter-attack',
+    'custom:Hand of God',
+  ])
 })
 
 test('the reference says what the tables say', () => {
