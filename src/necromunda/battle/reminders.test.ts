@@ -3,7 +3,7 @@ import type { NecroBattle, NecroFighter } from '../lists/records'
 import { testBattle, testFighter, testGang } from '../testing'
 import { changeWounds, fightersById, setStatus, toggleCondition } from './crew'
 import { reach } from './moments'
-import { type NecroMoment, profileNotes, remindersAt } from './reminders'
+import { keepsActions, type NecroMoment, profileNotes, remindersAt } from './reminders'
 import { activateFighter, endActivation, nextRound } from './rounds'
 
 const crewOf = (...fighters: Partial<NecroFighter>[]) => {
@@ -49,6 +49,16 @@ test.each([
   const active = activateFighter(setStatus(battle, 'f0', status), 'f0')
   const { reminders = [] } = reach(active, endActivation, 'activation-end', fighters, 'f0')
   expect(names(reminders)).toEqual(expected)
+})
+
+test('only who begins its activation Suppressed is told to take one action', () => {
+  const { battle } = crewOf({})
+  const shot = (now: NecroBattle) => setStatus(now, 'f0', 'suppressed')
+  const begin = (now: NecroBattle) => activateFighter(now, 'f0')
+  const notes = [begin(shot(battle)), shot(begin(battle))].map((now) =>
+    profileNotes(now.crew[0]!, keepsActions(now, now.crew[0]!)),
+  )
+  expect(notes).toEqual([['Suppressed: one action this activation.'], []])
 })
 
 test('a moment comes up once a round and fighter, and never by hand', () => {

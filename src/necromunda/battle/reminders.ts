@@ -240,11 +240,17 @@ export const liveProfile = (
     ? { profile: { ...profile, A: profile.A + 1 }, changed: true }
     : { profile, changed: false }
 
+/** Suppressed during the activation that it is in, a fighter keeps its actions. */
+export const keepsActions = (
+  { activeId, activeStart }: Pick<NecroBattle, 'activeId' | 'activeStart'>,
+  { fighterId, status }: NecroCrewEntry,
+): boolean => status === 'suppressed' && activeId === fighterId && activeStart?.status !== 'suppressed'
+
 /** What else to know of a fighter that is not as it was. */
-export function profileNotes({ status, conditions, wounds }: NecroCrewEntry): string[] {
+export function profileNotes({ status, conditions, wounds }: NecroCrewEntry, allActions = false): string[] {
   const notes = [
     wounds === 0 && trk('Injured: its skills do nothing.'),
-    status === 'suppressed' && trk('Suppressed: one action this activation.'),
+    status === 'suppressed' && !allActions && trk('Suppressed: one action this activation.'),
     status === 'seriously-injured' && trk('Seriously Injured: shots at it take -1 to hit.'),
     conditions.includes('frenzy') && trk('Frenzy: +1 Attack.'),
     conditions.includes('webbed') && trk('Webbed: cannot move, -1 to hit.'),

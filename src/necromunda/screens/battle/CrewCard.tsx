@@ -43,6 +43,8 @@ interface CrewCardProps {
   isManual: boolean
   active: boolean
   mayActivate: boolean
+  /** Although it is Suppressed. */
+  allActions: boolean
   isOurTurn: boolean
   reach: Reach
 }
@@ -87,15 +89,15 @@ export const CrewCard = memo(function CrewCard(props: CrewCardProps) {
           />
         )}
       </View>
-      <CrewState entry={entry} fighter={fighter} reach={reach} />
+      <CrewState entry={entry} fighter={fighter} allActions={props.allActions} reach={reach} />
     </View>
   )
 })
 
-type CrewStateProps = Pick<CrewCardProps, 'entry' | 'fighter' | 'reach'>
+type CrewStateProps = Pick<CrewCardProps, 'entry' | 'fighter' | 'allActions' | 'reach'>
 
 /** Everything that is the fighter's own: whose turn it is changes nothing here. */
-const CrewState = memo(function CrewState({ entry, fighter, reach }: CrewStateProps) {
+const CrewState = memo(function CrewState({ entry, fighter, allActions, reach }: CrewStateProps) {
   useFactionTheme()
   const { conditions, wounds, fled = false } = entry
   const { id } = fighter
@@ -109,7 +111,7 @@ const CrewState = memo(function CrewState({ entry, fighter, reach }: CrewStatePr
       <ProfileGrid profile={profile} isMarked={changed ? isAttacks : isNone} />
       <Statuses id={id} name={name} status={entry.status} reach={reach} />
       {!hasLeft(entry) &&
-        profileNotes(entry).map((note) => (
+        profileNotes(entry, allActions).map((note) => (
           <Text key={note} variant="caption" tone="accent">
             {tr(note)}
           </Text>
