@@ -72,7 +72,7 @@ export const CrewCard = memo(function CrewCard(props: CrewCardProps) {
           <Text variant="subheading" numberOfLines={1}>
             {fighterName(fighter)}
           </Text>
-          <Text variant="caption" tone="muted" numberOfLines={1}>
+          <Text variant="caption" tone="muted">
             {besideName(fighter, fighter.type, `${tr('Dash {n}', { n: dash })}"`)}
           </Text>
         </View>
