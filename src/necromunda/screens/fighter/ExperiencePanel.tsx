@@ -149,7 +149,7 @@ function lostWith(advance: NecroAdvance): string | undefined {
 }
 
 function Advance({ advance, edit }: { advance: NecroAdvance; edit: EditFighter }) {
-  const { id, roll, line } = advance
+  const { id, roll, line, skill } = advance
   return (
     <View style={rowStyles.row}>
       {roll !== undefined && (
@@ -158,7 +158,7 @@ function Advance({ advance, edit }: { advance: NecroAdvance; edit: EditFighter }
         </View>
       )}
       <Text variant="bodySm" style={rowStyles.name}>
-        {line}
+        {skill === undefined ? line : `${line} · ${skillName(skill)}`}
       </Text>
       <RemoveButton
         name={line}
