@@ -135,7 +135,7 @@ function BattleRow({ gang, event }: LoggedBattle) {
     <View style={styles.battle}>
       <View style={rowStyles.name}>
         <Text numberOfLines={1}>{tr('vs {name}', { name: text })}</Text>
-        <Text variant="caption" tone="muted" numberOfLines={1}>
+        <Text variant="caption" tone="muted">
           {facts.filter(Boolean).join(' · ')}
         </Text>
       </View>
