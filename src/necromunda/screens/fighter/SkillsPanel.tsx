@@ -68,7 +68,7 @@ function Skill({ id, isOpen, onPress, onRemove }: SkillProps) {
           onPress={onPress}
           style={[rowStyles.row, rowStyles.name]}
         >
-          <Text variant="subheading" numberOfLines={1} style={styles.title}>
+          <Text variant="subheading" numberOfLines={skill && 1} style={styles.title}>
             {name}
           </Text>
           {set && (
