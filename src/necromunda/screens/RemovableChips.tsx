@@ -29,7 +29,7 @@ export function RemovableChips({ items, onRemove }: RemovableChipsProps) {
           onPress={singleTap(() => onRemove(at, item))}
           style={({ pressed }) => [styles.chip, pressed && styles.pressed]}
         >
-          <Text variant="bodySm" numberOfLines={1} style={styles.text}>
+          <Text variant="bodySm" style={styles.text}>
             {item}
           </Text>
           <Icon name="close" size={12} color={Palette.textMuted} />
