@@ -17,6 +17,10 @@ export const isOut = ({ status }: NecroCrewEntry): boolean => status === 'ooa'
 /** Out of Action or fled. */
 export const hasLeft = (entry: NecroCrewEntry): boolean => isOut(entry) || entry.fled === true
 
+/** Without wounds, or said to be by hand. Its skills then do nothing. */
+export const isInjured = ({ wounds, conditions }: NecroCrewEntry): boolean =>
+  wounds === 0 || conditions.includes('injured')
+
 export function changeEntry(
   battle: NecroBattle,
   fighterId: string,

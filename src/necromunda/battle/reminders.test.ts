@@ -33,6 +33,12 @@ test('an activation names what the fighter is, has and knows; Injured it knows n
   expect(names(remindersAt('activation', now, fighters))).toEqual(['Sprint'])
   const hurt = changeWounds(now, 'f0', -1, 1)
   expect(names(remindersAt('activation', hurt, fighters, 'f0'))).toEqual(['Suppressed', 'Injured', 'Webbed'])
+  const byHand = toggleCondition(now, 'f0', 'injured')
+  expect(names(remindersAt('activation', byHand, fighters, 'f0'))).toEqual([
+    'Suppressed',
+    'Webbed',
+    'Injured',
+  ])
   expect(profileNotes(hurt.crew[0]!).map((note) => note.split(':')[0])).toEqual([
     'Injured',
     'Suppressed',

@@ -4,7 +4,7 @@ import { isCustomSkill, skillById, skillName } from '../data/skills'
 import { BATTLE_CONDITIONS, BATTLE_STATUSES, type BattleStatus } from '../data/statuses'
 import { fighterName } from '../lists/gang'
 import type { NecroBattle, NecroCrewEntry } from '../lists/records'
-import { type Fighters, hasLeft } from './crew'
+import { type Fighters, hasLeft, isInjured } from './crew'
 
 /** What comes into play at a moment of the battle: the crew's skills and states, a few core rules, and tactics. */
 
@@ -203,8 +203,7 @@ export function remindersAt(
     const fighter = fighters.get(entry.fighterId)
     if (!fighter || hasLeft(entry) || (only !== undefined && only !== entry.fighterId)) continue
     const name = fighterName(fighter)
-    // The skills of an Injured fighter do nothing.
-    const skills = entry.wounds > 0 ? [...new Set(fighter.skills)] : []
+    const skills = isInjured(entry) ? [] : [...new Set(fighter.skills)]
     if (only !== undefined) own.push(...ownRows(moment, entry, name, skills))
     for (const id of skills) {
       const skill = skillById(id)
@@ -247,9 +246,10 @@ export const keepsActions = (
 ): boolean => status === 'suppressed' && activeId === fighterId && activeStart?.status !== 'suppressed'
 
 /** What else to know of a fighter that is not as it was. */
-export function profileNotes({ status, conditions, wounds }: NecroCrewEntry, allActions = false): string[] {
+export function profileNotes(entry: NecroCrewEntry, allActions = false): string[] {
+  const { status, conditions } = entry
   const notes = [
-    wounds === 0 && trk('Injured: its skills do nothing.'),
+    isInjured(entry) && trk('Injured: its skills do nothing.'),
     status === 'suppressed' && !allActions && trk('Suppressed: one action this activation.'),
     status === 'seriously-injured' && trk('Seriously Injured: shots at it take -1 to hit.'),
     conditions.includes('frenzy') && trk('Frenzy: +1 Attack.'),

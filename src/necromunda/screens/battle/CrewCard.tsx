@@ -20,6 +20,7 @@ import {
   changeWounds,
   cycleAmmo,
   hasLeft,
+  isInjured,
   setStatus,
   toggleActivated,
   toggleCondition,
@@ -55,7 +56,7 @@ export const CrewCard = memo(function CrewCard(props: CrewCardProps) {
   const { accent } = useFactionTheme().faction
   const gone = hasLeft(entry)
   const { profile } = liveProfile(fighter.profile, entry)
-  const dash = dashDistance(profile, entry.wounds > 0 && fighter.skills.includes('sprint'))
+  const dash = dashDistance(profile, !isInjured(entry) && fighter.skills.includes('sprint'))
   const frame = active ? accent : entry.activated || gone ? Palette.lineStrong : hexToRgba(accent, 0.5)
   return (
     <View
