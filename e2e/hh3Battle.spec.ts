@@ -340,7 +340,7 @@ test('two phones play four battle turns, though one loses the network and is sta
 })
 
 test("Side Two's force stays chosen on her phone until its code has brought it to Side One's", async () => {
-  const one = await heresyDevice(product, [wolves])
+  const one = await heresyDevice(product, [wolves, testForce({ id: 'c', name: 'Third' })])
   const two = await heresyDevice(product, [machines])
   for (const { open } of [one, two]) await open('/hh3/battle/setup')
   await press(one.page, 'Create A Link')

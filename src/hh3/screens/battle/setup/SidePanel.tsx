@@ -1,3 +1,4 @@
+import type { Href } from 'expo-router'
 import { type ReactNode, useRef } from 'react'
 import { View } from 'react-native'
 import { tgHeresy as tg } from '@/i18n/content'
@@ -13,6 +14,7 @@ import type { HH3Data } from '../../../data/records'
 import { factionById, SHARED_LIST } from '../../../lists/pack'
 import type { HH3Roster } from '../../../lists/records'
 import { rosterTotals } from '../../../lists/rosterTotals'
+import { forces } from '../../../lists/useHH3Rosters'
 import { useHH3Theme } from '../../useHH3Theme'
 import { Caption } from '../parts'
 import { sideName } from './sideName'
@@ -30,18 +32,24 @@ interface SidePanelProps {
   children?: ReactNode
 }
 
+/** As it is stored: the page hears of a new force only after it is seen again. */
+const newestForce = (): string | undefined => forces.data.getState().items[0]?.id
+
 /** The force of a side, or two that fight as one. */
 export function SidePanel(props: SidePanelProps) {
   const { data, side, saved, picks, refusal, onPick, elsewhere = false, children } = props
   const own = picks[side]
   const theirs = picks[otherSide(side)]
   const free = saved.filter(({ id }) => !theirs.includes(id))
-  const newest = useRef<string>(undefined)
+  const before = useRef<string>(undefined)
   // Who comes back without a new force has chosen none.
-  const make = useMakeFirst(free, ({ id }) => id !== newest.current && onPick(id))
-  const bringIn = () => {
-    newest.current = free[0]?.id
-    make('/hh3/force/import')
+  const pickMade = useMakeFirst(free, () => {
+    const made = newestForce()
+    if (made !== undefined && made !== before.current) onPick(made)
+  })
+  const make = (place: Href) => {
+    before.current = newestForce()
+    pickMade(place)
   }
   return (
     <Panel title={sideName(side)}>
@@ -57,7 +65,7 @@ export function SidePanel(props: SidePanelProps) {
               'Side Two’s force has to be on this phone too: its player shares it, and you import it.',
             )}
             title={tr('Import List')}
-            onMake={bringIn}
+            onMake={() => make('/hh3/force/import')}
           />
         )}
         {!elsewhere && free.length === 0 && (
