@@ -62,14 +62,13 @@ test.each([
   expect(stratagemAvailability(record, { ...now, ...changes }).label).toBe(label)
 })
 
-test('a stratagem can be barred from two rounds', () => {
-  const restrictions = 'Cannot be used during the first battle round, nor during the second.'
-  const late = { ...core('Smokescreen'), restrictions }
-  expect([1, 2, 3].map((round) => stratagemAvailability(late, { ...now, round }).block)).toEqual([
-    'round',
-    'round',
-    'phase',
-  ])
+test.each([
+  ['two rounds', 3, { restrictions: 'Cannot be used during the first battle round, nor during the second.' }],
+  ['its first round', 2, { when: "End of your opponent's Movement phase, from the second battle round on." }],
+])('a stratagem can be barred from %s', (_, first, texts) => {
+  const late = { ...core('Smokescreen'), ...texts }
+  const barred = [1, 2, 3].filter((round) => stratagemAvailability(late, { ...now, round }).block === 'round')
+  expect(barred).toEqual([1, 2, 3].filter((round) => round < first))
 })
 
 test.each([

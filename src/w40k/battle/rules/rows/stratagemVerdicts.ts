@@ -30,6 +30,7 @@ const OF_TARGETS =
   /\b(?:target(?:ed|s)?|picked)\b|\bsame(?:\s+\S+){0,3}\s+(?:units?|models?|characters?)\b|\bused on (?:it|them)\b|\bfor each (?:unit|model)\b|use this stratagem on/i
 const NOT_AT_FIRST =
   /\b(?:cannot|can't|may not)\s(?:be\s)?(?:use|used|uses)\b(?:\sthis stratagem)?\s(?:during|in)\sthe\sfirst\sbattle\sround(,? nor during the second)?/i
+const FROM_LATER = /\bfrom the (second|third) battle round on/i
 
 /** What limits the stratagem itself, not how often one unit may have it. */
 function limitIn(text: string): StratagemLimit {
@@ -43,8 +44,10 @@ function limitIn(text: string): StratagemLimit {
   return LIMIT_KINDS.find((limit) => STRATAGEM_LIMITS[limit].printed?.test(own)) ?? 'phase'
 }
 
-function firstRoundIn(text: string): number {
-  const [barred, second] = NOT_AT_FIRST.exec(text) ?? []
+function firstRoundIn(when: string, texts: string): number {
+  const [, from] = FROM_LATER.exec(when) ?? []
+  if (from) return from.toLowerCase() === 'third' ? 3 : 2
+  const [barred, second] = NOT_AT_FIRST.exec(`${when} ${texts}`) ?? []
   return barred ? (second ? 3 : 2) : 1
 }
 
@@ -57,7 +60,7 @@ export const stratagemRules = remember((stratagem: Stratagem): StratagemRules =>
     turn,
     windows,
     limit: limitIn(texts),
-    fromRound: firstRoundIn(`${when ?? ''} ${texts}`),
+    fromRound: firstRoundIn(when ?? '', texts),
   }
 })
 
