@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { contrastRatio, DARK_PANEL } from '@/theme/colour'
 import { FactionList } from '@/theme/factionThemes'
+import { accentsTooClose } from '@/theme/opponentAccent'
 import type { BattleRecord } from '@/w40k/battle/records'
 import { sideColours } from './sideColours'
 
@@ -12,4 +13,12 @@ test('the scores of every faction can be read in the dark', () => {
       .map((colour) => `${id} ${colour}`)
   })
   expect(faint).toEqual([])
+})
+
+test('two armies of one faction can be told apart in the report', () => {
+  const alike = FactionList.filter(({ id }) => {
+    const { inks } = sideColours({ myFactionId: id, opponentFactionId: id } as BattleRecord)
+    return accentsTooClose(inks.me, inks.opponent)
+  })
+  expect(alike).toEqual([])
 })
