@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import type { Roster } from '@/w40k/lists/records'
 import { entry, list } from '@/w40k/lists/testing'
 import { readOpponentList } from '@/w40k/sharing/import/opponentList'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
@@ -48,6 +49,17 @@ test('a text that says nothing of attachments leaves no Support unit alone', asy
       text.startsWith('Lieutenant (Support)'),
     ).length
   expect([loose(unsaid), loose({ ...unsaid, attachmentsUnknown: undefined })]).toEqual([0, 1])
+})
+
+test('the army of another player’s Crusade bears Enhancements of all detachments, as it does on their phone', () => {
+  const boss = { unitId: 'warboss', name: 'Warboss', enhancementDetachment: 'War Horde' }
+  const units = [entry('boss', { ...boss, enhancementName: 'Follow Me Ladz' })]
+  const foreign = (more: Partial<Roster>) => {
+    const opponentArmy = rosterToShared(list(units, { detachmentNames: ['Green Tide'], ...more }))
+    const found = messages(armyLegality(setup(boyz(100), { opponentArmy }), 'opponent'))
+    return found.some((text) => text.startsWith('Enhancement not from a selected detachment'))
+  }
+  expect([foreign({}), foreign({ crusadeArmyOf: 'force' })]).toEqual([true, false])
 })
 
 test('a Combat Patrol and a plain list each keep to their own games', () => {

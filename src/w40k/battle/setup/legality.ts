@@ -109,9 +109,15 @@ const asIfAttached = remember((legality: Legality): Legality => {
   return { ...legality, errors: others(legality.errors), warnings: others(legality.warnings) }
 })
 
+/** Who comes from a Crusade may bear Enhancements of any detachment there, too. */
+const listOf = memoByRecord((army: SharedArmy): Roster => {
+  const list = sharedArmyToRoster(army)
+  return army.crusade ? { ...list, crusadeArmyOf: list.id } : list
+})
+
 function sharedLegality(army: SharedArmy, limit: number, game?: GameType): Legality {
   if (!army.units.length) return UNKNOWN
-  const legality = legalityOf(sharedArmyToRoster(army), limit, game)
+  const legality = legalityOf(listOf(army), limit, game)
   return army.attachmentsUnknown ? asIfAttached(legality) : legality
 }
 
