@@ -122,8 +122,8 @@ function statedSaves(unit: Datasheet, notes: string[]): Saves {
 }
 
 /** What the unit has earned in its Crusade. */
-function earnedSaves({ entry: { crusade } }: SideUnit): Saves {
-  const [invuln, fnp] = [crusadeSave(crusade, 'invuln'), crusadeSave(crusade, 'fnp')]
+function earnedSaves({ unit, entry: { crusade } }: SideUnit): Saves {
+  const [invuln, fnp] = [crusadeSave(crusade, 'invuln', unit), crusadeSave(crusade, 'fnp', unit)]
   return bestSaves(invuln ? invulnSave(invuln) : noSaves(), fnp ? fnpSave(fnp) : noSaves())
 }
 

@@ -203,7 +203,7 @@ function extraRows({ place, own, battlegear, held, round, twist, choices }: Gath
   for (const found of [held.enhancement, held.upgrade]) {
     if (found) rows.push(...enhancementRows(found.item, found.kind).map((row) => withText(row, held.faction)))
   }
-  rows.push(...crusadeAbilityExtras(rosterUnit.crusade))
+  rows.push(...crusadeAbilityExtras(rosterUnit.crusade, unit))
   return rows
 }
 

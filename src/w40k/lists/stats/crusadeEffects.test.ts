@@ -12,6 +12,7 @@ import {
   crusadeAbilityExtras,
   crusadeFamilyMods,
   crusadeFamilySaves,
+  crusadeSave,
   crusadeScouts,
   crusadeStatMods,
   crusadeUnitWindows,
@@ -64,6 +65,20 @@ test('printed honours and scars reach the attached unit, written ones only their
   const written = custom({ stats: { OC: 1, Sv: 1 } })
   expect(crusadeStatMods(written)).toEqual([{ source: 'Own', statDelta: { OC: 1, Sv: -1 }, crusade: true }])
   expect(crusadeFamilyMods(written)).toEqual([])
+})
+
+test('what only Characters have changes no figure of a squad in which one model is a Character', () => {
+  const card = { honours: [{ name: 'Deadly Combatant' }, { name: 'Bio-acid Burns' }] }
+  const squad = datasheet('squad', { modelKeywords: [{ keyword: 'Character', models: ['Ancient'] }] })
+  const changes = [datasheet('boss'), squad].map((sheet) => [
+    crusadeStatMods(card, sheet).length,
+    crusadeSave(card, 'fnp', sheet),
+    crusadeAbilityExtras(card, sheet).map(({ name }) => name),
+  ])
+  expect(changes).toEqual([
+    [1, 5, ['Deadly Combatant', 'Bio-acid Burns', 'Feel No Pain']],
+    [0, undefined, ['Deadly Combatant', 'Bio-acid Burns']],
+  ])
 })
 
 test('weapon modifications change one weapon and have a row each', () => {

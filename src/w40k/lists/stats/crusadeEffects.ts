@@ -1,3 +1,4 @@
+import { norm } from '@/basics/names'
 import {
   BATTLE_SCARS,
   BATTLE_TRAIT_TABLES,
@@ -37,7 +38,15 @@ const effectsOf = (entries: readonly Scar[]) =>
     const effect = CRUSADE_EFFECTS.get(entry.name)
     return effect ? [{ entry, effect }] : []
   })
-const printedEffects = (card: Card) => effectsOf([...honoursOf(card), ...scarsOf(card)])
+
+/** Of a few Characters in a squad, as with Company Heroes, the rule's text tells: no figure is right for all. */
+const hasSquadOfOthers = (datasheet?: Datasheet) =>
+  datasheet?.modelKeywords?.some(({ keyword }) => norm(keyword) === 'character') ?? false
+
+const printedEffects = (card: Card, datasheet?: Datasheet) =>
+  effectsOf([...honoursOf(card), ...scarsOf(card)]).filter(
+    ({ effect }) => !(effect.ofCharacters && hasSquadOfOthers(datasheet)),
+  )
 
 const writtenEffects = (card: Card) =>
   [...honoursOf(card).filter(({ kind }) => kind === 'custom'), ...scarsOf(card)].flatMap((entry) => {
@@ -69,7 +78,7 @@ export function modifiedNames(modified: string, datasheet: Datasheet | null | un
 
 export function crusadeStatMods(card: Card, datasheet?: Datasheet): StatMod[] {
   const mods: StatMod[] = []
-  for (const { entry, effect } of printedEffects(card)) {
+  for (const { entry, effect } of printedEffects(card, datasheet)) {
     const { statDelta, weaponKeywords } = effect
     if (statDelta) mods.push({ source: entry.name, statDelta, unitWide: true, crusade: true })
     if (weaponKeywords) {
@@ -109,7 +118,7 @@ const rollOf = (save: string) => Number.parseInt(save, 10)
 
 export function crusadeFamilySaves(card: Card, from: string): FamilySave[] {
   return printedEffects(card)
-    .filter(({ entry }) => entry.name !== 'Bio-acid Burns')
+    .filter(({ effect }) => !effect.ofCharacters)
     .flatMap(({ entry, effect }) => {
       const give = (save: FamilySave['save'], value: string | undefined): FamilySave[] =>
         value ? [{ save, value: rollOf(value), source: entry.name, from, text: ruleText(entry) }] : []
@@ -118,8 +127,8 @@ export function crusadeFamilySaves(card: Card, from: string): FamilySave[] {
 }
 
 /** The best save of its kind that the card gives its own unit. */
-export function crusadeSave(card: Card, save: 'invuln' | 'fnp'): number | undefined {
-  const printed = printedEffects(card).map(({ effect }) => rollOf(effect[save] ?? ''))
+export function crusadeSave(card: Card, save: 'invuln' | 'fnp', datasheet?: Datasheet): number | undefined {
+  const printed = printedEffects(card, datasheet).map(({ effect }) => rollOf(effect[save] ?? ''))
   const written = writtenEffects(card).map(({ effect }) => effect[save])
   return [...printed, ...written].filter((roll): roll is number => Boolean(roll)).sort()[0]
 }
@@ -130,7 +139,7 @@ export interface CrusadeRow {
   kind: 'Crusade' | ''
 }
 
-export function crusadeAbilityExtras(card: Card): CrusadeRow[] {
+export function crusadeAbilityExtras(card: Card, datasheet?: Datasheet): CrusadeRow[] {
   const row = (name: string, description: string): CrusadeRow => ({ name, description, kind: 'Crusade' })
   const rows = honoursOf(card).flatMap((honour) =>
     honour.kind === 'weapon-mod'
@@ -138,7 +147,7 @@ export function crusadeAbilityExtras(card: Card): CrusadeRow[] {
       : [row(honour.name, ruleText(honour))],
   )
   rows.push(...scarsOf(card).map((scar) => row(scar.name, ruleText(scar))))
-  const [invuln, fnp] = [crusadeSave(card, 'invuln'), crusadeSave(card, 'fnp')]
+  const [invuln, fnp] = [crusadeSave(card, 'invuln', datasheet), crusadeSave(card, 'fnp', datasheet)]
   // Without a kind, the sheet takes this row for its own invulnerable save.
   if (invuln) rows.push({ name: 'Invulnerable Save', description: `${invuln}+`, kind: '' })
   if (fnp) rows.push(row('Feel No Pain', `${fnp}+`))

@@ -13,6 +13,8 @@ export interface CrusadeWindow {
 }
 
 export interface CrusadeEffect {
+  /** Only the Characters among the models have it. */
+  ofCharacters?: true
   scouts?: string
   fnp?: string
   invuln?: string
@@ -28,10 +30,13 @@ const COMMAND: CrusadeWindow = { phase: 'command', turn: 'your', timing: 'start'
 export const CRUSADE_EFFECTS: ReadonlyMap<string, CrusadeEffect> = new Map<string, CrusadeEffect>([
   ['Born Hunter', { scouts: 'Scouts 9"' }],
   ['Vanguard Espionage', { scouts: 'Scouts 9"' }],
-  ['Bio-acid Burns', { fnp: '5+' }],
+  ['Bio-acid Burns', { ofCharacters: true, fnp: '5+' }],
   ['Battle-scarred Resistance', { fnp: '6+' }],
   ['Blessed Hull', { invuln: '5+' }],
-  ['Deadly Combatant', { weaponKeywords: { kind: 'melee', keywords: ['Sustained Hits 1'] } }],
+  [
+    'Deadly Combatant',
+    { ofCharacters: true, weaponKeywords: { kind: 'melee', keywords: ['Sustained Hits 1'] } },
+  ],
   ['Archeotech Power Cell', { statDelta: { M: 2 } }],
   ["Hunter's Celerity", { statDelta: { M: 2 } }],
   ['Crippling Damage', { statDelta: { M: -1 } }],
