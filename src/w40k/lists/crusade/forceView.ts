@@ -79,7 +79,7 @@ function hasOtherWargear(roster: Roster, unit: RosterUnit): boolean {
 function blockedFor(roster: Roster, { id }: Requisition, unit: RosterUnit): string | undefined {
   const { card, character, exempt } = unitCard(roster, unit)
   if (id === 'renowned') {
-    if (exempt) return tr('Not for an EPIC HERO.')
+    if (exempt && character) return tr('Not for an EPIC HERO.')
     if (unit.enhancementName) return tr('The unit already has an Enhancement.')
     if (!character) return tr('Only a CHARACTER can take an Enhancement.')
     if (!canBearAny(roster, unit)) return tr('This unit cannot take an Enhancement.')
