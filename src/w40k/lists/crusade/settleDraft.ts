@@ -47,7 +47,7 @@ export interface SettleDraftUnit extends OutOfActionAnswer {
   marked: boolean
   /** Whether the roll failed. */
   failed: boolean
-  honours: Pick<BattleHonour, 'id' | 'name'>[]
+  honours: Pick<BattleHonour, 'id' | 'name' | 'weapon'>[]
   scarsHeld: string[]
   canBeMarked: boolean
 }
@@ -93,7 +93,7 @@ export const newSettleDraft = ({ force, fielded }: Game, battle: FoughtBattle): 
       bonusXp: 0,
       marked: false,
       failed: false,
-      honours: honours.map((honour) => ({ id: honour.id, name: honour.name })),
+      honours: honours.map(({ id, name, weapon }) => ({ id, name, weapon })),
       scarsHeld: scars.map((scar) => scar.name),
       canBeMarked,
     }

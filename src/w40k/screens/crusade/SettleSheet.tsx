@@ -337,9 +337,13 @@ function Cost({ unit, onChange }: OutOfActionProps) {
         </View>
       )}
       {choice === 'blow' &&
-        honours.map(({ id, name }) => (
+        honours.map(({ id, name, weapon }) => (
           <ChoiceRow key={id} radio selected={id === honourId} onPress={() => onChange({ honourId: id })}>
-            <Text variant="bodySm">{tr('Lose {name}', { name: tg(name) })}</Text>
+            <Text variant="bodySm">
+              {tr('Lose {name}', {
+                name: [name, weapon].flatMap((part) => (part ? tg(part) : [])).join(' · '),
+              })}
+            </Text>
           </ChoiceRow>
         ))}
       {choice === 'scar' && (
