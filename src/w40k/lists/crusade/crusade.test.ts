@@ -103,11 +103,12 @@ test.each<[string, Units, string | undefined]>([
   ['as large as it may be', ['Hero', 'Engine', ...copies('Veterans', 3), ...copies('Truck', 6)], undefined],
   ['with four Battleline squads', ['Captain', ...copies('Squad', 4)], undefined],
   ['with a Character among its models', ['Heroes', 'Squad'], undefined],
+  ['under a vehicle that its detachment lets lead', [{ uid: 'Truck', warlord: true }], undefined],
   ['with a hero twice', copies('Hero', 2), 'Hero is an EPIC HERO: once per army.'],
   ['over its size', ['Titan', 'Engine', ...copies('Squad', 2)], 'Over the battle size by 5 points.'],
   ['with nobody', [], 'Pick the units for this battle.'],
 ])('an army %s', (_, units, problem) => {
-  const list = force(units)
+  const list = { ...force(units), detachmentNames: ['Headhunter Task Force'] }
   const uids = list.units.map(({ uid }) => uid)
   expect(musterProblem(list, { size: { name: '', points: 1000 }, uids })).toBe(problem)
 })

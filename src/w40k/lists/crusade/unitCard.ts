@@ -20,6 +20,7 @@ import { unitPointsInRoster } from '../loadout/points'
 import { shapeOf } from '../loadout/unitSizes'
 import { memoByUnit } from '../memoByUnit'
 import type { Roster, RosterUnit } from '../records'
+import { isCharacterUpgraded } from '../rules/warlord'
 import { modifiedNames } from '../stats/crusadeEffects'
 import { unitData } from '../unitData'
 import {
@@ -78,10 +79,11 @@ export interface UnitCard extends UnitFacts {
 
 /** The datasheet's keywords, and what an upgrade or a Character among its models makes of the unit. */
 export function unitKeywords(roster: Roster, unit: RosterUnit): readonly string[] {
-  const { keywords = [], modelKeywords = [] } = unitData(roster, unit) ?? {}
+  const data = unitData(roster, unit)
+  const { keywords = [], modelKeywords = [] } = data ?? {}
   const isLed = isCharacterKeywords(modelKeywords.map(({ keyword }) => keyword))
-  const isMade = (isLed || unit.characterUpgrade) && !isCharacterKeywords(keywords)
-  return isMade ? [...keywords, 'Character'] : keywords
+  const isMade = unit.characterUpgrade || isCharacterUpgraded(roster.detachmentNames, data, unit)
+  return (isLed || isMade) && !isCharacterKeywords(keywords) ? [...keywords, 'Character'] : keywords
 }
 
 /** What decides how units of the list gain experience. */
