@@ -3,7 +3,7 @@ import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import { RulesText } from '@/datasheets/RulesText'
 import { tg } from '@/i18n/content'
-import { tr, trk, trn } from '@/i18n/tr'
+import { paired, tr, trk, trn } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { Chip } from '@/ui/Chip'
@@ -18,6 +18,7 @@ import type { BattleRecord } from '@/w40k/battle/records'
 import type { CrusadeGame } from '@/w40k/battle/rules/formats/crusade'
 import {
   AGENDAS,
+  BATTLE_SCARS,
   CRUSADE_BLESSINGS,
   type CrusadeRule,
   OUT_OF_ACTION,
@@ -288,13 +289,21 @@ interface OutOfActionProps {
   onChange: (fields: UnitChange) => void
 }
 
+/** The scar with which the test is harder. */
+const WEARY = ruleNamed(BATTLE_SCARS, 'Battle-weary')
+
 /** The test of a destroyed unit, and what a failed one costs it. */
 function OutOfAction({ unit, onChange }: OutOfActionProps) {
-  const { roll, failed } = unit
+  const { roll, failed, scarsHeld } = unit
   const name = tg(OUT_OF_ACTION.name)
   return (
     <Labelled tone="muted" label={name}>
       <RulesText text={OUT_OF_ACTION.text} />
+      {WEARY && scarsHeld.includes(WEARY.name) && (
+        <Text variant="caption" tone="warning">
+          {paired(tg(WEARY.name), tg(WEARY.text))}
+        </Text>
+      )}
       <D6Picker label={name} value={roll} onChange={(face) => onChange({ roll: face })} />
       {roll !== undefined && !failed && (
         <Text variant="caption" tone="success">
