@@ -97,6 +97,8 @@ test('the first choice of a muster takes what fits, and later the last army', ()
   expect([1502, 0, 30000].map((points) => customMusterSize(list, points).points)).toEqual([1500, 1000, 20000])
 })
 
+const shamed = { uid: 'Squad', name: 'Squad', crusade: crusadeCard({ scars: ['Mark of Shame'] }) }
+
 test.each<[string, Units, string | undefined]>([
   ['without a character', copies('Veterans', 4), 'A Crusade army needs at least one CHARACTER.'],
   ['with four squads', ['Captain', ...copies('Veterans', 4)], 'Veterans: at most 3 in one army.'],
@@ -104,6 +106,12 @@ test.each<[string, Units, string | undefined]>([
   ['with four Battleline squads', ['Captain', ...copies('Squad', 4)], undefined],
   ['with a Character among its models', ['Heroes', 'Squad'], undefined],
   ['under a vehicle that its detachment lets lead', [{ uid: 'Truck', warlord: true }], undefined],
+  [
+    'whose Captain leads a squad with the Mark of Shame',
+    [{ uid: 'Captain', attachedToUid: 'Squad' }, shamed],
+    'Squad: This unit can neither join other units nor be joined, is not affected by Aura abilities of friendly units, and can never be Marked for Greatness.',
+  ],
+  ['whose Captain stands beside it', ['Captain', shamed], undefined],
   ['with a hero twice', copies('Hero', 2), 'Hero is an EPIC HERO: once per army.'],
   ['over its size', ['Titan', 'Engine', ...copies('Squad', 2)], 'Over the battle size by 5 points.'],
   ['with nobody', [], 'Pick the units for this battle.'],

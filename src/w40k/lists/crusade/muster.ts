@@ -2,7 +2,7 @@ import { withFields } from '@/basics/fields'
 import { groupBy } from '@/basics/grouping'
 import { clampPointsLimit } from '@/basics/pointsLimit'
 import { tg } from '@/i18n/content'
-import { tr, trk } from '@/i18n/tr'
+import { paired, tr, trk } from '@/i18n/tr'
 import { rosterEdition } from '@/w40k/data/registry'
 import { defaultDp, rosterPoints, unitPointsInRoster } from '../loadout/points'
 import type { Roster, RosterUnit } from '../records'
@@ -12,8 +12,8 @@ import { rosterWarlord } from '../rules/warlord'
 import { removeUnitTx } from '../transactions'
 import { unitData } from '../unitData'
 import { hasAny, isCharacterKeywords } from './cards'
-import { type CrusadeList, withCards } from './records'
-import { unitKeywords } from './unitCard'
+import { type CrusadeList, cardOf, unitLabel, withCards } from './records'
+import { scarRule, unitKeywords } from './unitCard'
 
 /** Picks the units of a Crusade force that go to a battle, and makes an army of them. */
 
@@ -106,6 +106,21 @@ export function musterProblem(force: Roster, { size, uids }: MusterDraft): strin
     return limit === 1
       ? tr('{name} is an EPIC HERO: once per army.', values)
       : tr('{name}: at most {n} in one army.', values)
+  }
+  return shamedTogether(units)
+}
+
+/** Who bears the Mark of Shame neither joins a unit nor is joined: its rule, with the first unit that does. */
+function shamedTogether(units: readonly RosterUnit[]): string | undefined {
+  const uids = new Set(units.map(({ uid }) => uid))
+  const joined = new Set(
+    units.flatMap(({ uid, attachedToUid }) =>
+      attachedToUid && uids.has(attachedToUid) ? [uid, attachedToUid] : [],
+    ),
+  )
+  for (const unit of units) {
+    const mark = joined.has(unit.uid) && cardOf(unit).scars.find(({ name }) => name === 'Mark of Shame')
+    if (mark) return paired(tg(unitLabel(unit)), scarRule(mark))
   }
   return undefined
 }
