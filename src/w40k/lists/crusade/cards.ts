@@ -113,7 +113,7 @@ export function relicTierAllowed(tier: RelicTierId, rank: string): boolean {
   return !least || rankIndex(rank) >= rankIndex(least)
 }
 
-const holdsScar = ({ scars }: Pick<CrusadeCard, 'scars'>, ...names: string[]): boolean =>
+export const holdsScar = ({ scars }: Pick<CrusadeCard, 'scars'>, ...names: string[]): boolean =>
   scars.some(({ name }) => names.includes(name))
 
 export const isShamed = (card: Pick<CrusadeCard, 'scars'>): boolean =>

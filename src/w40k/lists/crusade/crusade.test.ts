@@ -8,7 +8,7 @@ import { duplicateRosterTx } from '../transactions'
 import { continued, forgetDraft, keepDraft } from './begunSettlements'
 import { rollWeaponMods } from './cards'
 import { forceSummary, logLine, logRp, unitOffers } from './forceView'
-import { customMusterSize, musterArmy, musterProblem, musterTotal, startMuster } from './muster'
+import { customMusterSize, musterArmy, musterNote, musterProblem, musterTotal, startMuster } from './muster'
 import type { CrusadeCard, CrusadeClock, CrusadeList, UnitSettlement } from './records'
 import { correctResultsTx, settleBattleTx } from './settle'
 import {
@@ -97,8 +97,6 @@ test('the first choice of a muster takes what fits, and later the last army', ()
   expect([1502, 0, 30000].map((points) => customMusterSize(list, points).points)).toEqual([1500, 1000, 20000])
 })
 
-const shamed = { uid: 'Squad', name: 'Squad', crusade: crusadeCard({ scars: ['Mark of Shame'] }) }
-
 test.each<[string, Units, string | undefined]>([
   ['without a character', copies('Veterans', 4), 'A Crusade army needs at least one CHARACTER.'],
   ['with four squads', ['Captain', ...copies('Veterans', 4)], 'Veterans: at most 3 in one army.'],
@@ -106,12 +104,6 @@ test.each<[string, Units, string | undefined]>([
   ['with four Battleline squads', ['Captain', ...copies('Squad', 4)], undefined],
   ['with a Character among its models', ['Heroes', 'Squad'], undefined],
   ['under a vehicle that its detachment lets lead', [{ uid: 'Truck', warlord: true }], undefined],
-  [
-    'whose Captain leads a squad with the Mark of Shame',
-    [{ uid: 'Captain', attachedToUid: 'Squad' }, shamed],
-    'Squad: This unit can neither join other units nor be joined, is not affected by Aura abilities of friendly units, and can never be Marked for Greatness.',
-  ],
-  ['whose Captain stands beside it', ['Captain', shamed], undefined],
   ['with a hero twice', copies('Hero', 2), 'Hero is an EPIC HERO: once per army.'],
   ['over its size', ['Titan', 'Engine', ...copies('Squad', 2)], 'Over the battle size by 5 points.'],
   ['with nobody', [], 'Pick the units for this battle.'],
@@ -134,6 +126,28 @@ test('an army is priced for itself, and a character comes without the bodyguard 
     expect.objectContaining({ uid: 'Captain', crusade: crusadeCard({ xp: 7 }) }),
   ])
   expect(mustered.units[0]).not.toHaveProperty('attachedToUid')
+})
+
+test('who bears the Mark of Shame fights apart from the squad or leader that it has in the force', () => {
+  const shamed = { name: 'Shamed', crusade: crusadeCard({ scars: ['Mark of Shame'] }) }
+  const list = force([
+    { uid: 'Squad', ...shamed },
+    { uid: 'Captain', attachedToUid: 'Squad' },
+    'Veterans',
+    { uid: 'Hero', attachedToUid: 'Veterans' },
+  ])
+  const draft = startMuster(list)
+  expect([musterProblem(list, draft), musterNote(list, draft)]).toEqual([
+    undefined,
+    'Captain cannot join Shamed: Mark of Shame',
+  ])
+  const { units } = musterArmy(list, draft, { id: 'army', now: clock.now })
+  expect(units.map(({ attachedToUid }) => attachedToUid)).toEqual([
+    undefined,
+    undefined,
+    undefined,
+    'Veterans',
+  ])
 })
 
 // ---- Battles ----

@@ -6,14 +6,15 @@ import { paired, tr, trk } from '@/i18n/tr'
 import { rosterEdition } from '@/w40k/data/registry'
 import { defaultDp, rosterPoints, unitPointsInRoster } from '../loadout/points'
 import type { Roster, RosterUnit } from '../records'
+import { bodyguardOf } from '../rules/attachment/attachment'
 import { isBattleline } from '../rules/roles'
 import { battleSizeFor } from '../rules/sizes'
 import { rosterWarlord } from '../rules/warlord'
-import { removeUnitTx } from '../transactions'
+import { removeUnitTx, setUnitAttachmentTx } from '../transactions'
 import { unitData } from '../unitData'
-import { hasAny, isCharacterKeywords } from './cards'
+import { hasAny, holdsScar, isCharacterKeywords } from './cards'
 import { type CrusadeList, cardOf, unitLabel, withCards } from './records'
-import { scarRule, unitKeywords } from './unitCard'
+import { unitKeywords } from './unitCard'
 
 /** Picks the units of a Crusade force that go to a battle, and makes an army of them. */
 
@@ -107,22 +108,25 @@ export function musterProblem(force: Roster, { size, uids }: MusterDraft): strin
       ? tr('{name} is an EPIC HERO: once per army.', values)
       : tr('{name}: at most {n} in one army.', values)
   }
-  return shamedTogether(units)
+  return undefined
 }
 
-/** Who bears the Mark of Shame neither joins a unit nor is joined: its rule, with the first unit that does. */
-function shamedTogether(units: readonly RosterUnit[]): string | undefined {
-  const uids = new Set(units.map(({ uid }) => uid))
-  const joined = new Set(
-    units.flatMap(({ uid, attachedToUid }) =>
-      attachedToUid && uids.has(attachedToUid) ? [uid, attachedToUid] : [],
-    ),
-  )
-  for (const unit of units) {
-    const mark = joined.has(unit.uid) && cardOf(unit).scars.find(({ name }) => name === 'Mark of Shame')
-    if (mark) return paired(tg(unitLabel(unit)), scarRule(mark))
-  }
-  return undefined
+const MARK = 'Mark of Shame'
+
+/** Who bears it neither joins a unit nor is joined. */
+const barredPairs = (army: Roster) =>
+  army.units.flatMap((unit) => {
+    const host = bodyguardOf(army, unit)
+    return host && [unit, host].some((one) => holdsScar(cardOf(one), MARK)) ? [{ unit, host }] : []
+  })
+
+/** Who will stand apart in the army, though they are together in the force. */
+export function musterNote(force: Roster, { uids }: MusterDraft): string | undefined {
+  const lines = barredPairs(choiceOf(force, uids)).map(({ unit, host }) => {
+    const names = { name: tg(unitLabel(unit)), name2: tg(unitLabel(host)) }
+    return paired(tr('{name} cannot join {name2}', names), tg(MARK))
+  })
+  return lines.join('\n') || undefined
 }
 
 /** The army as a locked list of its own. Its units keep the uids that they have in the force. */
@@ -132,7 +136,11 @@ export function musterArmy(
   { id, now }: { id: string; now: string },
 ): Roster {
   const left = force.units.filter(({ uid }) => !uids.includes(uid))
-  const army = left.reduce((list, { uid }) => removeUnitTx(list, uid), withCards(force, now))
+  const together = left.reduce((list, { uid }) => removeUnitTx(list, uid), withCards(force, now))
+  const army = barredPairs(together).reduce(
+    (list, { unit }) => setUnitAttachmentTx(list, unit.uid, undefined),
+    together,
+  )
   return withFields<Roster>(army, {
     id,
     name: `${force.name} · ${size.name}`,

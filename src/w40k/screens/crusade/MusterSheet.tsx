@@ -19,6 +19,7 @@ import {
   MUSTER_SIZES,
   type MusterDraft,
   musterArmy,
+  musterNote,
   musterPrice,
   musterProblem,
   musterTotal,
@@ -45,6 +46,7 @@ export function MusterSheet({ force, onClose }: MusterSheetProps) {
   const muster = useMuster(force)
   const { size, uids } = draft
   const problem = musterProblem(force, draft)
+  const remark = problem ?? musterNote(force, draft)
   const points = musterTotal(force, uids)
   const custom = typed !== undefined
 
@@ -90,9 +92,9 @@ export function MusterSheet({ force, onClose }: MusterSheetProps) {
           <Text variant="stat" tone={points > size.points ? 'danger' : 'accent'}>
             {tr('{points} / {limit} pts', { points, limit: size.points })}
           </Text>
-          {problem && uids.length > 0 && (
+          {remark && uids.length > 0 && (
             <Text variant="caption" tone="warning" accessibilityLiveRegion="polite">
-              {problem}
+              {remark}
             </Text>
           )}
         </View>
