@@ -217,6 +217,11 @@ const WEAPONS_MENDED: Record<string, Record<string, Partial<KTWeapon>>> = {
     'Voltaic pistol': { wr: 'Range 8", 1" Devastating 1, Rending' },
   },
   'Farstalker Kinband/Kroot Cold-Blood': { 'Kroot Rifle': { hit: '3+' } },
+  'Hernkyn Yaegirs/Bladekyn': { 'Dual plasma knives': { hit: '3+' } },
+  'Hernkyn Yaegirs/Ironbraek': { 'Bolt revolver': { hit: '4+' } },
+  'Hernkyn Yaegirs/Riflekyn': { 'Magna-coil rifle (mobile)': { hit: '3+' } },
+  'Hernkyn Yaegirs/Tracker': { Hatchet: { dmg: '4/5' } },
+  'Hernkyn Yaegirs/Warrior': { 'Bolt revolver': { hit: '4+' } },
   'Nemesis Claw/Gunner': PLASMA_GUN,
   'Inquisitorial Agents/Kasrkin Gunner': PLASMA_GUN,
   'Inquisitorial Agents/Navis Gunner': {
