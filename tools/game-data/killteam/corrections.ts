@@ -209,6 +209,12 @@ const PLASMA_GUN: Record<string, Partial<KTWeapon>> = {
   'Plasma gun (supercharge)': { dmg: '5/6' },
 }
 
+/** The catalogue has those of the Sicarians. */
+const ALPHA: Record<string, Partial<KTWeapon>> = {
+  'Power weapon': { hit: '4+' },
+  'Taser goad': { hit: '4+' },
+}
+
 /** Weapons with figures that are not theirs: a plasma pistol's, a trooper's, or others than on the card in its own team. */
 const WEAPONS_MENDED: Record<string, Record<string, Partial<KTWeapon>>> = {
   'Blooded/Traitor Chieftain': { Bayonet: { hit: '3+' } },
@@ -222,6 +228,8 @@ const WEAPONS_MENDED: Record<string, Record<string, Partial<KTWeapon>>> = {
   'Hernkyn Yaegirs/Riflekyn': { 'Magna-coil rifle (mobile)': { hit: '3+' } },
   'Hernkyn Yaegirs/Tracker': { Hatchet: { dmg: '4/5' } },
   'Hernkyn Yaegirs/Warrior': { 'Bolt revolver': { hit: '4+' } },
+  'Hunter Clade/Skitarii Ranger Alpha': ALPHA,
+  'Hunter Clade/Skitarii Vanguard Alpha': ALPHA,
   'Nemesis Claw/Gunner': PLASMA_GUN,
   'Inquisitorial Agents/Kasrkin Gunner': PLASMA_GUN,
   'Inquisitorial Agents/Navis Gunner': {
