@@ -232,6 +232,7 @@ const WEAPONS_MENDED: Record<string, Record<string, Partial<KTWeapon>>> = {
   'Hunter Clade/Skitarii Vanguard Alpha': ALPHA,
   'Nemesis Claw/Gunner': PLASMA_GUN,
   'Inquisitorial Agents/Kasrkin Gunner': PLASMA_GUN,
+  'Inquisitorial Agents/Mystic': { Autopistol: { hit: '2+' } },
   'Inquisitorial Agents/Navis Gunner': {
     'Navis las-volley (focused)': { wr: 'Heavy (Dash only), Rending' },
   },
