@@ -189,6 +189,7 @@ const KEYWORDS_LACKING: [team: string, card: RegExp, keyword: string][] = [
 const ABILITIES_LACKING: [team: string, card: RegExp, ability: string][] = [
   ['Celestian Insidiants', /^Warrior/, 'Inspired Strikes'],
   ['Hand of the Archon', /^Flayer/, 'Insensible to Pain'],
+  ['Novitiates', /^Condemnor/, 'Null Rod'],
 ]
 
 /** What the catalogue leaves out: the Bomber has no other weapon for fights. */
