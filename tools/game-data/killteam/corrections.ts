@@ -190,6 +190,7 @@ const ABILITIES_LACKING: [team: string, card: RegExp, ability: string][] = [
   ['Celestian Insidiants', /^Warrior/, 'Inspired Strikes'],
   ['Hand of the Archon', /^Flayer/, 'Insensible to Pain'],
   ['Novitiates', /^Condemnor/, 'Null Rod'],
+  ['Raveners', /^Warrior/, 'Instinctive Behaviour'],
 ]
 
 /** What the catalogue leaves out: the Bomber has no other weapon for fights. */
