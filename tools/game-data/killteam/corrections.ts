@@ -1,4 +1,4 @@
-import type { KTAlliance, KTOperative, KTWeapon } from '@/killteam/data/records'
+import type { KTAction, KTAlliance, KTOperative, KTWeapon } from '@/killteam/data/records'
 import type { View } from '../source/tree'
 import type { Arm } from './convert'
 
@@ -191,7 +191,12 @@ const ABILITIES_LACKING: [team: string, card: RegExp, ability: string][] = [
   ['Hand of the Archon', /^Flayer/, 'Insensible to Pain'],
   ['Novitiates', /^Condemnor/, 'Null Rod'],
   ['Raveners', /^Warrior/, 'Instinctive Behaviour'],
+  ['Wolf Scouts', /^Rune Priest/, 'Cast the Runes'],
 ]
+
+const ACTIONS_LACKING: Record<string, KTAction[]> = {
+  'Wolf Scouts/Rune Priest Skjald': [{ name: 'Call the Storm', ap: 1 }],
+}
 
 /** What the catalogue leaves out: the Bomber has no other weapon for fights. */
 const WEAPONS_LACKING: Record<string, KTWeapon> = {
@@ -271,7 +276,7 @@ export function mendCard(team: string, card: KTOperative): KTOperative {
     ),
   }))
   const save = SAVES_MENDED.find(([of, name]) => of === team && name.test(card.name))?.[2] ?? card.save
-  const actions = card.actions
+  const actions = (card.actions ?? ACTIONS_LACKING[place])
     ?.filter(({ name }) => name !== FOREIGN_ACTIONS.get(card.name))
     .map((action) => ({ ...action, ap: ACTION_POINTS[action.name] ?? action.ap }))
   const forgotten = ABILITIES_LACKING.filter(([of, name]) => of === team && name.test(card.name))
