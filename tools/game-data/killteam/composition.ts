@@ -163,6 +163,8 @@ const OWN: Record<string, (team: Team) => void> = {
     for (const op of team.team.operatives)
       op.cats = op.cats.map((cat) => (cat === 'Three of' ? 'Ogryns and Bullgryns' : cat))
     team.limit('Three of').category = 'Ogryns and Bullgryns'
+    // A ploy can be taken in place of each of these three, but of no Ratling.
+    team.limit('Operative').rules = [{ per: each('Ogryns and Bullgryns'), field: 'min', by: 1 }]
   },
   // One Wrecker at most; the catalogue asks for one.
   raveners: (team) => {
