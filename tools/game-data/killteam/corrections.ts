@@ -211,6 +211,19 @@ const WEAPONS_LACKING: Record<string, KTWeapon> = {
   },
 }
 
+/** Profiles for fights that the catalogue leaves out, by the weapon with which they come. */
+const SECOND_PROFILES: Record<string, KTWeapon> = {
+  'Brazier of holy fire': {
+    id: 'b4a2-1e40-f401-f14e',
+    name: 'Brazier of holy fire (melee)',
+    melee: true,
+    atk: '4',
+    hit: '4+',
+    dmg: '4/4',
+    wr: 'Shock, Blaze*',
+  },
+}
+
 const PLASMA_GUN: Record<string, Partial<KTWeapon>> = {
   'Plasma gun (standard)': { dmg: '4/6' },
   'Plasma gun (supercharge)': { dmg: '5/6' },
@@ -269,11 +282,17 @@ export function mendCard(team: string, card: KTOperative): KTOperative {
   const figures = WEAPONS_MENDED[place] ?? {}
   const lackingWeapon = WEAPONS_LACKING[place]
   const shield = SAVES.get(team)
+  const second = new Map(card.weapons.map(({ id, name }) => [id, SECOND_PROFILES[name]]))
   const choices = card.choices?.map((choice) => ({
     ...choice,
-    options: choice.options.map((option) =>
-      shield?.option.test(option.name) ? { ...option, save: shield.save } : option,
-    ),
+    options: choice.options.map((option) => ({
+      ...option,
+      weapons: option.weapons.flatMap((id) => {
+        const other = second.get(id)
+        return other ? [id, other.id] : id
+      }),
+      ...(shield?.option.test(option.name) && { save: shield.save }),
+    })),
   }))
   const save = SAVES_MENDED.find(([of, name]) => of === team && name.test(card.name))?.[2] ?? card.save
   const actions = (card.actions ?? ACTIONS_LACKING[place])
@@ -289,7 +308,11 @@ export function mendCard(team: string, card: KTOperative): KTOperative {
     keywords: mended(card.keywords),
     cats: mended(card.cats),
     weapons: [
-      ...card.weapons.map((weapon) => ({ ...weapon, ...figures[weapon.name] })),
+      ...card.weapons.flatMap((weapon) => {
+        const other = second.get(weapon.id)
+        const own = { ...weapon, ...figures[weapon.name] }
+        return other ? [own, { ...other, group: weapon.group }] : own
+      }),
       ...(lackingWeapon ? [lackingWeapon] : []),
     ],
     ...(choices && { choices }),
