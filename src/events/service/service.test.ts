@@ -431,7 +431,8 @@ test('of a deleted account the results stay, and not the name', async () => {
   await server.db.query('delete from auth.users where id = $1', [max.id])
   expect((await names()).data).toEqual([{ player_a: 'Player', player_b: other }, foreign])
   expect(await got(ann, () => getEventBundle(event.id))).toMatchObject({
-    players: [{ id: entry.id, userId: null, name: 'Player' }, { name: other }],
+    // They are paired no more.
+    players: [{ id: entry.id, userId: null, name: 'Player', dropped: true }, { name: other }],
   })
   const [recent] = await got(ann, () => fetchRecentEventGames(1))
   expect(recent!.battle).toMatchObject({ myName: other, opponentName: 'Player' })
