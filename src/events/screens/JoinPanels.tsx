@@ -16,6 +16,7 @@ import { Text } from '@/ui/Text'
 import { armyOfList } from './armyOfList'
 import { useEvent, useEventAction } from './EventProvider'
 import { useEventGame, useLists } from './game'
+import { LockNotice } from './LockNotice'
 
 /** How somebody without an entry gets one, or why they can't. */
 export function JoinPanels() {
@@ -79,6 +80,7 @@ function JoinPanel({ userId }: { userId: string }) {
             })
           : tr('Join now and attach your army later.')}
       </Text>
+      {list && <LockNotice />}
       <AccentButton
         fullWidth
         title={busy ? tr('Joining…') : tr('Join Event')}

@@ -30,6 +30,7 @@ import { ColourBar } from './ColourBar'
 import { useEvent, useEventAction } from './EventProvider'
 import { type EventList, useEventGame, useLists } from './game'
 import type { ReportTarget } from './HandReportSheet'
+import { LockNotice } from './LockNotice'
 
 interface MyGameCardProps {
   /** What came of the last report. */
@@ -267,6 +268,7 @@ function ListSheet({ of: sheet, me, visible, onChoose }: ListSheetProps) {
       eyebrow={tr('YOUR REGISTRATION')}
       title={tr('Your List for This Event')}
       caption={tr('The organizer and the other players see the list you pick.')}
+      footer={<LockNotice />}
     >
       {lists.map((list) => {
         const { id, name, factionId, pointsLimit } = list
