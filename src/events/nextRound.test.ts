@@ -76,6 +76,13 @@ test('a match has a table for each player of the largest team, and pairs share o
   expect([tables('teams'), tables('doubles')]).toEqual([3, 1])
 })
 
+test('a pair whose players have both left is paired no more, and one without players still is', () => {
+  const left = players.map((player, at) => ({ ...player, teamId: 'xxyyz'[at], dropped: at < 2 }))
+  const teams = ['x', 'y', 'z', 'named'].map((id) => ({ id }))
+  const { pairs } = planRound(event('swiss', 'doubles'), { ...bundle([]), players: left, teams } as never)
+  expect(new Set(pairs.flatMap(({ p1, p2 }) => [p1, p2]))).toEqual(new Set(['y', 'z', 'named', null]))
+})
+
 test('the cut takes the best who still play; in a league one sits out without a bye', () => {
   const swiss = [game(1, 'a', 'b', 'p1', 'swiss'), game(1, 'c', 'd', 'p1', 'swiss')]
   const cut = planRound(event('swiss'), bundle(swiss), 2)

@@ -56,13 +56,18 @@ export function planRound(
 ): RoundPlan {
   const format = teamFormatFor(event.kind)
   if (format !== 'none') {
+    const members = teamRosters(players)
     const present = teamRosters(players.filter(({ dropped }) => !dropped))
+    // One that was only named may play; for one whose players have all left nobody does.
+    const playing = teams.map((team) =>
+      members.has(team.id) && !present.has(team.id) ? { ...team, dropped: true } : team,
+    )
     return {
       round: after(matches),
       teams: true,
       tables: format === 'doubles' ? 1 : Math.max(1, ...[...present.values()].map(({ length }) => length)),
       stage: 'swiss',
-      pairs: pairTeamRound(teams, matches, pairings, teamRosters(players), random),
+      pairs: pairTeamRound(playing, matches, pairings, members, random),
       drawn: true,
     }
   }
