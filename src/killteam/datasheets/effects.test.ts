@@ -142,10 +142,12 @@ test('in force: picked options, ploys used, equipment carried, abilities that no
     'Boots',
   ])
   expect(sourcesFor(undefined, card, {})).toEqual([])
-  // Nobody is asked to pick what the battle brings.
+  // Nobody is asked to pick what the battle brings, nor what has no picks.
   const [tactics] = rules.rules
-  const gained = sourcesFor({ ...rules, rules: [{ ...tactics!, when: ['incapacitated'] }] }, card, {})
-  expect(gained.map(({ name }) => name)).toEqual(['Tactics: Mobile', 'Stealthy'])
+  for (const open of [{ when: ['incapacitated' as const] }, { when: ['gambit' as const], picks: 0 }]) {
+    const gained = sourcesFor({ ...rules, rules: [{ ...tactics!, ...open }] }, card, {})
+    expect(gained.map(({ name }) => name)).toEqual(['Tactics: Mobile', 'Stealthy'])
+  }
   // What others do for the team stands there, too; of two who have the same ability, once.
   const { Stealthy } = rules.abilities
   expect(names({ forTeam: [Stealthy!, Stealthy!, { ...Stealthy!, name: 'Hymn' }] })).toEqual([

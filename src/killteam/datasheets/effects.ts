@@ -50,7 +50,8 @@ const withOptions = (rule: KTRule, picked?: readonly string[]): KTEffectSource[]
         .flatMap((option) => own(paired(rule.name, option.name), option.fx))
     : own(rule.name, rule.fx)
 
-const isAsked = ({ when }: KTRule): boolean => when.includes('select') || when.includes('gambit')
+const isAsked = ({ when, picks }: KTRule): boolean =>
+  picks !== 0 && (when.includes('select') || when.includes('gambit'))
 
 export function fxFitsOperative({ only, except }: KTEffect, { keywords }: KTOperative): boolean {
   const has = (keyword: string) => keywords.includes(keyword)
