@@ -153,7 +153,9 @@ export function applyWeaponFx<W extends Omit<KTWeapon, 'id'>>(weapon: W, fx: KTE
   if ([fx.dmg, fx.normal, crit].some((value) => value !== undefined)) {
     const [normal = 0, critical = 0] = weapon.dmg.split('/').map(leading)
     const steps = [fx.normal ?? fx.dmg ?? 0, crit ?? fx.dmg ?? 0]
-    changed.dmg = [normal + steps[0]!, critical + steps[1]!].map((value) => Math.max(0, value)).join('/')
+    changed.dmg = [normal + steps[0]!, critical + steps[1]!]
+      .map((value) => Math.max(0, Math.min(value, fx.max ?? value)))
+      .join('/')
   }
   return Object.keys(changed).length ? { ...weapon, ...changed } : weapon
 }
