@@ -1,5 +1,7 @@
 import { isBullet, isIndented, isSizeLine, listLines, stripBullet, unitLine } from './listLines'
 
+/** Older systems, word processors and notes end their lines in ways of their own. */
+const LINE_END = /\r\n?|[\v\u0085\u2028\u2029]/g
 const INVISIBLE = /[\u200b\u200e\u200f\u2060\ufeff]/g
 const HARD_BLANK = /[\u00a0\u202f]/g
 const QUOTED = /^[^\S\n]*>(?:[^\S\n]?>)*[^\S\n]?/gm
@@ -10,6 +12,7 @@ const GAP = /\n{4,}/g
 export function unquoted(text: string): string {
   if (/^\s*[{<]/.test(text)) return text
   const plain = text
+    .replace(LINE_END, '\n')
     .replace(INVISIBLE, '')
     .replace(HARD_BLANK, ' ')
     .replace(QUOTED, '')

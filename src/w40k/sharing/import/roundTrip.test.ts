@@ -77,12 +77,12 @@ test('a list of units and points alone is read in French on a French phone', () 
   expect(detectListLanguage('Veilleur (30 points)')).toBe('fr')
 })
 
-test.each([
-  ['doubled', '$&\n'],
-  ['no', '\n'],
-])('a list comes back from a mail with %s blank lines', (_, gap) => {
-  const text = rosterToText(guard).replace(gap === '\n' ? /\n+/g : /\n/g, gap)
-  const { army } = parseArmyInLanguage(text, 'en', undefined, '11e')
+test.each<[changes: string, change: (text: string) => string]>([
+  ['doubled blank lines', (text) => text.replace(/\n/g, '\n\n')],
+  ['no blank lines', (text) => text.replace(/\n+/g, '\n')],
+  ['the line ends of notes', (text) => text.replaceAll('\n', '\u2028')],
+])('a list comes back from a text with %s', (_, change) => {
+  const { army } = parseArmyInLanguage(change(rosterToText(guard)), 'en', undefined, '11e')
   expect(seen(buildImportedRoster(matchArmy(army, '11e'))!)).toEqual(seen(guard))
 })
 

@@ -10,6 +10,7 @@ import {
 } from '@/i18n/listWords'
 import { LETTERS } from '@/i18n/naming'
 import { dataLanguage, type Lang, type PluralForms } from '@/i18n/tr'
+import { unquoted } from '../pastedText'
 
 /** The name of something of the game in a list's language. */
 export type LocalNames = (englishName: string) => string | null | undefined
@@ -163,7 +164,8 @@ function inPlay(rules: readonly ReadingRule[], text: string): ReadingRule[] {
 }
 
 /** The language in which a pasted list is written. */
-export function detectListLanguage(text: string): Lang {
+export function detectListLanguage(pasted: string): Lang {
+  const text = unquoted(pasted)
   // French lists of units and points alone have no word that English ones lack.
   let best: { lang: Lang; matches: number } = { lang: dataLanguage() === 'fr' ? 'fr' : 'en', matches: 0 }
   for (const lang of LIST_LANGS) {
