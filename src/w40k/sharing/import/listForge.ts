@@ -64,8 +64,16 @@ function withoutSums(units: readonly ParsedUnit[]): ParsedUnit[] {
   return kept
 }
 
+/** The list from its title on, below which labels follow at once. A greeting may stand above it. */
+export function fromListForgeTitle(lines: readonly string[]): string[] {
+  const filled = lines.filter((line) => line.trim())
+  const isLabel = (line = '') => SIZE_LABEL.test(line) || (isHeading(line) && line.trimEnd().endsWith(':'))
+  const titleAt = filled.findIndex((line, at) => isLabel(filled[at + 1]) && listForgeTitle(line))
+  return filled.slice(Math.max(0, titleAt))
+}
+
 export function parseListForge(text: string): ParsedArmy {
-  const [title = '', ...lines] = listLines(text).filter((line) => line.trim())
+  const [title = '', ...lines] = fromListForgeTitle(listLines(text))
   const army: ParsedArmy = { ...emptyArmy(), ...listForgeTitle(title) }
   let unit: ParsedUnit | undefined
   let section: ReturnType<typeof underHeading> = {}

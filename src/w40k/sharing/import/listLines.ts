@@ -39,8 +39,8 @@ export interface PricedLine {
 }
 
 const PRICE = /(?:[([]\s*)?\b((?<=[([]\s?)\d{1,2}\s\d{3}|\d[\d,.]*)\s*(?:pts?|points?)\b\.?\s*[)\]]?/gi
-/** Points alone: "Captain 95". Smaller numbers are models. */
-const NUMBER = /[\s([–—:-](\d{2,4})[)\]]?$/
+/** Points alone: "Captain 95". Smaller numbers are models, and "12:30" is a time. */
+const NUMBER = /(?:[\s([–—-]|(?<!\d):)(\d{2,4})[)\]]?$/
 const NO_UNIT = /\b(?:total|limit|size|army points)\W*$/i
 
 /** "Captain (95 pts)" or "Captain - 95 pts", where what follows the points satisfies `rest`; by default nothing may. */

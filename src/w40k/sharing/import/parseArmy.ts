@@ -2,7 +2,7 @@ import { PATROL_TYPE } from '@/w40k/lists/formats/patrols'
 import { patrolNameFromLine } from '@/w40k/lists/formats/patrolText'
 import { parseBattleScribe } from './battleScribe'
 import { isDiscordPost, parseDiscord } from './discord'
-import { listForgeTitle, parseListForge } from './listForge'
+import { fromListForgeTitle, listForgeTitle, parseListForge } from './listForge'
 import { listLines, pricedLine } from './listLines'
 import { parseNewRecruit } from './newRecruit'
 import { parseGwArmy } from './officialApp'
@@ -58,7 +58,8 @@ export function detectFormat(text: string): ListFormat {
   if (some(/created with warorgan/i) || (bracketed && some(/^(?:battle size|detachments?):/i)))
     return 'warorgan'
   // A list of the official app may be named with dashes.
-  return listForgeTitle(first) && !some(OFFICIAL_HEADING) ? 'listforge' : 'gw'
+  const [title = ''] = fromListForgeTitle(lines)
+  return listForgeTitle(title) && !some(OFFICIAL_HEADING) ? 'listforge' : 'gw'
 }
 
 /** The boxed force that a text names. */
