@@ -10,7 +10,7 @@ export type KitAt = (tierIndex: number) => { distance: number; wargearPoints: nu
 export interface SizedCopy {
   /** Without its Enhancement. */
   points?: number
-  parsed: Pick<ParsedUnit, 'models' | 'size'>
+  parsed: Pick<ParsedUnit, 'models' | 'size' | 'weapons'>
   kitAt: KitAt
 }
 
@@ -95,7 +95,10 @@ function guessSize(
   const bare = !datasheet.wargear?.length || tiers.some(isPrice)
   const offAt = (at: number) =>
     points === undefined ? 0 : Math.abs(priceAt(at) + (bare ? 0 : (kitAt(at)?.wargearPoints ?? 0)) - points)
-  const [tierIndex = 0] = points === undefined ? tiers : bestArmed(nearest(tiers, offAt))
+  // Prices change from month to month: where none is right, wargear that fits a size to the last piece tells more.
+  const isCounted = parsed.weapons?.some(({ count }) => count > 1) && !tiers.some((at) => !offAt(at))
+  const fitting = isCounted ? tiers.filter((at) => kitAt(at)?.distance === 0) : []
+  const [tierIndex = 0] = bestArmed(nearest(fitting.length ? fitting : tiers, offAt))
   return { tierIndex, off: offAt(tierIndex) }
 }
 
