@@ -35,6 +35,18 @@ const priceOf = (datasheet: Datasheet, allied: boolean, at: number, raised: bool
   (raised ? raisedPrice(datasheet, at, allied, Number.POSITIVE_INFINITY) : undefined) ??
   pricingFor(datasheet, allied)[at]!.points
 
+/** Whether a price is that of the unit alone, and not with the wargear that it usually has and that costs points. */
+export function isWithoutWargear(
+  datasheet: Datasheet,
+  allied: boolean,
+  at: number,
+  { points, wargearPoints }: { points?: number; wargearPoints: number },
+): boolean {
+  const prices = [false, true].map((raised) => priceOf(datasheet, allied, at, raised))
+  const isPrice = (price: number) => points !== undefined && prices.includes(price)
+  return isPrice(points ?? 0) && !isPrice((points ?? 0) - wargearPoints)
+}
+
 /** The places of the sizes that have so many models. */
 function tiersOf({ composition }: Datasheet, rows: readonly PricingTier[], n: number | undefined): number[] {
   const beyond = (composition?.models ?? []).reduce(

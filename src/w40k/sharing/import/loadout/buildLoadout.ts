@@ -1,6 +1,8 @@
 import type { Composition, Datasheet } from '@/w40k/data/records'
 import { defaultComp } from '@/w40k/lists/loadout/defaults'
+import { setWeaponCount } from '@/w40k/lists/loadout/edit'
 import { wargearCost } from '@/w40k/lists/loadout/kitCost'
+import { costKey, optKey } from '@/w40k/lists/loadout/nameKeys'
 import type { UnitComp } from '@/w40k/lists/records'
 import type { ParsedUnit, WeaponToken } from '../parsedArmy'
 import { type KnownGear, wordings } from './carried'
@@ -32,6 +34,27 @@ export function buildLoadout(
   if (!composition) return undefined
   const described = describedLoadout(composition, size, unit.weapons ?? [])
   return { ...described, wargearPoints: wargearCost(composition, described.comp, datasheet.wargear) }
+}
+
+/** The usual loadout with wargear that costs nothing in the place of what does; nothing where there is no such. */
+export function freeLoadout(
+  { wargear = [] }: Datasheet,
+  { composition, size }: { composition?: Composition | null; size: number },
+): BuiltLoadout | undefined {
+  if (!composition) return undefined
+  const priced = new Set(wargear.map(({ name }) => costKey(name)))
+  const isFree = ({ name }: { name: string }) => !priced.has(costKey(name))
+  let comp = defaultComp(composition, size)
+  for (const { name: model, weaponGroups } of composition.models) {
+    for (const group of weaponGroups) {
+      const free = group.options.find(isFree)
+      if (!free || isFree(group.options[0]!)) continue
+      const place = { model, group, key: optKey(free) }
+      comp = setWeaponCount({ composition, size, comp }, place, comp.counts[model] ?? 0)
+    }
+  }
+  if (wargearCost(composition, comp, wargear)) return undefined
+  return { comp, wargearPoints: 0, distance: 0, missing: [], unknown: [] }
 }
 
 /**
