@@ -1,6 +1,14 @@
 import { isKotcSizeName } from '@/w40k/lists/formats/kotc'
 import { attachedGroups } from './attachedGroups'
-import { isIndented, labelledText, listLines, numberIn, SIZE_LABEL, withoutAddedPoints } from './listLines'
+import {
+  isHeading,
+  isIndented,
+  labelledText,
+  listLines,
+  numberIn,
+  SIZE_LABEL,
+  withoutAddedPoints,
+} from './listLines'
 import { emptyArmy, type ParsedArmy, type ParsedUnit } from './parsedArmy'
 import { addWeaponTokens } from './weaponTokens'
 
@@ -15,25 +23,43 @@ interface UnitLine {
 const POINTS = /—\s*(\d[\d,]*)\s*pts\b|\((\d[\d,]*)\s*pts\)/g
 const TAGS = /^\s*(?:$|\[[^\]]*\]$|[★·]\s*\S)/
 
+function lineOf(before: string, tags: string, points?: number): UnitLine | undefined {
+  const [start = '', glyph = '', label = ''] =
+    /^\s{0,4}(?:([┌├└↳◆─›])\s*)?(?:(Led by\b|Leads\b|Supports\b|\+)\s*:?\s*)?/.exec(before) ?? []
+  const named = before.slice(start.length).trim()
+  const [times = '', size] = /×(\d+)$/.exec(named) ?? []
+  const name = named.slice(0, named.length - times.length).trim()
+  if (!name || !TAGS.test(tags)) return undefined
+  // One model has no number.
+  const unit: ParsedUnit = { name, ...(points !== undefined && { points }), size: Number(size ?? 1) }
+  if (/\bwarlord\b/i.test(tags)) unit.warlord = true
+  if (/\ballied\b/i.test(tags)) unit.allied = true
+  return { unit, label, tags, glyph }
+}
+
 export function unitLineOf(text: string): UnitLine | undefined {
   const line = text.trimEnd()
   for (const match of line.matchAll(POINTS)) {
-    const tags = line.slice(match.index + match[0].length)
-    const before = line.slice(0, match.index)
-    const [start = '', glyph = '', label = ''] =
-      /^\s{0,4}(?:([┌├└↳◆─›])\s*)?(?:(Led by\b|Leads\b|Supports\b|\+)\s*:?\s*)?/.exec(before) ?? []
-    const named = before.slice(start.length).trim()
-    const [times = '', size] = /×(\d+)$/.exec(named) ?? []
-    const name = named.slice(0, named.length - times.length).trim()
     const inParentheses = match[2] !== undefined
-    if (!name || !TAGS.test(tags) || (inParentheses && SIZE_LABEL.test(name))) continue
-    // One model has no number.
-    const unit: ParsedUnit = { name, points: numberIn(match[1] ?? match[2]!), size: Number(size ?? 1) }
-    if (/\bwarlord\b/i.test(tags)) unit.warlord = true
-    if (/\ballied\b/i.test(tags)) unit.allied = true
-    return { unit, label, tags, glyph }
+    const points = numberIn(match[1] ?? match[2]!)
+    const made = lineOf(line.slice(0, match.index), line.slice(match.index + match[0].length), points)
+    if (made && !(inParentheses && SIZE_LABEL.test(made.unit.name))) return made
   }
   return undefined
+}
+
+const WITHOUT_POINTS = /^([^·]*?)((?:\s·\s(?:warlord|allied|support))*)$/i
+
+/** A unit whose points were left out. Whether it is one, its name tells. */
+function unpricedLineOf(text: string, isDetail: boolean): UnitLine | undefined {
+  const [, before = '', tags = ''] = WITHOUT_POINTS.exec(text.trimEnd()) ?? []
+  const made = lineOf(before, tags)
+  const name = made?.unit.name ?? ''
+  const isOther =
+    name === name.toUpperCase() || isHeading(name) || name.includes(':') || /^battle ready\b/i.test(name)
+  // "Leads: Boyz" names a unit that stands elsewhere, "Leads: Boyz ×10" is that unit.
+  if (!made || isOther || (isDetail && !(made.label && /×\d+$/.test(before)))) return undefined
+  return { ...made, unit: { ...made.unit, unsure: true } }
 }
 
 const isSquad = ({ label, glyph, tags }: UnitLine): boolean =>
@@ -97,6 +123,7 @@ export function parseQuorvel(text: string): ParsedArmy {
   const leaders: [squad: ParsedUnit, name: string][] = []
   const squads: [leader: ParsedUnit, name: string][] = []
   let unit: ParsedUnit | undefined
+  let isOver = false
   let block: UnitLine[] = []
   const closeBlock = () => {
     groupBlock(isDense ? leadingUnits(block) : block, groups.newGroup)
@@ -141,15 +168,18 @@ export function parseQuorvel(text: string): ParsedArmy {
       closeBlock()
       continue
     }
-    if (RULE.test(line) || /^built with quorvel/i.test(line)) continue
-    const made = unitLineOf(raw)
+    const isEnd = /^built with quorvel/i.test(line)
+    isOver ||= isEnd
+    if (isEnd || RULE.test(line)) continue
+    const isDetail = isIndented(raw) || DETAIL.test(line) || (unit !== undefined && /^\d+×\s/.test(line))
+    const made = unitLineOf(raw) ?? (army.factionName && !isOver ? unpricedLineOf(raw, isDetail) : undefined)
     if (made) {
       if (/[┌─]/.test(made.glyph) || block.some((before) => isSquad(before) || before.glyph === '└'))
         closeBlock()
       block.push(made)
       unit = made.unit
       army.units.push(unit)
-    } else if (isIndented(raw) || DETAIL.test(line) || (unit && /^\d+×\s/.test(line))) {
+    } else if (isDetail) {
       if (unit) readDetail(unit, line.replace(/^[│├└┌▪·]/, '').trim())
     } else {
       closeBlock()
