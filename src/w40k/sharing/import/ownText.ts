@@ -1,6 +1,7 @@
 import { isKotcSizeName } from '@/w40k/lists/formats/kotc'
 import { attachedGroups } from './attachedGroups'
 import {
+  hasToolBullet,
   isHeading,
   isIndented,
   labelledText,
@@ -21,7 +22,7 @@ interface UnitLine {
 
 /** "(95 pts)", or "— 95 pts" as older lists have it. */
 const POINTS = /—\s*(\d[\d,]*)\s*pts\b|\((\d[\d,]*)\s*pts\)/g
-const TAGS = /^\s*(?:$|\[[^\]]*\]$|[★·]\s*\S)/
+const TAGS = /^\s*(?:$|\[[^\]]*\]$|[★·•*–—-]\s*\S)/
 
 function lineOf(before: string, tags: string, points?: number): UnitLine | undefined {
   const [start = '', glyph = '', label = ''] =
@@ -88,7 +89,7 @@ function leadingUnits(block: readonly UnitLine[]): readonly UnitLine[] {
   return block.slice(other + 1)
 }
 
-const RULE = /^[─━]+$/
+const RULE = /^(?:[─━]+|[-–—_=]{3,})$/
 const DETAIL = /^[│├└┌▪·]/
 const FACTION = /^faction:/i
 
@@ -171,7 +172,10 @@ export function parseQuorvel(text: string): ParsedArmy {
     const isEnd = /^built with quorvel/i.test(line)
     isOver ||= isEnd
     if (isEnd || RULE.test(line)) continue
-    const isDetail = isIndented(raw) || DETAIL.test(line) || (unit !== undefined && /^\d+×\s/.test(line))
+    const isDetail =
+      isIndented(raw) ||
+      DETAIL.test(line) ||
+      (unit !== undefined && (hasToolBullet(line) || /^\d+×\s/.test(line)))
     const made = unitLineOf(raw) ?? (army.factionName && !isOver ? unpricedLineOf(raw, isDetail) : undefined)
     if (made) {
       if (/[┌─]/.test(made.glyph) || block.some((before) => isSquad(before) || before.glyph === '└'))
@@ -180,7 +184,7 @@ export function parseQuorvel(text: string): ParsedArmy {
       unit = made.unit
       army.units.push(unit)
     } else if (isDetail) {
-      if (unit) readDetail(unit, line.replace(/^[│├└┌▪·]/, '').trim())
+      if (unit) readDetail(unit, line.replace(/^[│├└┌▪·•◦‣*–—-]/, '').trim())
     } else {
       closeBlock()
       unit = undefined

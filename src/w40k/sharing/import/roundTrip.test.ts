@@ -81,6 +81,7 @@ test.each<[changes: string, change: (text: string) => string]>([
   ['doubled blank lines', (text) => text.replace(/\n/g, '\n\n')],
   ['no blank lines', (text) => text.replace(/\n+/g, '\n')],
   ['the line ends of notes', (text) => text.replaceAll('\n', '\u2028')],
+  ['dashes for dots', (text) => text.replaceAll('·', '-')],
   ['no points', (text) => text.replace(/ \((?!2000)\d+ pts\)/g, '')],
 ])('a list comes back from a text with %s', (_, change) => {
   const { army } = parseArmyInLanguage(change(rosterToText(guard)), 'en', undefined, '11e')
