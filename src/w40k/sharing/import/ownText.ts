@@ -124,6 +124,9 @@ export function parseQuorvel(text: string): ParsedArmy {
   const leaders: [squad: ParsedUnit, name: string][] = []
   const squads: [leader: ParsedUnit, name: string][] = []
   let unit: ParsedUnit | undefined
+  const missing: string[] = []
+  /** What stands first below the list's last line. */
+  let below: string | undefined
   let isOver = false
   let block: UnitLine[] = []
   const closeBlock = () => {
@@ -172,6 +175,12 @@ export function parseQuorvel(text: string): ParsedArmy {
     const isEnd = /^built with quorvel/i.test(line)
     isOver ||= isEnd
     if (isEnd || RULE.test(line)) continue
+    if (isOver) below ??= line
+    // A second list in one text is another army.
+    if (isOver && FACTION.test(line)) {
+      missing.push(below ?? line)
+      break
+    }
     const isDetail =
       isIndented(raw) ||
       DETAIL.test(line) ||
@@ -195,7 +204,6 @@ export function parseQuorvel(text: string): ParsedArmy {
 
   for (const member of army.units)
     if (member.attachKind && member.attachKind !== 'bodyguard') groups.claim(member)
-  const missing: string[] = []
   for (const [squad, name] of leaders) {
     if (!groups.attach({ bodyguard: squad, kind: 'leader', name })) missing.push(`Led by: ${name}`)
   }
