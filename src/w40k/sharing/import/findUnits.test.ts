@@ -11,6 +11,7 @@ test.each([
   ['Gravis Captain', 'Captain in Gravis Armour'],
   ['Intercesor Squad', 'Intercessor Squad'],
   ['Hell Blasters', 'Hellblaster Squad'],
+  ['Dorp Pod', 'Drop Pod'],
   ['Terminators (5 models)', 'Terminator Squad'],
   ['Bob - Captain', 'Captain'],
   ['Captain Bob', undefined],

@@ -54,9 +54,14 @@ function slipsBetween(a: string, b: string, most: number): number {
   return row[b.length]!
 }
 
+/** Too short to be told from others once it is misspelt, but for a single slip in a name of several words. */
+const isShort = ({ length }: string): boolean => length < 5
+
 /** Short words are too near to each other, and so are longer ones that stand alone. */
-const slipsAllowed = ({ length }: string, alone: boolean): number =>
-  length < 5 ? 0 : length < (alone ? 10 : 7) ? 1 : 2
+const slipsAllowed = (word: string, alone: boolean): number => {
+  if (isShort(word)) return alone || word.length < 4 ? 0 : 1
+  return word.length < (alone ? 10 : 7) ? 1 : 2
+}
 
 interface Known<T> {
   item: T
@@ -99,6 +104,7 @@ export function knownNames<T>(
     const left = [...words]
     const alone = wanted.filter((word) => !isMinor(word)).length < 2
     let slips = 0
+    let isUnsure = false
     let found = false
     for (const word of wanted) {
       let at = left.indexOf(word)
@@ -110,6 +116,7 @@ export function knownNames<T>(
         if (least <= most) {
           at = counts.indexOf(least)
           slips += least
+          isUnsure ||= isShort(word)
         }
       }
       if (at >= 0) {
@@ -118,7 +125,7 @@ export function knownNames<T>(
       } else if (!isMinor(word)) return undefined
     }
     const missing = left.filter((word) => !isMinor(word)).length
-    return found && missing < 2 ? { slips, whole: !missing } : undefined
+    return found && missing < 2 && !(isUnsure && slips > 1) ? { slips, whole: !missing } : undefined
   }
 
   function only(name: string, withSlips: boolean): T | undefined {
