@@ -83,6 +83,7 @@ test.each<[changes: string, change: (text: string) => string]>([
   ['the line ends of notes', (text) => text.replaceAll('\n', '\u2028')],
   ['dashes for dots', (text) => text.replaceAll('·', '-')],
   ['no points', (text) => text.replace(/ \((?!2000)\d+ pts\)/g, '')],
+  ['a remark above wargear', (text) => text.replace('(30 pts)', '(30 pts)\nnot painted')],
   ['another army below it', (text) => `${text}\n\n${text.replace(/Astra Militarum/g, 'Orks')}`],
 ])('a list comes back from a text with %s', (_, change) => {
   const { army } = parseArmyInLanguage(change(rosterToText(guard)), 'en', undefined, '11e')
