@@ -64,11 +64,12 @@ function withoutSums(units: readonly ParsedUnit[]): ParsedUnit[] {
   return kept
 }
 
-/** The list from its title on, below which labels follow at once. A greeting may stand above it. */
+/** The list from its title on, below which the battle size follows at once. A greeting may stand above it. */
 export function fromListForgeTitle(lines: readonly string[]): string[] {
   const filled = lines.filter((line) => line.trim())
-  const isLabel = (line = '') => SIZE_LABEL.test(line) || (isHeading(line) && line.trimEnd().endsWith(':'))
-  const titleAt = filled.findIndex((line, at) => isLabel(filled[at + 1]) && listForgeTitle(line))
+  const titleAt = filled.findIndex(
+    (line, at) => SIZE_LABEL.test(filled[at + 1] ?? '') && listForgeTitle(line),
+  )
   return filled.slice(Math.max(0, titleAt))
 }
 
