@@ -196,6 +196,19 @@ export const SHARED_SLIPS: readonly Slip[] = [
   // Veterans and Breachers: the titles of these lists say how many of five models may have something.
   ['367c-1556-77bd-119e', (list) => asTitled(list, 1)],
   ['40ff-2a99-443f-b3fd', (list) => asTitled(list, 2)],
+  // Veteran Breachers exchange their bolters for shotguns and combi-weapons too, as other veterans do, and their
+  // sergeant for a hammer.
+  ['b392-b38f-4cb2-b336', alsoHas('7eef-9340-6fce-dd26', 'd0a5-304e-2d36-d0e3')],
+  [
+    'd7cc-676d-d8cb-dc0d',
+    alsoHas(
+      '97e3-6bbf-c44c-7123',
+      'aaa9-dd80-3dd2-f5ee',
+      'b2dc-7384-92c0-be95',
+      'e755-261f-f6a1-d9e6',
+      '4054-10af-d6dd-a38f',
+    ),
+  ],
 ]
 
 /** Bayonets go with bolters. For Scouts alone the catalogue has it the wrong way round. */
