@@ -209,6 +209,8 @@ export const SHARED_SLIPS: readonly Slip[] = [
       '4054-10af-d6dd-a38f',
     ),
   ],
+  // The Kratos has a weapon on either side of its hull, both of a kind.
+  ['b326-bbda-9e72-0b20', ({ entryLinks = [] }) => entryLinks.forEach(double)],
 ]
 
 /** Bayonets go with bolters. For Scouts alone the catalogue has it the wrong way round. */
@@ -222,6 +224,12 @@ function askForBolters({ modifiers = [] }: Node): void {
 function equipAs(officer: Node, other: Node | undefined): void {
   const kit = other?.entryLinks?.filter(({ name = '' }) => /grenades$|^Narthecium$/.test(name)) ?? []
   officer.entryLinks = [...(officer.entryLinks ?? []), ...kit]
+}
+
+/** "Heavy bolter" is "Two Hull Mounted heavy bolters". */
+function double(weapon: Node): void {
+  const value = `Two Hull Mounted ${weapon.name?.toLowerCase()}s`
+  weapon.modifiers = [...(weapon.modifiers ?? []), { type: 'set', field: 'name', value }]
 }
 
 function gauntlet(points: number): Slip[1] {
