@@ -103,6 +103,12 @@ export const collectHH3DefenderModels = remember((unit: HH3Unit): readonly HH3Mo
 /** A characteristic; what isn't a number takes the usual one. */
 const figure = (text: string | undefined, usual: number): number => Number(text) || usual
 
+const NUMBERS = ['Two', 'Three', 'Four', 'Five', 'Six']
+
+/** "Two Sponson Mounted lascannon" are two guns of the one profile. */
+const gunsIn = (label: string): number =>
+  / Mounted /.test(label) ? NUMBERS.indexOf(label.split(' ')[0]!) + 2 : 1
+
 /** Nothing for a vehicle with a melee weapon, unless it has the characteristics to use one. */
 export function hh3AttackerFrom(
   choice: HH3WeaponChoice | undefined,
@@ -113,10 +119,11 @@ export function hh3AttackerFrom(
   const cells = statline ?? vehicle ?? blocks?.find((part) => Number(part.cells.BS))?.cells
   if (!cells) return undefined
   const { BS, WS, S, A } = cells
+  const firing = models * gunsIn(choice.label)
   if (statline || WS) {
-    return { models, bs: figure(BS, 4), ws: figure(WS, 4), s: figure(S, 4), a: figure(A, 1) }
+    return { models: firing, bs: figure(BS, 4), ws: figure(WS, 4), s: figure(S, 4), a: figure(A, 1) }
   }
-  return choice.mode.kind === 'melee' ? undefined : { models, bs: figure(BS, 4) }
+  return choice.mode.kind === 'melee' ? undefined : { models: firing, bs: figure(BS, 4) }
 }
 
 export const HH3_FACINGS = ['Front', 'Side', 'Rear'] as const
