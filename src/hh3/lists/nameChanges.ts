@@ -25,6 +25,8 @@ const HH3_OPTION_RENAMES: ReadonlyMap<string, string> = new Map([
   ['autocannon', 'Two Hull Mounted autocannons'],
   ['lascannon', 'Two Hull Mounted lascannons'],
   ['two shrapnel pistols', 'Shrapnel pistol'],
+  ['two pintle mounted volkite charger', 'Two Pintle Mounted Twin volkite charger'],
+  ['four centreline mounted hellstrike missile', 'Four Centreline Mounted Hunter-killer missile'],
   ['lasrifle - volley', 'Lasrifle'],
   ['gravis power fist and one combi-bolter', 'Gravis power fist with in-built ranged weapon'],
   ['gravis chainfist and one combi-bolter', 'Gravis chainfist with in-built ranged weapon'],

@@ -211,6 +211,9 @@ export const SHARED_SLIPS: readonly Slip[] = [
   ],
   // The Kratos has a weapon on either side of its hull, both of a kind.
   ['b326-bbda-9e72-0b20', ({ entryLinks = [] }) => entryLinks.forEach(double)],
+  // A Termite's volkite chargers are twin ones, and a Storm Eagle's better missiles are hunter-killers.
+  ['b0bd-11a9-46eb-2ae1', being('Twin volkite charger', 'af81-2c71-7fe0-16bd')],
+  ['aa16-32a2-2c91-2392', being('Hunter-killer missile', 'b9b7-8297-35b5-74ad')],
 ]
 
 /** Bayonets go with bolters. For Scouts alone the catalogue has it the wrong way round. */
@@ -219,6 +222,11 @@ function askForBolters({ modifiers = [] }: Node): void {
     group.type = 'and'
     for (const condition of group.conditions ?? []) condition.type = 'lessThan'
   }
+}
+
+/** What a link should lead to. */
+function being(name: string, targetId: string): Slip[1] {
+  return (link) => Object.assign(link, { name, targetId })
 }
 
 function equipAs(officer: Node, other: Node | undefined): void {
