@@ -214,6 +214,8 @@ export const SHARED_SLIPS: readonly Slip[] = [
   // A Termite's volkite chargers are twin ones, and a Storm Eagle's better missiles are hunter-killers.
   ['b0bd-11a9-46eb-2ae1', being('Twin volkite charger', 'af81-2c71-7fe0-16bd')],
   ['aa16-32a2-2c91-2392', being('Hunter-killer missile', 'b9b7-8297-35b5-74ad')],
+  // A Glaive has the hull weapons of a Fellblade.
+  ['8e91-c8f9-6cc1-4b3f', alsoHas('c5b9-a59b-4e56-e90c')],
 ]
 
 /** Bayonets go with bolters. For Scouts alone the catalogue has it the wrong way round. */
