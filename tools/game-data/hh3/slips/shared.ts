@@ -216,6 +216,14 @@ export const SHARED_SLIPS: readonly Slip[] = [
   ['aa16-32a2-2c91-2392', being('Hunter-killer missile', 'b9b7-8297-35b5-74ad')],
   // A Glaive has the hull weapons of a Fellblade.
   ['8e91-c8f9-6cc1-4b3f', alsoHas('c5b9-a59b-4e56-e90c')],
+  // Destroyers with jump packs carry no rifles and no graviton guns.
+  [
+    '5ec2-683b-c560-5e2e',
+    (weapons) => {
+      const isHeavy = ({ name = '' }: Node) => /^(?:Disintegrator rifle|Graviton gun)$/.test(name)
+      weapons.entryLinks = weapons.entryLinks?.filter((weapon) => !isHeavy(weapon))
+    },
+  ],
 ]
 
 /** Bayonets go with bolters. For Scouts alone the catalogue has it the wrong way round. */
