@@ -224,6 +224,15 @@ export const SHARED_SLIPS: readonly Slip[] = [
       weapons.entryLinks = weapons.entryLinks?.filter((weapon) => !isHeavy(weapon))
     },
   ],
+  // Destroyers pay 2 points for each of the two pistols.
+  ['5128-a34c-ed7e-942f', costing(4)],
+  ['360d-3333-88c5-531e', costing(4)],
+  ['5e0e-6c7a-3eaa-8ae0', costing(4)],
+  ['e169-d189-8d5c-9d41', costing(4)],
+  ['5c16-ced0-d4b5-8963', costing(4)],
+  ['4155-8559-c881-6375', costing(4)],
+  ['5e6a-34f1-cb7a-a1a4', costing(4)],
+  ['7513-f1b2-a003-5c57', costing(4)],
 ]
 
 /** Bayonets go with bolters. For Scouts alone the catalogue has it the wrong way round. */
