@@ -104,6 +104,7 @@ test.each([
   ['solar-auxilia', 'Companion Section', 'Companion#1', 'Hand flamer'],
   ['sons-of-horus', 'Dark Emissary', 'Dark Emmissary#0', 'Plasma pistol'],
   ['imperialis-militia', 'Fire Support Troop', 'Fire Team#0', 'Militia pistol'],
+  ['legiones-astartes', 'Assault Squad', 'Legionary#4', 'Heavy chainsword'],
   [
     'night-lords',
     'Contekar Terminator Squad',

@@ -29,6 +29,8 @@ const OUTRIDERS_BLADES = 'ef00-780c-dc70-f179'
 const PRAETOR = '9ae1-34b8-0b83-f1c5'
 const MOUNTED_PRAETOR = '26d7-23ba-4059-8079'
 const KRAK_GRENADES = 'fa20-82bc-c7de-9e97'
+const HEAVY_CHAINSWORD = 'e175-3b00-8885-b321'
+const HEAVY_CHAINSWORDS = '65dd-57db-a157-b802'
 
 /** The list that all Legions share. */
 export const SHARED_SLIPS: readonly Slip[] = [
@@ -233,6 +235,21 @@ export const SHARED_SLIPS: readonly Slip[] = [
   ['4155-8559-c881-6375', costing(4)],
   ['5e6a-34f1-cb7a-a1a4', costing(4)],
   ['7513-f1b2-a003-5c57', costing(4)],
+  // Of five Assault Legionaries one has a better blade, and a heavy chainsword is one of these, as for Despoilers.
+  [
+    '59b3-1567-c3f2-20dd',
+    (melee, find) => {
+      const [better] = melee.selectionEntryGroups ?? []
+      const heavy = find(HEAVY_CHAINSWORDS)
+      if (!better || !heavy) return
+      better.entryLinks = [...(better.entryLinks ?? []), ...(heavy.entryLinks ?? [])]
+      heavy.entryLinks = []
+      eachNode(melee.modifiers, (group: { conditions?: Condition[] }) => {
+        if (group.conditions)
+          group.conditions = group.conditions.filter(({ childId }) => childId !== HEAVY_CHAINSWORD)
+      })
+    },
+  ],
 ]
 
 /** Bayonets go with bolters. For Scouts alone the catalogue has it the wrong way round. */
