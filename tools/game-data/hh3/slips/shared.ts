@@ -29,6 +29,7 @@ const OUTRIDERS_BLADES = 'ef00-780c-dc70-f179'
 const PRAETOR = '9ae1-34b8-0b83-f1c5'
 const MOUNTED_PRAETOR = '26d7-23ba-4059-8079'
 const KRAK_GRENADES = 'fa20-82bc-c7de-9e97'
+const SMOKESCREEN = '2846-e904-b8fc-e370'
 const HEAVY_CHAINSWORD = 'e175-3b00-8885-b321'
 const HEAVY_CHAINSWORDS = '65dd-57db-a157-b802'
 
@@ -218,6 +219,8 @@ export const SHARED_SLIPS: readonly Slip[] = [
   ['aa16-32a2-2c91-2392', being('Hunter-killer missile', 'b9b7-8297-35b5-74ad')],
   // A Glaive has the hull weapons of a Fellblade.
   ['8e91-c8f9-6cc1-4b3f', alsoHas('c5b9-a59b-4e56-e90c')],
+  // A Vigilator can hide in smoke, as vehicles can.
+  ['22fd-89ea-04c6-3f3d', (vigilator, find) => vigilator.infoLinks?.push(find(SMOKESCREEN)!)],
   // Destroyers with jump packs carry no rifles and no graviton guns.
   [
     '5ec2-683b-c560-5e2e',
