@@ -214,6 +214,10 @@ export const SHARED_SLIPS: readonly Slip[] = [
   ],
   // The Kratos has a weapon on either side of its hull, both of a kind.
   ['b326-bbda-9e72-0b20', ({ entryLinks = [] }) => entryLinks.forEach(double)],
+  // Transports: where they are entered.
+  ['196a-7cdc-85d8-0d51', reading({ 'Access Points': 'Sides, Rear' })],
+  ['87c2-48c6-931c-949f', reading({ 'Access Points': 'All, without a base' })],
+  ['4466-5bc3-82b2-3b1e', reading({ 'Access Points': 'All, without a base' })],
   // A Termite's volkite chargers are twin ones, and a Storm Eagle's better missiles are hunter-killers.
   ['b0bd-11a9-46eb-2ae1', being('Twin volkite charger', 'af81-2c71-7fe0-16bd')],
   ['aa16-32a2-2c91-2392', being('Hunter-killer missile', 'b9b7-8297-35b5-74ad')],
