@@ -114,6 +114,7 @@ export const PRIME_ADVANTAGES: HH3PrimeAdvantage[] = [
     statMods: [{ stat: 'Type', scope: 'all', gains: 'Malefic' }],
     allegiance: 'traitor',
     ...OF_LEGIONS,
+    modelTypeBan: ['Vehicle'],
     oathBan: 'In Disgrace all are Equal',
   },
   {
