@@ -54,6 +54,15 @@ export const REACTIONS: Record<string, ReactionRow> = {
     trigger: 'An enemy unit ends a move within 48" of the unit.',
     effect: 'The unit shoots at that enemy.',
   },
+  'Combat Air Patrol': {
+    when: 'movement/reserves',
+    carriedBy: ['Interceptor'],
+    flyerAllowed: true,
+    trigger:
+      'An enemy unit arrives from Aerial Reserves while a unit with the Interceptor trait waits in yours.',
+    effect:
+      'Once the enemy has moved, and before anybody gets out, set the unit up at any table edge and move it straight ahead, up to its Movement. It shoots at that enemy and goes back to Aerial Reserves.',
+  },
   'Medic!': {
     when: 'shooting/attack',
     carriedBy: ['Medic'],
