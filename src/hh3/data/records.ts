@@ -208,6 +208,8 @@ export interface HH3Gates {
    * of them.
    */
   panoplyGate?: string[]
+  /** Of the others only survivors have it: a warband's oath opens no more than what takes the place of its wargear. */
+  survivorsOnly?: true
   oathGate?: string
   /** What the army must fight for. */
   allegianceGate?: HH3Allegiance

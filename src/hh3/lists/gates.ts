@@ -154,10 +154,10 @@ export const gateAllows = (node: HH3Gates, legion: string | undefined): boolean 
   !node.gateUnresolved && (!node.legionGate || (!!legion && node.legionGate.includes(legion)))
 
 function legionAllows(
-  { legionGate, panoplyGate }: HH3Gates,
+  { legionGate, panoplyGate, survivorsOnly }: HH3Gates,
   { legion, panoply, survivors }: HH3OfferContext,
 ): boolean {
-  if (!legionGate || (panoply && panoplyGate?.includes(panoply))) return true
+  if (!legionGate || (panoply && !survivorsOnly && panoplyGate?.includes(panoply))) return true
   // What one Legion's armoury holds, only its own survivors have.
   const isTheirs = !survivors || !panoplyGate || survivors.some((each) => panoplyGate.includes(each))
   return !!legion && legionGate.includes(legion) && isTheirs

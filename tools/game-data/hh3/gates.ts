@@ -213,13 +213,17 @@ function legionsWith(way: Child[], place: Place, ...held: string[]): HH3Gates | 
     open(way, inList(place, 'blackshields', ...ids, ...held)),
   )
   const isOfWarbands = panoply.length > 0 && !legions.includes('blackshields')
-  const shattered = armies.shattered.some(([, ids]) =>
+  const survivors = armies.shattered.filter(([, ids]) =>
     open(way, withTaken(inList(place, 'shattered-legions', ...ids, ...held), ...ids)),
   )
-  if (shattered && !legions.includes('shattered-legions') && lists.includes('shattered-legions'))
-    legions.push('shattered-legions')
+  const isOfSurvivors =
+    survivors.length > 0 && !legions.includes('shattered-legions') && lists.includes('shattered-legions')
+  if (isOfSurvivors) legions.push('shattered-legions')
   if (!legions.length) return undefined
-  return { legionGate: legions, ...(isOfWarbands && { panoplyGate: panoply.map(([list]) => list) }) }
+  const idsOf = (armouries: typeof panoply) => armouries.map(([list]) => list)
+  if (isOfSurvivors && !panoply.length)
+    return { legionGate: legions, panoplyGate: idsOf(survivors), survivorsOnly: true }
+  return { legionGate: legions, ...(isOfWarbands && { panoplyGate: idsOf(panoply) }) }
 }
 
 /** The unit of the same army beside which it is closed. */

@@ -17,15 +17,16 @@ import { data, keyOffering, ownForce, unit } from './testing/served.ts'
 
 const contextOf = (force: HH3Roster) => offerCtxFor(data, force, detachmentIn(force, 'primary'))
 
-test.each([
+test.each<[name: string, item: string, legion: string, oathLegion: string, heirs?: boolean]>([
   ['Tactical Squad', 'Shrapnel bolter', 'iron-warriors', 'IV – Iron Warriors'],
   ['Veteran Assault Squad', 'Asphyx pistol', 'thousand-sons', 'XV – Thousand Sons'],
   ['Seeker Squad', 'Banestrike bolter', 'sons-of-horus', 'XVI – Sons of Horus'],
   ['Tactical Support Squad', 'Graviton gun', 'iron-hands', 'X – Iron Hands'],
   ['Delegatus', 'Corvid Pattern Jump Pack', 'raven-guard', 'XIX – Raven Guard'],
   ['Praetor in Terminator Armour', 'Gorgon Pattern Terminator Armour', 'iron-hands', 'X – Iron Hands'],
-  ['Mounted Praetor', 'Burning Lore', 'word-bearers', 'XVII – Word Bearers'],
-])('%s: the %s of a Legion is for its survivors and heirs, too', (name, item, legion, oathLegion) => {
+  // It takes the place of nothing.
+  ['Mounted Praetor', 'Burning Lore', 'word-bearers', 'XVII – Word Bearers', false],
+])('%s: the %s of a Legion is for survivors and heirs', (name, item, legion, oathLegion, heirs = true) => {
   const isOffered = (list: string, more: Partial<HH3Roster> = {}) =>
     offeredGroups(unit(name), {}, contextOf({ ...ownForce(list), ...more })).some(({ choosable }) =>
       choosable.some((option) => option.name === item),
@@ -36,7 +37,7 @@ test.each([
     isOffered(legion),
     isOffered('blackshields', panoply),
     isOffered('shattered-legions', { oaths: [survivors] }),
-  ]).toEqual([true, true, true])
+  ]).toEqual([true, heirs, true])
   expect([
     isOffered('space-wolves'),
     isOffered('blackshields'),

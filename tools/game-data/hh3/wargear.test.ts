@@ -253,7 +253,7 @@ test.each([
 test.each<[name: string, item: string, closed: HH3OfferContext, open: HH3OfferContext]>([
   ['Praetor', 'Halo Blade', { legion: 'blackshields' }, { oaths: ['The Taint of the Xenos'] }],
   ['Praetor', 'Artificia Kill-switch', { legion: 'ultramarines' }, { legion: 'dark-angels' }],
-  ['Praetor', 'Sonic lance', { legion: 'blackshields' }, { panoply: 'emperors-children' }],
+  ['Praetor', 'Phoenix rapier', { legion: 'blackshields' }, { panoply: 'emperors-children' }],
   ['Fire Support Troop', 'Frenzon', { subFactions: [] }, { subFactions: ['Alchem-jackers'] }],
   ['Herald', 'Asphyx pistol', { legion: 'iron-warriors' }, { legion: 'thousand-sons' }],
   ['Veteran Tactical Squad', 'Shrapnel pistol', { legion: 'thousand-sons' }, { legion: 'iron-warriors' }],

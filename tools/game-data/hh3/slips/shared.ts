@@ -1,5 +1,5 @@
 import type { Condition, Node } from '../../source/catalogue.ts'
-import { alsoHas, asTitled, costing, eachNode, reading, type Slip } from './slip.ts'
+import { alsoHas, asTitled, costing, eachNode, hiddenIf, reading, type Slip } from './slip.ts'
 
 const CENTURION = '6a17-9220-006e-1cab'
 const MEDICAE = '5a3f-b238-4c53-a339'
@@ -19,6 +19,14 @@ const ASPHYX_BOLTER = 'c500-5cd3-3780-f31e'
 const FLAMER = '9a45-35cd-3806-2303'
 const HEAVY_FLAMER = '4fa7-ea45-2a89-ad86'
 const PROSPERINE_ARCANA = 'd108-7b01-6c11-de20'
+const LEGION_UPGRADES = 'ef74-faa7-0d36-762b'
+const IS_WARBAND: Condition = {
+  type: 'instanceOf',
+  value: 1,
+  field: 'selections',
+  scope: 'force',
+  childId: 'c195-9a6a-a56b-4634',
+}
 const PAIR_OF_TALONS = 'b45d-7def-84b5-fefe'
 const TERMINATORS_TALONS = '9f38-3fce-debf-2447'
 const SERGEANTS_GAUNTLET = 'cab6-23e4-e3d7-153a'
@@ -136,6 +144,14 @@ export const SHARED_SLIPS: readonly Slip[] = [
   ['c921-b0f1-8b47-03b3', (weapons) => delete weapons.defaultSelectionEntryId],
   ['f184-4cf1-8ab3-2994', (flamer) => goesWith(flamer, FLAMER)],
   ['598a-9779-3510-b956', (flamer) => goesWith(flamer, HEAVY_FLAMER)],
+  // Whoever has the armoury of another Legion exchanges wargear. What officers have beside theirs is no part of that.
+  [
+    LEGION_UPGRADES,
+    ({ entryLinks = [], selectionEntryGroups = [] }) => {
+      for (const thing of [...entryLinks, ...selectionEntryGroups])
+        thing.modifiers = [...(thing.modifiers ?? []), hiddenIf(IS_WARBAND)]
+    },
+  ],
   // Prosperine Arcana are for all their Legion's infantry and cavalry. The catalogue forgets two officers.
   ['0c61-a9fb-4a7a-a480', alsoHas(PROSPERINE_ARCANA)],
   ['4f9b-5b2f-4594-8890', alsoHas(PROSPERINE_ARCANA)],
