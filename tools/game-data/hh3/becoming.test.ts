@@ -368,7 +368,8 @@ test.each<[string, string, string | undefined, string, Record<string, string>]>(
   ['Tactical Squad', 'The Broken Helix', 'Clone', 'Legionary', { S: '4', A: '1', LD: '6', CL: '6', IN: '6' }],
   ['Tactical Squad', 'The Broken Helix', 'Aberrant', 'Legionary', { S: '5', A: '2', LD: '6', WP: '6' }],
   ['Tactical Squad', 'The Broken Helix', 'Aberrant', 'Sergeant', { S: '4', A: '1', LD: '8', WP: '7' }],
-  ['Rapier Battery', 'The Broken Helix', 'Clone', 'Rapier Carrier', { LD: '1' }],
+  // It changes those alone who lose their Line or Vanguard by it.
+  ['Tactical Support Squad', 'The Broken Helix', 'Aberrant', 'Legionary', { S: '4', A: '1', LD: '7' }],
   ['Assault Squad', 'The Flesh is Weak', undefined, 'Sergeant', { Type: 'Automata (Sergeant, Antigrav)' }],
   ['Rhino', 'The Flesh is Weak', undefined, 'Rhino', { 'Transport Capacity': '15' }],
 ])("a warband's %s under %s, %s: the %s is changed", (name, oath, choice, model, cells) => {

@@ -266,7 +266,7 @@ export const OATHS: HH3OathSystem[] = [
       {
         name: 'The Broken Helix',
         effect:
-          'Choose Clone or Aberrant: all models have that rule, and lose Fury of the Legion, the Line Special Rule and the Vanguard Special Rule for good.',
+          'Choose Clone or Aberrant: units that would have the Line Special Rule or the Vanguard Special Rule have that rule instead, and lose Fury of the Legion for good.',
         choices: ['Clone', 'Aberrant'],
       },
       {

@@ -39,7 +39,10 @@ export function oathRules(
       .filter(({ name }) => name === 'Fury of the Legion')
       .map(({ name }) => ({ name, hides: true as const, when: { oath: HELIX } })),
     { name: 'Hatred (Legiones Astartes)', when: { oath: 'The Eternal Vendetta' } },
-    ...['Clone', 'Aberrant'].map((choice) => ({ name: choice, when: { oath: HELIX, choice } })),
+    // These take the place of what the Helix takes away.
+    ...(lost.length
+      ? ['Clone', 'Aberrant'].map((choice) => ({ name: choice, when: { oath: HELIX, choice } }))
+      : []),
     ...(leaders.length
       ? [
           { name: 'Psyker', kind: 'trait', ...theirs, when: { oath: nikaea } },
@@ -66,8 +69,9 @@ const CONFUSED = more({ LD: -1, CL: -1, WP: -1, IN: -1 }, { min: 1 })
 const RAISED = { WP: '+1 Willpower', CL: '+1 Cool', IN: '+1 Intelligence' }
 
 /** The unit's models with what the oaths of a warband change about them, and have them choose. */
-export function changedByOaths(unit: string, body: Body): Body {
+export function changedByOaths(unit: string, body: Body, rules: readonly HH3Rule[]): Body {
   const isAlone = CENTURIONS.includes(unit)
+  const isBroken = rules.some(({ name }) => LOST.test(name))
   const choice = {
     name: ALONE,
     max: 1,
@@ -77,7 +81,7 @@ export function changedByOaths(unit: string, body: Body): Body {
   return eachModel(body, (model) => {
     const types = typesOf(model)
     const changes: NonNullable<HH3Model['changes']> = [...(model.changes ?? [])]
-    if (model.statline && !types.some((type) => LEADERS.test(type))) {
+    if (isBroken && model.statline && !types.some((type) => LEADERS.test(type))) {
       changes.push(
         { when: { oath: HELIX, choice: 'Clone' }, statMods: CONFUSED },
         { when: { oath: HELIX, choice: 'Aberrant' }, statMods: [...CONFUSED, ...more({ S: 1, A: 1 })] },
