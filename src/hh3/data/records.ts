@@ -335,6 +335,8 @@ export interface HH3DetachmentDef {
   sharesTrait?: true
   /** What each of its units must have. */
   demands?: HH3Demands
+  /** The one prime advantage that its units can have. */
+  onlyAdvantage?: string
   /** Missions that it is for. */
   missions?: string
 }

@@ -101,8 +101,10 @@ export function primeAdvantageBlock(
   }
 
   const { oaths, system } = detOaths(data, force, detachment)
-  const limiting = oaths.find((oath) => ![undefined, name].includes(oathNamed(system, oath)?.onlyAdvantage))
-  if (limiting) return tr('never under {oathBan}', { oathBan: limiting })
+  const limiting = [def, ...oaths.map((oath) => oathNamed(system, oath))].find(
+    (limit) => ![undefined, name].includes(limit?.onlyAdvantage),
+  )
+  if (limiting) return tr('never under {oathBan}', { oathBan: limiting.name })
   if (oathBan && oaths.includes(oathBan)) return tr('never under {oathBan}', { oathBan })
   if (oathGate && !oaths.includes(oathGate)) return tr('{oathGate} only', { oathGate })
   // Of the Lords of War only knights have advantages, those of their household.

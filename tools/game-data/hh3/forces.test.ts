@@ -70,6 +70,7 @@ const explorators = fielding({ legion: 'white-scars' }, [], {
 })
 const deathGuard = { legion: 'death-guard', allegiance: 'traitor' } as const
 const dominions = keyOffering(unit('Ruinstorm Lesser Daemons'), 'Lesser Daemons', 'Infernal Tempest')
+const HUNTERS = 'Heavy Assault - Cataphractii or Tartaros Only+'
 const veterans = (force: HH3Roster) =>
   withFill(force, 'primary', 'Troops#0', { advantage: 'Combat Veterans' })
 
@@ -85,6 +86,18 @@ test.each<[string, HH3Roster, string[]]>([
     ['Tactical Squad: Combat Veterans needs a prime slot'],
   ],
   ['the Khan takes Explorators along', explorators, []],
+  [
+    'an Atramentar Hunt has no advantage but that of the Atramentar',
+    ['Atramentar', 'Combat Veterans'].reduce(
+      (force, advantage, at) => withFill(force, 'atramentar-hunt', `${HUNTERS}#${at}`, { advantage }),
+      fielding({ legion: 'night-lords', allegiance: 'traitor' }, ['atramentar-hunt'], {
+        'primary/High Command#0': 'Praetor',
+        [`atramentar-hunt/${HUNTERS}#0`]: 'Tartaros Terminator Squad',
+        [`atramentar-hunt/${HUNTERS}#1`]: 'Cataphractii Terminator Squad',
+      }),
+    ),
+    ['Cataphractii Terminator Squad: Combat Veterans is never under Atramentar Hunt'],
+  ],
   [
     'Daemons have one dominion, that of Samus here',
     withFill(
