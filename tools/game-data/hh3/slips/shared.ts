@@ -273,6 +273,10 @@ export const SHARED_SLIPS: readonly Slip[] = [
       })
     },
   ],
+
+  // What some units have, may have or pay for it, in which they differ from their brothers.
+  // Recon Legionaries exchange their shotguns for Nemesis bolters alone. Blades are for their sergeant.
+  ['dac4-9ddd-e6c1-713b', lacking('Legion Sergeant Melee Weapons')],
 ]
 
 /** Bayonets go with bolters. For Scouts alone the catalogue has it the wrong way round. */
@@ -297,6 +301,10 @@ function equipAs(officer: Node, other: Node | undefined): void {
 function double(weapon: Node): void {
   const value = `Two Hull Mounted ${weapon.name?.toLowerCase()}s`
   weapon.modifiers = [...(weapon.modifiers ?? []), { type: 'set', field: 'name', value }]
+function lacking(thing: string): Slip[1] {
+  return (holder) => {
+    holder.entryLinks = holder.entryLinks?.filter(({ name }) => name !== thing)
+  }
 }
 
 function gauntlet(points: number): Slip[1] {
