@@ -40,6 +40,7 @@ const KRAK_GRENADES = 'fa20-82bc-c7de-9e97'
 const SMOKESCREEN = '2846-e904-b8fc-e370'
 const HEAVY_CHAINSWORD = 'e175-3b00-8885-b321'
 const HEAVY_CHAINSWORDS = '65dd-57db-a157-b802'
+const AUGURS_ARCANA = 'b1b5-901b-edf5-c7ae'
 
 /** The list that all Legions share. */
 export const SHARED_SLIPS: readonly Slip[] = [
@@ -277,6 +278,9 @@ export const SHARED_SLIPS: readonly Slip[] = [
   // What some units have, may have or pay for it, in which they differ from their brothers.
   // Recon Legionaries exchange their shotguns for Nemesis bolters alone. Blades are for their sergeant.
   ['dac4-9ddd-e6c1-713b', lacking('Legion Sergeant Melee Weapons')],
+  // The four of an Augur Squad learn one Arcana together.
+  ['f44b-9e27-98f0-3578', alsoHas(AUGURS_ARCANA)],
+  ['f1b1-c53d-92ba-8d6c', lacking('Prosperine Arcana')],
 ]
 
 /** Bayonets go with bolters. For Scouts alone the catalogue has it the wrong way round. */
