@@ -40,6 +40,7 @@ const KRAK_GRENADES = 'fa20-82bc-c7de-9e97'
 const SMOKESCREEN = '2846-e904-b8fc-e370'
 const HEAVY_CHAINSWORD = 'e175-3b00-8885-b321'
 const HEAVY_CHAINSWORDS = '65dd-57db-a157-b802'
+const SERVO_ARM = '45f9-2721-4f21-acca'
 const AUGURS_ARCANA = 'b1b5-901b-edf5-c7ae'
 
 /** The list that all Legions share. */
@@ -281,6 +282,7 @@ export const SHARED_SLIPS: readonly Slip[] = [
   // The four of an Augur Squad learn one Arcana together.
   ['f44b-9e27-98f0-3578', alsoHas(AUGURS_ARCANA)],
   ['f1b1-c53d-92ba-8d6c', lacking('Prosperine Arcana')],
+  ['2334-e1a9-5fcc-2349', alsoHas(SERVO_ARM)],
 ]
 
 /** Bayonets go with bolters. For Scouts alone the catalogue has it the wrong way round. */
