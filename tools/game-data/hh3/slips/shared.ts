@@ -283,6 +283,16 @@ export const SHARED_SLIPS: readonly Slip[] = [
   ['f44b-9e27-98f0-3578', alsoHas(AUGURS_ARCANA)],
   ['f1b1-c53d-92ba-8d6c', lacking('Prosperine Arcana')],
   ['2334-e1a9-5fcc-2349', alsoHas(SERVO_ARM)],
+  // Attack Bikes exchange their chainswords for chainaxes where Outriders do.
+  [
+    'ae47-7a4e-45f5-a55b',
+    (bike, find) => {
+      const isChained = ({ name = '' }: Node) => name.startsWith('Chain')
+      const blades = find(OUTRIDERS_BLADES)!
+      bike.entryLinks = bike.entryLinks?.filter((link) => !isChained(link))
+      bike.selectionEntryGroups?.push({ ...blades, entryLinks: blades.entryLinks?.filter(isChained) })
+    },
+  ],
 ]
 
 /** Bayonets go with bolters. For Scouts alone the catalogue has it the wrong way round. */
