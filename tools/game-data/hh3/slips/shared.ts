@@ -42,6 +42,8 @@ const HEAVY_CHAINSWORD = 'e175-3b00-8885-b321'
 const HEAVY_CHAINSWORDS = '65dd-57db-a157-b802'
 const SERVO_ARM = '45f9-2721-4f21-acca'
 const AUGURS_ARCANA = 'b1b5-901b-edf5-c7ae'
+const FORGED_HAND_FLAMER = '9e95-2783-b09a-92f5'
+const FORGED_HEAVY_FLAMER = 'ee78-3439-4c07-bdc3'
 
 /** The list that all Legions share. */
 export const SHARED_SLIPS: readonly Slip[] = [
@@ -293,6 +295,9 @@ export const SHARED_SLIPS: readonly Slip[] = [
       bike.selectionEntryGroups?.push({ ...blades, entryLinks: blades.entryLinks?.filter(isChained) })
     },
   ],
+  // Two more sergeants may have forge-crafted flamers.
+  ['da47-c41b-4c64-182d', selling(FORGED_HEAVY_FLAMER, 15)],
+  ['4009-adbf-4afd-b1c6', selling(FORGED_HAND_FLAMER, 15, 'Two forge-crafted hand flamers')],
 ]
 
 /** Bayonets go with bolters. For Scouts alone the catalogue has it the wrong way round. */
@@ -320,6 +325,16 @@ function double(weapon: Node): void {
 function lacking(thing: string): Slip[1] {
   return (holder) => {
     holder.entryLinks = holder.entryLinks?.filter(({ name }) => name !== thing)
+  }
+}
+
+/** What others may have too, at a price and by a name of its own. */
+function selling(id: string, points: number, name?: string): Slip[1] {
+  return (list, find) => {
+    alsoHas(id)(list, find)
+    const item = list.entryLinks!.at(-1)!
+    costing(points)(item, find)
+    if (name) item.modifiers = [...(item.modifiers ?? []), { type: 'set', field: 'name', value: name }]
   }
 }
 
