@@ -153,7 +153,7 @@ export const modelAllows = (
 export const gateAllows = (node: HH3Gates, legion: string | undefined): boolean =>
   !node.gateUnresolved && (!node.legionGate || (!!legion && node.legionGate.includes(legion)))
 
-function legionAllows(
+export function legionAllows(
   { legionGate, panoplyGate, survivorsOnly }: HH3Gates,
   { legion, panoply, survivors }: HH3OfferContext,
 ): boolean {

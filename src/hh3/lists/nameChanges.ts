@@ -4,6 +4,7 @@ import { remember, rememberPair } from '@/basics/remember'
 import type { HH3Data, HH3OptionGroup, HH3Unit } from '../data/records'
 import { detachmentDraw, strangersIn } from './detachments'
 import { unitOfFill } from './force'
+import { type HH3OfferContext, legionAllows, offerCtxFor } from './gates'
 import { modelCount } from './modelCounts'
 import { foldSpaces } from './names'
 import { type GroupPlace, groupsOf, isPrinted, optionNamed, upgradeGroupKeyOf } from './optionGroups'
@@ -223,8 +224,16 @@ const givenUp = ({ name }: Group): string | undefined => /\bits (.+) exchanged\b
 
 const takesOne = ({ group, model }: Group) => group.max === 1 && model?.max === 1
 
-/** A pick that its group has no more follows to the group of the same model that offers it now. */
-function followed(names: Names, choices: Readonly<Record<string, HH3Counts>>): Record<string, HH3Counts> {
+/** Some things cost one legion less, which has them in a list of its own. */
+const sellsTo = (context: HH3OfferContext, { group, byFold: options }: Group, name: string): boolean =>
+  !context.legion || legionAllows(optionNamed(group, options.get(name)) ?? {}, context)
+
+/** A pick that its group has no more, or no more for this legion, follows to the group of its model that offers it now. */
+function followed(
+  names: Names,
+  choices: Readonly<Record<string, HH3Counts>>,
+  context: HH3OfferContext,
+): Record<string, HH3Counts> {
   const groups = [...names.groups.values()]
   const next = new Map(Object.entries(choices))
   for (const [key, picks] of Object.entries(choices)) {
@@ -233,15 +242,20 @@ function followed(names: Names, choices: Readonly<Record<string, HH3Counts>>): R
     const beside = listBeside(groups, group, choices)
     for (const [stored, count] of Object.entries(picks)) {
       const name = foldSpaces(stored)
-      if (group.byFold.has(name) && !beside?.byFold.has(name)) continue
-      const offering = groups.filter((other) => other.model === group.model && other.byFold.has(name))
+      const everywhere: Group[] = groups.filter(
+        (other) => other.model === group.model && other.byFold.has(name),
+      )
+      const open = everywhere.filter((other) => sellsTo(context, other, name))
+      const offering = open.length ? open : everywhere
+      const near = beside?.byFold.has(name) ? beside : undefined
+      if (offering.includes(group) && !near) continue
       // What took the place of a weapon still does, and what was more stays more.
       const alike = offering.filter((other) => givenUp(other) === givenUp(group))
       const likely = alike.length ? alike : offering
       // What armies of one provenance could choose is in a list of theirs again.
       const [army] = /\([^()]*\)$/.exec(group.name) ?? []
       const ofArmy = army && likely.find((other) => other.name.endsWith(army))
-      const home = beside ?? (ofArmy || likely.find((other) => !next.has(other.key))) ?? likely[0]
+      const home = near ?? (ofArmy || likely.find((other) => !next.has(other.key))) ?? likely[0]
       // What was an option once, the model may always have now.
       if (!home && !group.model.fixedWeapons?.some((weapon) => foldSpaces(weapon.name) === name)) continue
       const { [stored]: _, ...rest } = next.get(key)!
@@ -293,12 +307,13 @@ const sameCounts = (a: HH3Counts, b: HH3Counts) =>
   sameKeys(a, b) && Object.entries(a).every(([name, count]) => b[name] === count)
 
 /** The very same record where each name is the current one. */
-function renamedConfig(unit: HH3Unit, config: HH3FillConfig): HH3FillConfig {
+function renamedConfig(unit: HH3Unit, config: HH3FillConfig, context: HH3OfferContext): HH3FillConfig {
   const names = currentNames(unit)
   const { choices, modelCounts, upgrades, subCounts } = config
   const next: HH3FillConfig = {
     choices:
-      choices && withoutUsual(names, followed(names, renamedChoices(names, sharedOut(unit, config, names)))),
+      choices &&
+      withoutUsual(names, followed(names, renamedChoices(names, sharedOut(unit, config, names)), context)),
     modelCounts: modelCounts && renamedCounts(modelCounts, (name) => modelName(names, name)),
     upgrades:
       upgrades &&
@@ -343,12 +358,13 @@ export function migrateNames(data: HH3Data, force: HH3Roster): HH3Roster {
   let changed = false
   const detachments = force.detachments.map((detachment) => {
     const strangers = strangersIn(data, force, detachment)
+    const context = offerCtxFor(data, force, detachment)
     const fills = detachment.fills.map((stored) => {
       const fill = strangers.includes(stored)
         ? fromDrawnList(data, detachmentDraw(data, force, detachment), stored)
         : stored
       const unit = fill.config && unitOfFill(data, fill)
-      const config = unit ? renamedConfig(unit, fill.config!) : fill.config
+      const config = unit ? renamedConfig(unit, fill.config!, context) : fill.config
       return config === fill.config ? fill : { ...fill, config }
     })
     if (fills.every((fill, at) => fill === detachment.fills[at])) return detachment

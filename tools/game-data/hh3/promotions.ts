@@ -72,6 +72,13 @@ function forMoreArmies(group: HH3OptionGroup, promoted: HH3OptionGroup | undefin
   })
 }
 
+/** What a promoted model may have in place of the same weapon, but in a list of its own, takes that place from this one. */
+const sharingSlot = (
+  group: HH3OptionGroup,
+  { exchangeSlot, exchangeOwner }: Partial<HH3OptionGroup> = {},
+): HH3OptionGroup =>
+  exchangeSlot && exchangeOwner && !group.exchangeSlot ? { ...group, exchangeSlot, exchangeOwner } : group
+
 /** The choices of a model with those that it only has once it is promoted. Of several alike one is. */
 export function withPromoted(
   groups: readonly HH3OptionGroup[],
@@ -86,7 +93,7 @@ export function withPromoted(
     const gained = more.get(key)?.options.filter(isNew) ?? []
     const options = [...group.options, ...gained.map((option) => ({ ...option, ...gate }))]
     const wider = forMoreArmies(group, more.get(key))
-    if (!wider.length) return gained.length ? { ...group, options } : group
+    if (!wider.length) return { ...sharingSlot(group, more.get(key)), ...(gained.length && { options }) }
     const { default: given, min: _, exchangeOwner: __, ...head } = group
     const label = group.name.replace(/:$/, '')
     const slot = given !== undefined && { exchangeSlot: group.exchangeSlot ?? label }

@@ -8,7 +8,7 @@ import { groupKeyOf } from '@/hh3/lists/optionGroups'
 import type { HH3FillConfig } from '@/hh3/lists/records'
 import { unitCost } from '@/hh3/lists/unitCost'
 import { parseHH3List } from '@/hh3/sharing/readListText'
-import { data, fielding, keyOffering, ownForce, unit } from './testing/served.ts'
+import { data, fielding, keyOffering, ownForce, unit, withFill } from './testing/served.ts'
 
 // Forces that an earlier pack or version made.
 
@@ -33,6 +33,19 @@ test.each([
   expect(validateConfig(officer, config)).not.toEqual([])
   expect(validateConfig(officer, now)).toEqual([])
   expect(unitCost(officer, now)).toBe(unitCost(officer, config) + more)
+})
+
+test('what costs one Legion less follows to its own list there, as a Banestrike combi-bolter', () => {
+  const gun = 'Banestrike combi-bolter'
+  const force = fielding({ legion: 'sons-of-horus' }, [], {
+    'primary/Command#0': 'Centurion in Terminator Armour',
+  })
+  const officer = unit('Centurion in Terminator Armour')
+  const key = keyOffering(officer, 'Cataphractii Centurion', 'Combi-melta')
+  const stored = withFill(force, 'primary', 'Command#0', { config: { choices: { [key]: { [gun]: 1 } } } })
+  const { config } = migrateNames(data, stored).detachments[0]!.fills[0]!
+  expect(validateConfig(officer, config)).toEqual([])
+  expect(unitCost(officer, config)).toBe(officer.points! + 5)
 })
 
 test('an Iron Tercio has its units from the list that it draws from now, with their picks', () => {

@@ -42,6 +42,8 @@ const HEAVY_CHAINSWORD = 'e175-3b00-8885-b321'
 const HEAVY_CHAINSWORDS = '65dd-57db-a157-b802'
 const SERVO_ARM = '45f9-2721-4f21-acca'
 const AUGURS_ARCANA = 'b1b5-901b-edf5-c7ae'
+const COMBI_WEAPONS = 'f335-622e-6b0a-6b08'
+const ALPHA_LEGION = '8813-5298-c368-ee16'
 const FORGED_HAND_FLAMER = '9e95-2783-b09a-92f5'
 const FORGED_HEAVY_FLAMER = 'ee78-3439-4c07-bdc3'
 
@@ -281,6 +283,8 @@ export const SHARED_SLIPS: readonly Slip[] = [
   // What some units have, may have or pay for it, in which they differ from their brothers.
   // Recon Legionaries exchange their shotguns for Nemesis bolters alone. Blades are for their sergeant.
   ['dac4-9ddd-e6c1-713b', lacking('Legion Sergeant Melee Weapons')],
+  // Who has a combi-bolter for nothing pays less for a Banestrike one in the Sons of Horus, but not in the Alpha Legion.
+  [COMBI_WEAPONS, sellByLegion],
   // The four of an Augur Squad learn one Arcana together.
   ['f44b-9e27-98f0-3578', alsoHas(AUGURS_ARCANA)],
   ['f1b1-c53d-92ba-8d6c', lacking('Prosperine Arcana')],
@@ -322,6 +326,9 @@ function equipAs(officer: Node, other: Node | undefined): void {
 function double(weapon: Node): void {
   const value = `Two Hull Mounted ${weapon.name?.toLowerCase()}s`
   weapon.modifiers = [...(weapon.modifiers ?? []), { type: 'set', field: 'name', value }]
+}
+
+/** Takes away what its holder can't have. */
 function lacking(thing: string): Slip[1] {
   return (holder) => {
     holder.entryLinks = holder.entryLinks?.filter(({ name }) => name !== thing)
@@ -336,6 +343,23 @@ function selling(id: string, points: number, name?: string): Slip[1] {
     costing(points)(item, find)
     if (name) item.modifiers = [...(item.modifiers ?? []), { type: 'set', field: 'name', value: name }]
   }
+}
+
+/** Sells the Banestrike combi-bolter to each of its two Legions apart. */
+function sellByLegion(list: Node): void {
+  const sold = list.entryLinks?.find(({ name }) => name === 'Banestrike combi-bolter')
+  if (!sold) return
+  const cheaper: Node = { ...structuredClone(sold), id: `${sold.id}-cheaper` }
+  const keepFor = ({ modifiers = [] }: Node, isAlpha: boolean) => {
+    for (const either of modifiers.flatMap(({ conditionGroups = [] }) => conditionGroups))
+      either.conditionGroups = either.conditionGroups?.filter(
+        (buyers) => JSON.stringify(buyers).includes(ALPHA_LEGION) === isAlpha,
+      )
+  }
+  keepFor(sold, true)
+  keepFor(cheaper, false)
+  sold.modifiers = sold.modifiers?.filter(({ field }) => field === 'hidden')
+  list.entryLinks!.push(cheaper)
 }
 
 function gauntlet(points: number): Slip[1] {
