@@ -4,6 +4,7 @@ import { Tree } from '../source/tree.ts'
 import { LISTS, type ListId } from './lists.ts'
 import { ARMY_SLIPS } from './slips/armies.ts'
 import { mendEverywhere } from './slips/everywhere.ts'
+import { addLacking } from './slips/lacking.ts'
 import { LEGION_SLIPS } from './slips/legions.ts'
 import { MILITIA_SLIPS } from './slips/militia.ts'
 import { SHARED_SLIPS } from './slips/shared.ts'
@@ -25,7 +26,7 @@ export function readSources(dir: string): Sources {
   const roots = [...older.files.values(), ...newer.files.values()]
   const links = linksIn(roots)
   const find: Find = (id) => newer.byId.get(id) ?? older.byId.get(id) ?? links.get(id)
-  const mended = mendSlips(find)
+  const mended = [...mendSlips(find), ...addLacking(older, find)]
   mendEverywhere(newer, older, find)
   return { tree: new Tree([newer, older], ''), all: [newer, older], roots: rootsOf(newer, older), mended }
 }

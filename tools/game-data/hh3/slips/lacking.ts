@@ -1,0 +1,185 @@
+import type { Catalogues, Condition, Node } from '../../source/catalogue.ts'
+import { LISTS, SHARED } from '../lists.ts'
+import { alsoHas, bound, costing, eachNode, type Find, reading } from './slip.ts'
+
+/** A unit that the sources lack, made of a brother that has nearly everything in common with it. */
+interface Lacking {
+  id: string
+  name: string
+  brother: string
+  points: number
+  role: Readonly<{ name: string; targetId: string }>
+  mend: (unit: Node, model: Node, find: Find) => void
+}
+
+const PAIR_OF_CLAWS = '6754-24dd-5be0-26ff'
+const HEAVY_CHAINSWORD = 'e175-3b00-8885-b321'
+const HEAVY_CHAINAXE = '3a14-74ac-8634-c204'
+const SQUAD_EQUIPMENT = '9297-c914-b64b-da0d'
+
+const WHIRLWIND_LAUNCHER = '4f69-5473-091b-6331'
+
+const PROMETHEUS = '863e-3da7-164a-fe40'
+const GRAVIS_BATTERY = '5c0e-33c5-afb1-fed5'
+const AUGURY_SCANNER = 'fede-99f5-4c76-4659'
+const LEGION_UPGRADES = 'ef74-faa7-0d36-762b'
+const BURNING_LORE = '03b0-db9e-1abd-57f9'
+const PRAETOR = '9ae1-34b8-0b83-f1c5'
+
+/** The list that all Legions share. */
+const UNITS: readonly Lacking[] = [
+  {
+    id: '5ff1-111c-0f18-f8ce',
+    name: 'Veteran Despoiler Squad',
+    brother: 'a119-c2a7-ff1a-399c',
+    points: 23,
+    role: { name: 'Elites', targetId: '5d5e-958f-e388-50b5' },
+    mend: (squad, veteran, find) => {
+      squad.infoLinks = without(squad.infoLinks, /^(?:Deep Strike|Bulky)/)
+      onFoot(veteran, 'Veteran Despoiler', 'Infantry', find)
+      onFoot(squad.selectionEntries![1]!, 'Veteran Despoiler Sergeant', 'Infantry (Sergeant)', find)
+      costing(18)(veteran, find)
+      alsoHas(SQUAD_EQUIPMENT)(veteran, find)
+    },
+  },
+  {
+    id: '0114-3c09-5bcf-ea80',
+    name: 'Whirlwind Missile Tank',
+    brother: '5999-0699-9293-04b8',
+    points: 100,
+    role: { name: 'Armour', targetId: '643a-1012-bd51-6537' },
+    mend: (_, tank, find) => {
+      become(tank, 'Whirlwind', {}, find)
+      tank.entryLinks = [
+        carries('Turret Mounted Whirlwind missile launcher', WHIRLWIND_LAUNCHER),
+        ...without(tank.entryLinks, /^Hyperios/),
+      ]
+      const missiles = structuredClone(PYRAX_MISSILES)
+      costing(10)(missiles, find)
+      bound(missiles, 'max', 1)
+      tank.selectionEntries = [missiles]
+    },
+  },
+  {
+    id: PROMETHEUS,
+    name: 'Spartan Prometheus Command Tank',
+    brother: '0f37-da12-bb6f-1a2e',
+    points: 420,
+    role: { name: 'High Command', targetId: 'd9a6-9b5f-b18a-4d63' },
+    mend: (unit, tank, find) => {
+      unit.infoLinks!.push(
+        named('Master of the Legion', '6cd2-96be-b703-6d57', 'profile'),
+        named('Command Transport', '74c4-144a-6329-7669', 'rule'),
+        named('Command Vehicle (9)', '581c-cbc9-1f23-d892', 'rule'),
+        named('Tank Commander (2)', '8e22-3f6e-10f3-6e80', 'rule'),
+      )
+      become(tank, 'Prometheus Command Tank', { BS: '5', HP: '12', 'Transport Capacity': '8' }, find)
+      tank.selectionEntryGroups = []
+      tank.entryLinks = [
+        carries('Two Sponson Mounted Gravis heavy bolter batteries', GRAVIS_BATTERY),
+        carries('Augury scanner', AUGURY_SCANNER),
+        ...without(tank.entryLinks, /Sponsons$/),
+        named('Legion Specific Upgrade', LEGION_UPGRADES, 'selectionEntryGroup'),
+      ]
+      // High Command of the Word Bearers may have it.
+      eachNode(find(BURNING_LORE), ({ conditions }: { conditions?: Condition[] }) => {
+        const praetor = conditions?.find(({ childId }) => childId === PRAETOR)
+        if (praetor) conditions!.push({ ...praetor, childId: PROMETHEUS })
+      })
+    },
+  },
+]
+
+const PYRAX_MISSILES: Node = {
+  id: '9347-933b-fa0a-bea6',
+  name: 'Pyrax missiles',
+  type: 'upgrade',
+  profiles: [
+    {
+      id: '4bdf-a23b-d686-c00f',
+      name: 'Pyrax missiles',
+      typeName: 'Ranged Weapon',
+      characteristics: [
+        { name: 'R', $text: '48' },
+        { name: 'FP', $text: '1' },
+        { name: 'RS', $text: '5' },
+        { name: 'AP', $text: '5' },
+        { name: 'D', $text: '1' },
+        { name: 'Special Rules', $text: 'Blast (5"), Panic (1), Barrage (1)' },
+        { name: 'Traits', $text: 'Missile' },
+      ],
+    },
+  ],
+}
+
+/** Adds the units to their list. Tells the ids of those that the sources have by now. */
+export function addLacking({ files, byId }: Catalogues, find: Find): string[] {
+  const root = files.get(LISTS.get(SHARED)!)
+  return UNITS.flatMap(({ id, name, brother, points, role, mend }) => {
+    const unit = structuredClone(find(brother))
+    if (find(id) || !unit || !root) return id
+    Object.assign(unit, { id, name })
+    costing(points)(unit, find)
+    mend(unit, unit.selectionEntries![0]!, find)
+    byId.set(id, unit)
+    root.sharedSelectionEntries!.push(unit)
+    const categoryLinks = [{ id: `${id}-role`, primary: true, ...role }]
+    root.entryLinks!.push({ ...named(name, id, 'selectionEntry'), categoryLinks })
+    return []
+  })
+}
+
+const without = (nodes: Node[] = [], names: RegExp): Node[] =>
+  nodes.filter(({ name = '' }) => !names.test(name))
+
+/** Leads to something, and calls it so. */
+const named = (name: string, targetId: string, type: string): Node => ({
+  id: `${targetId}-${name}`,
+  name,
+  type,
+  targetId,
+  modifiers: [{ type: 'set', field: 'name', value: name }],
+})
+
+function carries(name: string, targetId: string): Node {
+  const link = named(name, targetId, 'selectionEntry')
+  bound(link, 'min', 1)
+  bound(link, 'max', 1)
+  return link
+}
+
+function become(model: Node, name: string, cells: Readonly<Record<string, string>>, find: Find): void {
+  model.name = name
+  for (const profile of model.profiles ?? []) {
+    profile.name = name
+    reading(cells)(profile, find)
+  }
+}
+
+/** An assault veteran without his jump pack. What needs both hands takes the place of both his weapons. */
+function onFoot(veteran: Node, name: string, Type: string, find: Find): void {
+  become(veteran, name, { M: '7', Type }, find)
+  veteran.categoryLinks = without(veteran.categoryLinks, /^Antigrav/)
+  const [options] = veteran.selectionEntryGroups as [Node]
+  for (const list of options.selectionEntryGroups!) list.entryLinks = without(list.entryLinks, /^Heavy chain/)
+  eachNode(options, (node) => {
+    const [claws, ...others] = (node.conditions ?? []) as Condition[]
+    if (claws?.childId !== PAIR_OF_CLAWS || others.length) return
+    const held = [PAIR_OF_CLAWS, HEAVY_CHAINSWORD, HEAVY_CHAINAXE]
+    node.conditions = []
+    node.conditionGroups = [{ type: 'or', conditions: held.map((childId) => ({ ...claws, childId })) }]
+  })
+  const heavy = [
+    named('Heavy chainsword', HEAVY_CHAINSWORD, 'selectionEntry'),
+    named('Heavy chainaxe', HEAVY_CHAINAXE, 'selectionEntry'),
+  ]
+  for (const blade of heavy) costing(5)(blade, find)
+  const both: Node = {
+    id: `${veteran.id}-both`,
+    name: 'May exchange bolt pistol and chainsword for',
+    entryLinks: [...options.entryLinks!, ...heavy],
+  }
+  bound(both, 'max', 1)
+  options.entryLinks = []
+  options.selectionEntryGroups!.push(both)
+}
