@@ -46,6 +46,7 @@ const COMBI_WEAPONS = 'f335-622e-6b0a-6b08'
 const ALPHA_LEGION = '8813-5298-c368-ee16'
 const FORGED_HAND_FLAMER = '9e95-2783-b09a-92f5'
 const FORGED_HEAVY_FLAMER = 'ee78-3439-4c07-bdc3'
+const LEVIATHAN = 'c478-8775-3aa8-1c4b'
 
 /** The list that all Legions share. */
 export const SHARED_SLIPS: readonly Slip[] = [
@@ -302,6 +303,15 @@ export const SHARED_SLIPS: readonly Slip[] = [
   // Two more sergeants may have forge-crafted flamers.
   ['da47-c41b-4c64-182d', selling(FORGED_HEAVY_FLAMER, 15)],
   ['4009-adbf-4afd-b1c6', selling(FORGED_HAND_FLAMER, 15, 'Two forge-crafted hand flamers')],
+  // What only newer versions of the list tell.
+  // A Deredeo is Heavy, as the Leviathan is.
+  [
+    '2a07-73f2-b745-9848',
+    ({ categoryLinks = [] }, find) => {
+      const heavy = find(LEVIATHAN)?.categoryLinks?.find(({ name = '' }) => name.startsWith('Heavy '))
+      if (heavy) categoryLinks.push(heavy)
+    },
+  ],
 ]
 
 /** Bayonets go with bolters. For Scouts alone the catalogue has it the wrong way round. */
