@@ -47,6 +47,8 @@ const ALPHA_LEGION = '8813-5298-c368-ee16'
 const FORGED_HAND_FLAMER = '9e95-2783-b09a-92f5'
 const FORGED_HEAVY_FLAMER = 'ee78-3439-4c07-bdc3'
 const LEVIATHAN = 'c478-8775-3aa8-1c4b'
+const FENRISIAN_AXE = '2c7e-7d42-1375-fb41'
+const CHAINAXE = '6d54-6d87-3f22-bd3c'
 
 /** The list that all Legions share. */
 export const SHARED_SLIPS: readonly Slip[] = [
@@ -312,6 +314,9 @@ export const SHARED_SLIPS: readonly Slip[] = [
       if (heavy) categoryLinks.push(heavy)
     },
   ],
+  // Scouts of two Legions have axes of their own to choose from.
+  ['bb16-3b27-4d70-8238', alsoHas(FENRISIAN_AXE, CHAINAXE)],
+  ['701c-fb53-4c06-aefc', alsoHas(FENRISIAN_AXE, CHAINAXE)],
 ]
 
 /** Bayonets go with bolters. For Scouts alone the catalogue has it the wrong way round. */
