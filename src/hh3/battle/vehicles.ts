@@ -7,6 +7,7 @@ import { rollHits } from './missions'
 import { type HH3Sortie, type HH3Status, type HH3UnitCondition, STATUSES } from './records'
 import { applyStatus } from './statuses'
 import { isVehicleUnit, modelsOf, vehicleSubTypes } from './unitModels'
+import type { HH3BattleUnitRow } from './units'
 
 /** Armour, hull points, the damage table, and flyers on their sorties. */
 
@@ -124,10 +125,17 @@ export function applyDamageRoll(
   return { kind: 'status', row, status, condition: applyStatus(condition, status, true) }
 }
 
-export const superHeavyReminder = (unit: HH3Unit): string | undefined =>
-  isVehicleUnit(unit) && vehicleSubTypes(unit).includes('super-heavy')
-    ? tr('Super-heavy: reacts only to units fielding a Paragon, Super-heavy, Knight or Titan')
-    : undefined
+/** With a Decurion Magna aboard these are made against any unit. */
+const OF_MAGNA = ['Overwatch', 'Return Fire']
+
+export function superHeavyReminder(
+  { unit, gifts }: Pick<HH3BattleUnitRow, 'unit' | 'gifts'>,
+  reaction: string,
+): string | undefined {
+  if (!isVehicleUnit(unit) || !vehicleSubTypes(unit).includes('super-heavy')) return
+  if (gifts.has('Decurion Magna') && OF_MAGNA.includes(reaction)) return
+  return tr('Super-heavy: reacts only to units fielding a Paragon, Super-heavy, Knight or Titan')
+}
 
 /* ---- Flyers ---- */
 

@@ -66,7 +66,7 @@ export function DeclareSheet({ view, reaction, visible, onClose }: DeclareSheetP
       ))}
       <ByForce rows={rows}>
         {(row) => {
-          const { key, label, legion, flyer, gifts, unit } = row
+          const { key, label, legion, flyer, gifts } = row
           const condition = conditionOf(session, key)
           const priced = pricedFor(data.battle, reaction, row, ledger, place.phase, help)
           const refusal = declarationRefusal(ledger, priced, key, {
@@ -80,7 +80,12 @@ export function DeclareSheet({ view, reaction, visible, onClose }: DeclareSheetP
           return (
             <MarkRow
               title={titleOf(row)}
-              caption={refusal ?? superHeavyReminder(unit) ?? controllerReminder(row) ?? savingNote(priced)}
+              caption={
+                refusal ??
+                superHeavyReminder(row, reaction.name) ??
+                controllerReminder(row) ??
+                savingNote(priced)
+              }
               refused={refusal !== undefined}
               accent={accent}
               onPress={() => declare(row, priced)}

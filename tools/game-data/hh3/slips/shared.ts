@@ -1,5 +1,6 @@
 import type { Condition, Node } from '../../source/catalogue.ts'
 import { alsoHas, asTitled, costing, eachNode, hiddenIf, reading, type Slip } from './slip.ts'
+import { alsoHas, asTitled, bound, costing, eachNode, type Find, reading, type Slip } from './slip.ts'
 
 const CENTURION = '6a17-9220-006e-1cab'
 const MEDICAE = '5a3f-b238-4c53-a339'
@@ -49,6 +50,7 @@ const FORGED_HEAVY_FLAMER = 'ee78-3439-4c07-bdc3'
 const LEVIATHAN = 'c478-8775-3aa8-1c4b'
 const FENRISIAN_AXE = '2c7e-7d42-1375-fb41'
 const CHAINAXE = '6d54-6d87-3f22-bd3c'
+const COMMAND_ARRAY = '90c8-470d-de50-85c6'
 
 /** The list that all Legions share. */
 export const SHARED_SLIPS: readonly Slip[] = [
@@ -317,6 +319,9 @@ export const SHARED_SLIPS: readonly Slip[] = [
   // Scouts of two Legions have axes of their own to choose from.
   ['bb16-3b27-4d70-8238', alsoHas(FENRISIAN_AXE, CHAINAXE)],
   ['701c-fb53-4c06-aefc', alsoHas(FENRISIAN_AXE, CHAINAXE)],
+  // A Fellblade and a Falchion may have a Decurion of their own.
+  ['820a-a1e2-5ec8-7d0e', mayHaveMagna],
+  ['4340-eef5-4169-c22a', mayHaveMagna],
 ]
 
 /** Bayonets go with bolters. For Scouts alone the catalogue has it the wrong way round. */
@@ -389,6 +394,15 @@ function goesWith({ modifiers = [] }: Node, childId: string): void {
   const has: Condition = { type: 'atLeast', value: 1, field: 'selections', scope: 'unit', childId }
   for (const modifier of modifiers.filter(({ field }) => field === 'hidden'))
     modifier.conditions = [...(modifier.conditions ?? []), has]
+}
+
+function mayHaveMagna(tank: Node, find: Find): void {
+  const name = 'Decurion Magna'
+  const link: Node = { id: `${tank.id}-magna`, name, type: 'selectionEntry', targetId: COMMAND_ARRAY }
+  link.modifiers = [{ type: 'set', field: 'name', value: name }]
+  costing(60)(link, find)
+  bound(link, 'max', 1)
+  tank.entryLinks!.push(link)
 }
 
 /** What a squad has as a whole in the catalogue, its models have. */
