@@ -1,6 +1,15 @@
 import type { Condition, Node } from '../../source/catalogue.ts'
-import { alsoHas, asTitled, costing, eachNode, hiddenIf, reading, type Slip } from './slip.ts'
-import { alsoHas, asTitled, bound, costing, eachNode, type Find, reading, type Slip } from './slip.ts'
+import {
+  alsoHas,
+  asTitled,
+  bound,
+  costing,
+  eachNode,
+  type Find,
+  hiddenIf,
+  reading,
+  type Slip,
+} from './slip.ts'
 
 const CENTURION = '6a17-9220-006e-1cab'
 const MEDICAE = '5a3f-b238-4c53-a339'
