@@ -259,13 +259,6 @@ const WEAPONS_MENDED: Record<string, Record<string, Partial<KTWeapon>>> = {
   'Inquisitorial Agents/Navis Void-Jammer': {
     'Gheistskull detonator': { wr: 'Blast 1", Lethal 4+, Limited 1, Silent, Stun, Detonate*' },
   },
-  "XV26 Battlesuits/XV26 Shas'vre": {
-    'Burst cannon (focused)': { hit: '3+' },
-    'Burst cannon (sweeping)': { hit: '3+' },
-    'Fusion blaster (short range)': { hit: '3+' },
-    'Fusion blaster (long range)': { hit: '3+' },
-    'Pulse pistol (ranged)': { hit: '3+' },
-  },
 }
 
 /** Cards that carry the action of another one among the requisitioned operatives, but not in their own team. */
