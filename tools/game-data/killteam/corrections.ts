@@ -237,6 +237,7 @@ const ALPHA: Record<string, Partial<KTWeapon>> = {
 
 /** Weapons with figures that are not theirs: a plasma pistol's, a trooper's, or others than on the card in its own team. */
 const WEAPONS_MENDED: Record<string, Record<string, Partial<KTWeapon>>> = {
+  'Battleclade/Technoarcheologist': { 'Servo-arc claw': { hit: '3+' } },
   'Blooded/Traitor Chieftain': { Bayonet: { hit: '3+' } },
   'Brood Brothers/Brood Brother Commander': { Bayonet: { hit: '3+' } },
   'Elucidian Starstriders/Lectro-maester': {
@@ -247,7 +248,8 @@ const WEAPONS_MENDED: Record<string, Record<string, Partial<KTWeapon>>> = {
   'Hernkyn Yaegirs/Ironbraek': { 'Bolt revolver': { hit: '4+' } },
   'Hernkyn Yaegirs/Riflekyn': { 'Magna-coil rifle (mobile)': { hit: '3+' } },
   'Hernkyn Yaegirs/Tracker': { Hatchet: { dmg: '4/5' } },
-  'Hernkyn Yaegirs/Warrior': { 'Bolt revolver': { hit: '4+' } },
+  'Hernkyn Yaegirs/Theyn': { 'Bolt shotgun (long range)': { dmg: '2/3' } },
+  'Hernkyn Yaegirs/Warrior': { 'Bolt revolver': { hit: '4+' }, 'Bolt shotgun (long range)': { dmg: '2/3' } },
   'Hunter Clade/Skitarii Ranger Alpha': ALPHA,
   'Hunter Clade/Skitarii Vanguard Alpha': ALPHA,
   'Nemesis Claw/Gunner': PLASMA_GUN,
