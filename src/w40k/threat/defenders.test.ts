@@ -88,8 +88,8 @@ test('a kill team stands with the Toughness that most of its models have', () =>
   const setup = { ...blankSide(), factionId: 'imperial-agents', unitId: id }
   const { toughness, notes } = defenderProfile(resolveSide(setup, [], '11e')!.side.force)
   expect({ toughness, notes }).toEqual({
-    toughness: 4,
-    notes: ["mixed Toughness: Kill Team uses the majority's, T4"],
+    toughness: 5,
+    notes: ["mixed Toughness: Kill Team uses the majority's, T5"],
   })
 })
 

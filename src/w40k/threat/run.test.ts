@@ -250,9 +250,9 @@ describe('effects', () => {
 
   test('a defence that asks for the weapon meets no other', () => {
     const tough = defense({ defWoundMod: -1, weaponIf: { strengthGtToughness: true } })
-    said.units.set('Legionaries', [rule('Sturdy', [tough], { auto: true })])
+    said.units.set('Tzaangors', [rule('Sturdy', [tough], { auto: true })])
     const damage = (customFx: string[]) =>
-      shoot(side('necrons', warriors, { customFx }), side('chaos-space-marines', 'Legionaries')).result!
+      shoot(side('necrons', warriors, { customFx }), side('thousand-sons', 'Tzaangors')).result!
         .expEffectiveDamage
     const plain = damage([])
     const stronger = damage(['str+1'])
