@@ -133,3 +133,6 @@ export const isCustomSkill = (id: string): boolean => id.startsWith(CUSTOM)
 
 export const skillName = (id: string): string =>
   isCustomSkill(id) ? id.slice(CUSTOM.length) : (skillById(id)?.name ?? id)
+
+/** An entry as it is made now: names that were typed earlier had not been looked up in the table. */
+export const presentSkill = (id: string): string => (isCustomSkill(id) ? typedSkill(skillName(id)) : id)

@@ -217,6 +217,15 @@ test('a damaged record gives a gang that every page can show', () => {
   expect(readBattle({ ...battle, turn: 'both', activeId: 5 })).toEqual(battle)
 })
 
+test('a skill of the table that was typed earlier is that skill, and goes with its advance', () => {
+  const advance = { id: 'a', at: LONG_AGO, line: 'Skill', skill: 'custom:Hit & Run' }
+  const fighter = testFighter('f', { skills: ['custom:Venom', 'custom:Hit & Run'], advances: [advance] })
+  const read = readGang(testGang('g', { fighters: [fighter] }))!
+  expect(read.fighters[0]!.skills).toEqual(['custom:Venom', 'hit-and-run'])
+  expect(dropAdvance(read.fighters[0]!, 'a').skills).toEqual(['custom:Venom'])
+  expect(readGang(read)).toBe(read)
+})
+
 test('a battle counts once, also when its gang was set apart from another', () => {
   const fought = testGang('Roses', {
     log: [{ id: 'b1', at: LONG_AGO, kind: 'battle', text: 'Ann', result: 'win', credits: 20 }],

@@ -30,6 +30,7 @@ import { tr } from '@/i18n/tr'
 import type { ShelfForm } from '@/lists/systemShelf'
 import { FIGHTER_ROLES, FIGHTER_STATES } from '../data/fighters'
 import { BLANK_PROFILE } from '../data/profile'
+import { presentSkill } from '../data/skills'
 import { BATTLE_STATUSES } from '../data/statuses'
 import {
   type BattleTactic,
@@ -124,13 +125,25 @@ function soundProfile(value: unknown): Fields {
   )
 }
 
+function readSkills(value: unknown): string[] {
+  const skills = keepOnly<string>(value, isText)
+  const present = skills.map(presentSkill)
+  return present.every((id, at) => id === skills[at]) ? skills : [...new Set(present)]
+}
+
+function readAdvance(record: Fields): Fields {
+  const advance = repaired(record, ADVANCE)
+  const skill = asText(advance.skill)
+  return skill ? having(advance, { skill: presentSkill(skill) }) : advance
+}
+
 const readFighter = (record: Fields): Fields =>
   having(repaired(record, FIGHTER), {
     profile: soundProfile(record.profile),
     weapons: listOf(record.weapons, WEAPON),
     wargear: keepOnly(record.wargear, isText),
-    skills: keepOnly(record.skills, isText),
-    advances: listOf(record.advances, ADVANCE),
+    skills: readSkills(record.skills),
+    advances: entriesOf(record.advances, 'id', readAdvance),
     injuries: listOf(record.injuries, INJURY),
   })
 
