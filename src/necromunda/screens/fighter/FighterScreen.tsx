@@ -21,6 +21,7 @@ import {
   changeFighter,
   fighterName,
   NAME_MAX,
+  nameSays,
   paidFor,
   removeFighter,
   setState,
@@ -131,7 +132,7 @@ const Names = memo(function Names({ name, type, edit }: PartProps<'name' | 'type
           longest={NAME_MAX}
           stored={name}
           // What is typed takes the place of a number that only told the fighter apart.
-          selectTextOnFocus={/ \d+$/.test(name)}
+          selectTextOnFocus={nameSays(name, type) && / \d+$/.test(name)}
           onSave={(text) => edit((now) => ({ ...now, name: text }))}
         />
       </Labelled>
