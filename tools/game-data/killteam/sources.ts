@@ -13,10 +13,16 @@ export interface Printed {
   text: string
 }
 
+interface ListedAbility {
+  abilityName: string
+  description: string
+}
+
 interface ListedTeam {
   killteamName: string
   ploys: { ployType: string; ployName: string; description: string }[]
-  opTypes: { abilities: { abilityName: string; description: string }[] }[]
+  teamAbilities?: ListedAbility[]
+  opTypes: { abilities: ListedAbility[] }[]
   equipments: { eqName: string; description: string }[]
 }
 
@@ -90,14 +96,15 @@ export function printedRules(dir: string): Map<string, Printed[]> {
     const id = slug(team.killteamName)
     const printed = teams.get(NAMED_OTHERWISE.get(id) ?? id)
     if (!printed) continue
-    // The rules of a whole team stand there among the abilities of each operative.
+    // Rules of a whole team stand there by themselves, or among the abilities of each operative.
     const known = new Set(printed.map(({ name }) => name.toLowerCase()))
     const add = (kind: string, name: string, text: string) => {
       if (known.has(name.toLowerCase())) return
       known.add(name.toLowerCase())
       printed.push({ kind, name, text: plain(text) })
     }
-    for (const { abilityName, description } of team.opTypes.flatMap(({ abilities }) => abilities))
+    const abilities = [...(team.teamAbilities ?? []), ...team.opTypes.flatMap((op) => op.abilities)]
+    for (const { abilityName, description } of abilities)
       add('team rule', cleanName(abilityName), description)
     for (const { ployType, ployName, description } of team.ploys)
       printed.push({
