@@ -180,7 +180,7 @@ export interface KTRule {
   gear?: true
   /** Whoever has it, or is of `killOpCat`, carries nothing but the weapons of its datacard. */
   cardWeapons?: true
-  /** An ability whose effects are for the whole team. */
+  /** An ability or action whose effects are for the whole team. */
   forTeam?: true
   /** With how many wounds, by this rule, a fallen operative is back in a later turning point; with `true` unhurt. */
   anew?: number | true

@@ -38,17 +38,17 @@ export const cardRules = (
   ability: abilities.flatMap((name) => (hidden.has(name) ? [] : (ruleNamed(rules?.abilities, name) ?? []))),
   action: actions.flatMap(({ name, ap }) => {
     const rule = hidden.has(name) ? undefined : ruleNamed(rules?.actions, name)
-    return rule ? { ...rule, ap: ap ?? rule.ap } : []
+    if (!rule) return []
+    return ap === undefined || ap === rule.ap ? rule : { ...rule, ap }
   }),
 })
 
 /** What those in a team can do for all of it, and the fallen still do. */
 export const abilitiesForTeam = (team: KTTeam, ops: readonly { opId: string; out?: boolean }[]): KTRule[] =>
-  ops.flatMap(({ opId, out }) =>
-    cardRules(ktTeamRules(team.id), ktOperative(team, opId)).ability.filter(
-      ({ forTeam, lasts }) => forTeam && (lasts || !out),
-    ),
-  )
+  ops.flatMap(({ opId, out }) => {
+    const { ability, action } = cardRules(ktTeamRules(team.id), ktOperative(team, opId))
+    return [...ability, ...action].filter(({ forTeam, lasts }) => forTeam && (lasts || !out))
+  })
 
 /** A team's rules about one kind of its operatives, for one of them. */
 export const rulesOfItsKind = ({ rules }: KTTeamRules, { cats }: Pick<KTOperative, 'cats'>): KTRule[] =>

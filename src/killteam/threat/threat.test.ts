@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { KTEffect, KTTeamRules, KTWeapon } from '../data/records'
+import { ktTeamRules } from '../data/rules'
+import { ktOperative, ktTeam } from '../data/teams'
 import * as simulation from './simulation'
 import { type KTThreatInput, ktThreat, mostWhileInjured, teamFx } from './threat'
 
@@ -42,6 +44,15 @@ test('effects are listed for the side that they serve', () => {
   const rules = rulesWith({ atk: 1 }, { dr: 1 }, { apl: 1 }, { reroll: 'defence' }, { weapon: blade })
   expect(teamFx(rules, undefined, 'attack').map(({ key }) => key)).toEqual(['Drill#0'])
   expect(teamFx(rules, undefined, 'defence').map(({ key }) => key)).toEqual(['Drill#1', 'Drill#3'])
+})
+
+test('what one operative does for its team is listed once for each of them', () => {
+  const sourcesOf = (op: string) =>
+    teamFx(ktTeamRules('battleclade'), ktOperative(ktTeam('battleclade'), op), 'attack')
+      .map(({ source }) => source)
+      .filter((source) => ['Achillan Eye', 'Omniscanner'].includes(source))
+  expect(sourcesOf('gun-servitor')).toEqual(['Achillan Eye', 'Omniscanner'])
+  expect(sourcesOf('technoarcheologist')).toEqual(['Achillan Eye', 'Omniscanner'])
 })
 
 test('assists and injuries in a fight', () => {

@@ -43,9 +43,10 @@ function isOfKind(fx: KTEffect, kind: Kind): boolean {
 export function teamFx(rules: KTTeamRules | undefined, op: KTOperative | undefined, kind: Kind): KTFxEntry[] {
   if (!rules) return []
   const { ability, action } = cardRules(rules, op)
-  const forTeam = Object.values(rules.abilities).filter((rule) => rule.forTeam)
-  const abilities = [...new Set([...forTeam, ...ability])]
-  const lists = [rules.rules, rules.strategy, rules.firefight, rules.equipment, abilities, action]
+  const { abilities, actions } = rules
+  const forTeam = [...Object.values(abilities), ...Object.values(actions)].filter((rule) => rule.forTeam)
+  const onCards = [...new Set([...forTeam, ...ability, ...action])]
+  const lists = [rules.rules, rules.strategy, rules.firefight, rules.equipment, onCards]
   return lists
     .flat()
     .flatMap(({ name, fx = [], options = [] }) => [
