@@ -176,7 +176,7 @@ const OWN: Record<string, (team: Team) => void> = {
   warpcoven: (team) => {
     team.set('Operative', 5, 5)
     team.shift('Operative', { per: [{ cat: 'Tzaangor', each: 2 }], by: 1 })
-    team.op('rubric-marine-gunner').max = 2
+    delete team.op('rubric-marine-gunner').max
   },
   'wolf-scouts': (team) => team.withoutLeader('pack-leader', 6),
   wyrmblade: (team) => {
