@@ -235,7 +235,7 @@ const ALPHA: Record<string, Partial<KTWeapon>> = {
   'Taser goad': { hit: '4+' },
 }
 
-/** Weapons with figures that are not theirs: a plasma pistol's, a trooper's, or others than on the card in its own team. */
+/** Weapons with older figures, or not their own: a plasma pistol's, a trooper's, others than on the card in its team. */
 const WEAPONS_MENDED: Record<string, Record<string, Partial<KTWeapon>>> = {
   'Battleclade/Technoarcheologist': { 'Servo-arc claw': { hit: '3+' } },
   'Blooded/Traitor Chieftain': { Bayonet: { hit: '3+' } },
