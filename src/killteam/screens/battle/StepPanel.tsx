@@ -50,10 +50,10 @@ interface StepPanelProps {
   datacard: SheetOf<string>
 }
 
-/** Of the operatives it shows only who can still act, and the order of the active one. */
+/** Of the operatives it shows only who they are and can still act, and the order of the active one. */
 const shownOf = ({ ops, ...battle }: KTBattle) => ({
   ...battle,
-  able: ops.map(({ out, expended }) => `${out} ${expended}`).join(),
+  able: ops.map(({ opId, out, expended }) => `${opId} ${out} ${expended}`).join(),
   order: ops.find(({ uid }) => uid === battle.activeUid)?.order,
 })
 
