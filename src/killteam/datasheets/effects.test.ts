@@ -2,15 +2,7 @@ import { expect, test } from 'vitest'
 import type { KTEffect, KTOperative, KTTeamRules } from '../data/records'
 import { ktTeamRules, ktUniversalEquipmentRules } from '../data/rules'
 import { ktOperative, ktTeam } from '../data/teams'
-import {
-  addRules,
-  applyWeaponFx,
-  effectiveCard,
-  fxWords,
-  improveTarget,
-  type KTEffectiveCard,
-  sourcesFor,
-} from './effects'
+import { addRules, applyWeaponFx, effectiveCard, fxWords, improveTarget, sourcesFor } from './effects'
 
 const rifle = {
   id: 'a',
@@ -63,24 +55,23 @@ test('targets stay between their best value and 6+', () => {
   expect([improveTarget('2+', 1), improveTarget('6+', -1), improveTarget('-', 1)]).toEqual(['2+', '6+', '-'])
 })
 
-test.each<[KTEffect, KTEffectiveCard['ignoresInjury'], string, string, string]>([
-  [{}, false, '4"', '4+', '5+'],
-  [{ noInjury: true }, true, '6"', '3+', '4+'],
-  [{ noInjury: 'move' }, 'move', '6"', '4+', '5+'],
-  [{ noInjury: true, on: 'melee' }, false, '4"', '4+', '4+'],
-  [{ noInjury: true, match: 'rifle' }, false, '4"', '3+', '5+'],
-])(
-  'an injured operative is slower and hits worse, as far as no rule ignores it: %o',
-  (fx, all, ...figures) => {
-    const sword = { ...fist, hit: '4+' }
-    const cardAt = (wounds?: number) =>
-      effectiveCard({ ...card, weapons: [rifle, sword] }, [{ name: 'Rule', fx: [fx] }], { wounds })
-    const injured = cardAt(7)
-    expect([injured.move, ...injured.weapons.map(({ hit }) => hit)]).toEqual(figures)
-    expect([injured.injured, injured.ignoresInjury]).toEqual([true, all])
-    expect(cardAt().changedBy).toEqual([])
-  },
-)
+test.each<[KTEffect[], string, string, string]>([
+  [[], '4"', '4+', '5+'],
+  [[{ noInjury: true }], '6"', '3+', '4+'],
+  [[{ noInjury: 'move' }], '6"', '4+', '5+'],
+  [[{ noInjury: true, on: 'melee' }], '4"', '4+', '4+'],
+  [[{ noInjury: true, match: 'rifle' }], '4"', '3+', '5+'],
+  [(['melee', 'ranged'] as const).map((on) => ({ noInjury: true, on })), '4"', '3+', '4+'],
+])('an injured operative is slower and hits worse, as far as no rule ignores it: %o', (fx, ...figures) => {
+  const sword = { ...fist, hit: '4+' }
+  const cardAt = (wounds?: number) =>
+    effectiveCard({ ...card, weapons: [rifle, sword] }, [{ name: 'Rule', fx }], { wounds })
+  const { injured, move, weapons, ...told } = cardAt(7)
+  const hits = weapons.map(({ hit }) => hit)
+  expect([move, ...hits]).toEqual(figures)
+  expect([injured, told.isSlower, told.hitsWorse]).toEqual([true, move === '4"', hits.join() !== '3+,4+'])
+  expect(cardAt().changedBy).toEqual([])
+})
 
 test('conditions and defence are listed apart and change nothing', () => {
   const { weapons, conditional, defence, changedBy } = after([

@@ -32,8 +32,9 @@ export interface KTEffectiveCard {
   wounds: number
   weapons: KTWeapon[]
   injured: boolean
-  /** Altogether, or only for its Move. */
-  ignoresInjury: boolean | 'move'
+  /** What that changes, as far as no rule ignores it. */
+  isSlower: boolean
+  hitsWorse: boolean
   /** Those that need a condition, and re-rolls of attack dice. */
   conditional: KTListedEffect[]
   defence: KTListedEffect[]
@@ -163,10 +164,6 @@ export function applyWeaponFx<W extends Omit<KTWeapon, 'id'>>(weapon: W, fx: KTE
 const isDefence = ({ reroll, dr, cover, dcrit, ignoreWr }: KTEffect): boolean =>
   reroll === 'defence' || [dr, cover, dcrit].some((value) => value !== undefined) || Boolean(ignoreWr)
 
-const sparesMove = ({ noInjury }: KTEffect): boolean => noInjury === 'move'
-
-const sparesAll = (fx: KTEffect): boolean => !sparesMove(fx) && !fx.on && !fx.match
-
 /**
  * The datacard after the rules in force. Its weapons are those that the operative carries, and its save that of the
  * option picked.
@@ -223,15 +220,11 @@ export function effectiveCard(
     } else if (changes(fx)) changedBy.add(source)
   }
 
-  const ignoresInjury = spared.some(sparesAll) || (spared.some(sparesMove) && 'move')
-  if (injured && ignoresInjury !== true) {
-    if (!ignoresInjury) move -= 2
-    const hitsAsBefore = (weapon: KTWeapon) =>
-      spared.some((fx) => !sparesMove(fx) && fxFitsWeapon(fx, weapon))
-    weapons = weapons.map((weapon) =>
-      hitsAsBefore(weapon) ? weapon : { ...weapon, hit: improveTarget(weapon.hit, -1) },
-    )
-  }
+  const isSlower = injured && !spared.some(({ noInjury, on, match }) => noInjury === 'move' || !(on || match))
+  if (isSlower) move -= 2
+  const isWorse = (weapon: KTWeapon) =>
+    injured && !spared.some((fx) => fx.noInjury === true && fxFitsWeapon(fx, weapon))
+  const hitsWorse = weapons.some(isWorse)
   apl += aplDelta
   if (aplCap !== undefined) apl = Math.min(apl, Math.max(aplCap, card.apl))
   return {
@@ -239,9 +232,12 @@ export function effectiveCard(
     move: `${Math.max(0, move)}"`,
     save,
     wounds: card.wounds,
-    weapons: weapons === card.weapons ? [...weapons] : weapons,
+    weapons: weapons.map((weapon) =>
+      isWorse(weapon) ? { ...weapon, hit: improveTarget(weapon.hit, -1) } : weapon,
+    ),
     injured,
-    ignoresInjury,
+    isSlower,
+    hitsWorse,
     conditional,
     defence,
     changedBy: [...changedBy],

@@ -171,12 +171,11 @@ function Forms({ team, entry, forms = [] }: FormsProps) {
   )
 }
 
-function injuryOf({ injured, ignoresInjury }: KTEffectiveCard): string | false {
+function injuryOf({ injured, isSlower, hitsWorse }: KTEffectiveCard): string | false {
   if (!injured) return false
-  if (ignoresInjury === 'move') return `${paired(tr('Injured'), tr('Hit {n} worse', { n: 1 }))}.`
-  return ignoresInjury
-    ? tr('Injured, but a rule in force ignores it.')
-    : tr('Injured: 2" less Move and Hit 1 worse.')
+  if (isSlower && hitsWorse) return tr('Injured: 2" less Move and Hit 1 worse.')
+  if (isSlower) return tr('Injured: 2" less Move.')
+  return hitsWorse ? tr('Injured: Hit 1 worse.') : tr('Injured, but a rule in force ignores it.')
 }
 
 const notesOf = (card: KTEffectiveCard): string =>
