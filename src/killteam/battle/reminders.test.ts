@@ -121,13 +121,16 @@ test.each(ktTeams().map((team) => [team.name, team] as const))('a battle of %s',
   expect(remindersAt('enemy', battle).length).toBeGreaterThan(1)
 })
 
-test('what was picked for a rule in effect comes up with it', () => {
-  const named = { ...rules, strategy: [{ ...rule('Rush', 'gambit'), options: tactics.options }] }
+test.each([
+  ['in effect', undefined, ['Mobile']],
+  ['that no longer asks for it', 0, undefined],
+])('what was picked for a rule %s', (_, picks, picked) => {
+  const named = { ...rules, strategy: [{ ...rule('Rush', 'gambit'), options: tactics.options, picks }] }
   const [rush] = remindersAt('activation', {
     ...context,
     rules: named,
     ploysUsed: ['Rush'],
     choices: { Rush: ['Mobile'] },
   })
-  expect(rush?.picked?.map(({ name }) => name)).toEqual(['Mobile'])
+  expect(rush?.picked?.map(({ name }) => name)).toEqual(picked)
 })

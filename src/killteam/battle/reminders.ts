@@ -82,8 +82,9 @@ export function reminderOf(
   }
 }
 
-function pickedOf({ name, options = [] }: KTRule, choices: KTChoices): Pick<KTReminder, 'picked'> {
-  const names = picksOf(choices, name)
+function pickedOf({ name, options = [], picks }: KTRule, choices: KTChoices): Pick<KTReminder, 'picked'> {
+  // An earlier version of the app may have asked.
+  const names = picks === 0 ? [] : picksOf(choices, name)
   const picked = options.filter((option) => names.includes(option.name))
   return picked.length ? { picked } : {}
 }
