@@ -194,12 +194,15 @@ export const composition: (team: KTTeam, ops: readonly KTRosterOp[]) => KTCompos
   rememberPair(compositionOf)
 
 /** The team with its equipment: what brings operatives is named after their limit, and fills it. */
-export const withBrought = (team: KTTeam, equipment: readonly string[]): KTTeam => ({
-  ...team,
-  limits: team.limits.map((limit) =>
-    equipment.includes(limit.category) ? { ...limit, min: limit.max } : limit,
-  ),
-})
+export function withBrought(team: KTTeam, equipment: readonly string[]): KTTeam {
+  const isBrought = ({ category }: KTLimit) => equipment.includes(category)
+  // What is remembered of a team holds for the very same record.
+  if (!team.limits.some(isBrought)) return team
+  return {
+    ...team,
+    limits: team.limits.map((limit) => (isBrought(limit) ? { ...limit, min: limit.max } : limit)),
+  }
+}
 
 const excess = ({ count, max = count }: KTCompositionLine) => Math.max(0, count - max)
 
