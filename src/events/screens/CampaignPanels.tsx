@@ -31,6 +31,7 @@ import { armyOfList } from './armyOfList'
 import { ColourBar } from './ColourBar'
 import { useEvent, useEventAction } from './EventProvider'
 import { type EventList, useEventGame } from './game'
+import { LockNotice } from './LockNotice'
 
 /** A Crusade event's campaign: its alliances, its phases and the forces that fight in it. */
 export function CampaignPanels() {
@@ -227,6 +228,7 @@ function MyForce({ me, busy, onChoose }: MyForceProps) {
           />
         ))}
       </View>
+      {me.armyName === undefined && <LockNotice />}
     </Labelled>
   )
 }
