@@ -147,9 +147,10 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
   }
 
   function hearWindow(message: unknown): void {
-    const other = message as { inRoom?: string; frontAt: number; asks: boolean }
+    const other = message as { inRoom?: string; frontAt?: number; asks?: boolean }
     if (other.inRoom !== room) return
-    if (other.frontAt > frontAt) sharedAt = Date.now()
+    // A window that still runs an earlier version doesn't say, and may be the one in front.
+    if ((other.frontAt ?? Date.now()) > frontAt) sharedAt = Date.now()
     if (other.asks) lookForWindows(false)
   }
 
