@@ -50,10 +50,12 @@ test('a model that gives its move to the unit it leads has none alone', () => {
   expect(movesOf(wolves('fenrisian-wolves')).map(({ ability }) => ability)).toEqual(['Scouts 6"'])
 })
 
-test('Scouts earned in a Crusade reach farther than those of the card', () => {
+test('Scouts earned in a Crusade reach farther than those of the card, by which other phones know the move', () => {
   const crusade = crusadeCard({ honours: [{ name: 'Vanguard Espionage' }] })
-  const moves = armyMoves(marines([entry('scout-squad', { crusade })]))
-  expect(moves.flatMap(({ kind, ability }) => (kind === 'scouts' ? ability : []))).toEqual(['Scouts 9"'])
+  const scouting = (more: Partial<RosterUnit>) =>
+    armyMoves(marines([entry('scout-squad', more)])).find(({ kind }) => kind === 'scouts')!
+  expect(scouting({ crusade }).ability).toBe('Scouts 9"')
+  expect(scouting({ crusade }).key).toBe(scouting({}).key)
 })
 
 /** A redeploy and Infiltrators on each side. */
