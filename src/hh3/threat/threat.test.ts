@@ -153,8 +153,8 @@ test('the weapons and targets of a unit', () => {
   const [walker] = collectHH3Weapons(unit(model('Walker', { ...tanks, ...twice, vehicle })))
   expect(hh3AttackerFrom(walker, 1)).toMatchObject({ ws: 4, s: 8, a: 3 })
   expect(hh3DefenderFrom(walker!.bearer, 'Rear', '-', 1)).toMatchObject({ av: 14 })
-  const sponsons = { fixedWeapons: [{ name: 'Two Sponson Mounted lascannon', modes: [lascannon] }] }
-  const [pair] = collectHH3Weapons(unit(model('Tank', { ...tanks, ...sponsons })))
+  const twoGuns = { fixedWeapons: [{ name: 'Two lascannon', modes: [lascannon] }] }
+  const [pair] = collectHH3Weapons(unit(model('Speeder', { ...tanks, ...twoGuns })))
   expect(hh3AttackerFrom(pair, 3)).toEqual({ models: 6, bs: 4 })
 })
 

@@ -103,11 +103,10 @@ export const collectHH3DefenderModels = remember((unit: HH3Unit): readonly HH3Mo
 /** A characteristic; what isn't a number takes the usual one. */
 const figure = (text: string | undefined, usual: number): number => Number(text) || usual
 
-const NUMBERS = ['Two', 'Three', 'Four', 'Five', 'Six']
+const NUMBERS = ['One', 'Two', 'Three', 'Four', 'Five', 'Six']
 
-/** "Two Sponson Mounted lascannon" are two guns of the one profile. */
-const gunsIn = (label: string): number =>
-  / Mounted /.test(label) ? NUMBERS.indexOf(label.split(' ')[0]!) + 2 : 1
+/** "Two Sponson Mounted lascannon" are two guns of the one profile, as are "Two bolt pistols". */
+const gunsIn = (label: string): number => Math.max(NUMBERS.indexOf(label.split(' ')[0]!), 0) + 1
 
 /** Nothing for a vehicle with a melee weapon, unless it has the characteristics to use one. */
 export function hh3AttackerFrom(
