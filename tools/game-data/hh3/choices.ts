@@ -234,7 +234,7 @@ export const OATHS: HH3OathSystem[] = [
       {
         name: 'Panoply of Old',
         effect:
-          "Name a Legion: the detachment may take the weapons and wargear of that Legion's armoury, though neither its rites, its prime advantages nor the extras of its officers.",
+          "Name a Legion: the detachment may take the weapons and wargear of that Legion's armoury, though neither its rites, its prime advantages nor the extras of its officers and vehicles.",
         needsLegion: true,
         legions: LEGIONS.map((legion, place) => `${ROMAN[place]} – ${LISTS.get(legion)}`),
       },

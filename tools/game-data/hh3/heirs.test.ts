@@ -24,8 +24,9 @@ test.each<[name: string, item: string, legion: string, oathLegion: string, heirs
   ['Tactical Support Squad', 'Graviton gun', 'iron-hands', 'X – Iron Hands'],
   ['Delegatus', 'Corvid Pattern Jump Pack', 'raven-guard', 'XIX – Raven Guard'],
   ['Praetor in Terminator Armour', 'Gorgon Pattern Terminator Armour', 'iron-hands', 'X – Iron Hands'],
-  // It takes the place of nothing.
+  // These take the place of nothing.
   ['Mounted Praetor', 'Burning Lore', 'word-bearers', 'XVII – Word Bearers', false],
+  ['Rhino', 'Armatus Necrotechnika', 'iron-hands', 'X – Iron Hands', false],
 ])('%s: the %s of a Legion is for survivors and heirs', (name, item, legion, oathLegion, heirs = true) => {
   const isOffered = (list: string, more: Partial<HH3Roster> = {}) =>
     offeredGroups(unit(name), {}, contextOf({ ...ownForce(list), ...more })).some(({ choosable }) =>

@@ -164,14 +164,14 @@ export const SHARED_SLIPS: readonly Slip[] = [
   ['c921-b0f1-8b47-03b3', (weapons) => delete weapons.defaultSelectionEntryId],
   ['f184-4cf1-8ab3-2994', (flamer) => goesWith(flamer, FLAMER)],
   ['598a-9779-3510-b956', (flamer) => goesWith(flamer, HEAVY_FLAMER)],
-  // Whoever has the armoury of another Legion exchanges wargear. What officers have beside theirs is no part of that.
+  // Whoever has the armoury of another Legion exchanges wargear. What officers and vehicles have beside theirs is no part
+  // of that.
   [
     LEGION_UPGRADES,
-    ({ entryLinks = [], selectionEntryGroups = [] }) => {
-      for (const thing of [...entryLinks, ...selectionEntryGroups])
-        thing.modifiers = [...(thing.modifiers ?? []), hiddenIf(IS_WARBAND)]
-    },
+    ({ entryLinks = [], selectionEntryGroups = [] }) =>
+      [...entryLinks, ...selectionEntryGroups].forEach(barredToWarbands),
   ],
+  ['bb42-fb24-9e5c-061d', barredToWarbands],
   // Prosperine Arcana are for all their Legion's infantry and cavalry. The catalogue forgets two officers.
   ['0c61-a9fb-4a7a-a480', alsoHas(PROSPERINE_ARCANA)],
   ['4f9b-5b2f-4594-8890', alsoHas(PROSPERINE_ARCANA)],
@@ -344,6 +344,10 @@ function askForBolters({ modifiers = [] }: Node): void {
 /** What a link should lead to. */
 function being(name: string, targetId: string): Slip[1] {
   return (link) => Object.assign(link, { name, targetId })
+}
+
+function barredToWarbands(thing: Node): void {
+  thing.modifiers = [...(thing.modifiers ?? []), hiddenIf(IS_WARBAND)]
 }
 
 function equipAs(officer: Node, other: Node | undefined): void {
