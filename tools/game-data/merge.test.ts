@@ -63,7 +63,7 @@ const facts = (...units: SheetFacts[]): FactionFacts[] => [
     ],
   },
 ]
-const texts = (kind: 'ability' | 'detachment', source: string) =>
+const texts = (kind: 'ability' | 'detachment' | 'stratagem', source: string) =>
   textsOf(parseTexts(source, { file: 'x.md', folder: 'orks', kind }))
 
 test('a leader is told whom it leads, in the names of their datasheets', () => {
@@ -182,6 +182,24 @@ test('a missing text is an empty description, and is reported; a scope takes the
   const units = sheet('Vypers', { cardFactionKeywords: ['Eldar'] })
   expect(mergeEdition(facts(units), both, {}).factions[0]?.detachments?.[0]?.rules?.[0]?.appliesTo).toEqual({
     anyOf: [{ allKeywords: ['Infantry', 'Vypers'] }],
+  })
+})
+
+test('a stratagem at a Deadly Demise is for those who have one', () => {
+  const tank = (name: string, ...ruleRefs: string[]) => sheet(name, { keywords: ['Vehicle'], ruleRefs })
+  const told = texts(
+    'stratagem',
+    `# War Horde
+## Boom
+cost: 1
+when: Any phase, just after one of your ORKS VEHICLE models with Deadly Demise is destroyed.
+target: That ORKS VEHICLE model.
+effect: It goes off.`,
+  )
+  const army = facts(tank('Trukk', 'Deadly Demise D3'), tank('Gunz'), sheet('Boyz'))
+  expect(mergeEdition(army, told, {}).factions[0]?.detachments?.[0]?.stratagems?.[0]?.appliesTo).toEqual({
+    keywords: ['Vehicle'],
+    excludeUnits: ['Gunz'],
   })
 })
 
