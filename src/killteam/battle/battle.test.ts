@@ -334,6 +334,9 @@ test('one that never counts falls without a point, and comes back', () => {
   expect([theirReady(begun), theirReady(fallen), scores(fallen).us.kill]).toEqual([6, 5, 0])
   expect(otherFalls(fallen)).toBe(fallen)
   expect(theirReady(otherReturns(fallen))).toBe(6)
+  // A counted one falls after its activation; one more of the others was there all along.
+  const later = lastFellActivated(enemyFalls(theyActivated(begun)))
+  expect([later, otherReturns(later)].map(theirReady)).toEqual([5, 6])
 })
 
 test('a turning point is scored once, and shows what was scored', () => {

@@ -183,15 +183,19 @@ export const enemyReturns = (battle: KTBattle): KTBattle => ({
 })
 
 /** One of those that the kill op leaves out. */
-export const otherFalls = (battle: KTBattle): KTBattle =>
-  battle.enemyOthers
-    ? { ...noteFall(battle, fallsActivated(battle)), enemyOthers: battle.enemyOthers - 1 }
-    : battle
+export function otherFalls(battle: KTBattle): KTBattle {
+  const { enemyOthers, othersDown = 0 } = battle
+  if (!enemyOthers) return battle
+  const fallen = noteFall(battle, fallsActivated(battle))
+  return { ...fallen, enemyOthers: enemyOthers - 1, othersDown: othersDown + 1 }
+}
 
-export const otherReturns = (battle: KTBattle): KTBattle => ({
-  ...forgetFall(battle),
-  enemyOthers: (battle.enemyOthers ?? 0) + 1,
-})
+/** Once none of them is down, one more was there from the start. */
+export function otherReturns(battle: KTBattle): KTBattle {
+  const { enemyOthers = 0, othersDown } = battle
+  const before = othersDown ? { ...forgetFall(battle), othersDown: othersDown - 1 } : battle
+  return { ...before, enemyOthers: enemyOthers + 1 }
+}
 
 export function setEnemyStart(battle: KTBattle, count: number): KTBattle {
   const enemyStart = between(count, 1, ENEMIES_MAX)

@@ -182,6 +182,7 @@ const OPTIONAL: RulesOf<KTBattle, Needed> = {
   seen: may(isTexts),
   byTp: may((rows) => Array.isArray(rows) && rows.every(rowOf({ tp: isNumber, us: isPair, them: isPair }))),
   enemyOthers: may(isNumber),
+  othersDown: may(isNumber),
   turn: may(isSide),
   activeUid: may(isText),
   theirActivations: may(isNumber),
