@@ -62,6 +62,11 @@ const ACCEPTED: Accepted[] = [
   },
   {
     faction: PATROLS,
+    text: '"Curse of the Wulfen" is missing',
+    reason: 'The table has it on each card of the box. Only Wulfen are cursed.',
+  },
+  {
+    faction: PATROLS,
     text: '"Frost Blades and Feral Claws" is missing',
     reason: 'The card calls the same claws by two names.',
   },
