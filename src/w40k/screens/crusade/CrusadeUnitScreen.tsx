@@ -479,7 +479,10 @@ function RequisitionsPanel({ force, unit, card }: CardProps) {
         { text: tr('Cancel'), style: 'cancel' },
         // Of several scars, the player picks the one that heals.
         ...(healed.length > 1
-          ? healed.map((scar) => ({ text: tg(scar.name), onPress: () => buyNow(offer, scar) }))
+          ? healed.map((scar) => ({
+              text: tr('Lose {name}', { name: tg(scar.name) }),
+              onPress: () => buyNow(offer, scar),
+            }))
           : [{ text: tr('Buy'), onPress: () => buyNow(offer, healed[0]) }]),
       ],
     })
