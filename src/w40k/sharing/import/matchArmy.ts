@@ -12,11 +12,13 @@ import type { Roster } from '@/w40k/lists/records'
 import { alliedUnitSources } from '@/w40k/lists/rules/allies/listAllies'
 import { snapPointsLimit } from '@/w40k/lists/rules/sizes'
 import { pickName } from './enhancements'
-import { factionNames, matchFaction, unitNamed } from './findUnits'
+import { factionNames, matchFaction, resolveNearby, unitNamed } from './findUnits'
 import { knownNames } from './knownNames'
+import { wargearNames } from './language/nameIndex'
 import { titlePieces } from './listLines'
+import { weaponKey } from './loadout/keys'
 import { type MatchedUnit, matchedUnits, unmatchedUnit } from './matchUnits'
-import { ALLIANCES, nameKey, type ParsedArmy, type ParsedUnit } from './parsedArmy'
+import { ALLIANCES, nameKey, type ParsedArmy, type ParsedUnit, type WeaponToken } from './parsedArmy'
 import { titleCaseName } from './titleCase'
 
 /** A parsed list with what the game's data knows of it. */
@@ -41,7 +43,7 @@ export interface MatchedArmy {
 
 // ---- Faction and detachments ----
 
-function factionOf(army: ParsedArmy, factions: readonly Faction[]): Faction | undefined {
+export function factionOf(army: ParsedArmy, factions: readonly Faction[]): Faction | undefined {
   const { factionCandidates: candidates = [], factionName } = army
   for (const name of [...candidates].reverse()) {
     const faction = matchFaction(name, factions)
@@ -198,12 +200,34 @@ const unmatchedNames = (units: readonly MatchedUnit[]): string[] =>
 const isName = (line: string): boolean =>
   line !== line.toUpperCase() && !/[\d:/]/.test(line) && line.split(/\s+/).length < 6
 
-/** The units without the headings and remarks that could have been some, and what may have been one. */
+/** Whether some of the wargear that a list names is the datasheet's. */
+function hasGearOf(datasheet: Datasheet, weapons: readonly WeaponToken[]): boolean {
+  const own = new Set(wargearNames(datasheet).map(weaponKey))
+  return weapons.some(({ name }) => own.has(weaponKey(name)))
+}
+
+/**
+ * The units without the headings and remarks that could have been some, and what may have been one. Wargear below a
+ * remark may be that of the unit above it.
+ */
 function unitsAmong(units: readonly ParsedUnit[], faction: Faction | undefined, allies: readonly Faction[]) {
-  const isUnit = ({ name, unsure, weapons, enhancement }: ParsedUnit) =>
-    !unsure || weapons || enhancement || (faction && unitNamed(name, [faction, ...allies], ['same']))
-  const others = units.filter((unit) => !isUnit(unit)).map(({ name }) => name)
-  return { named: units.filter(isUnit), others: others.filter(isName) }
+  const isKnown = ({ name }: ParsedUnit) =>
+    faction !== undefined && unitNamed(name, [faction, ...allies], ['same']) !== undefined
+  const isOf = (above: ParsedUnit, gear: ParsedUnit) => {
+    const found = faction && !above.weapons && resolveNearby(above.name, faction, allies)
+    return found && (!gear.weapons || hasGearOf(found.unit, gear.weapons))
+  }
+  const named: ParsedUnit[] = []
+  const others: string[] = []
+  for (const unit of units) {
+    const { unsure, ...details } = unit
+    const above = named.at(-1)
+    if (!unsure || isKnown(unit)) named.push(unit)
+    else if (!unit.weapons && !unit.enhancement) others.push(unit.name)
+    else if (above && isOf(above, unit)) named.splice(-1, 1, { ...details, ...above })
+    else named.push(unit)
+  }
+  return { named, others: others.filter(isName) }
 }
 
 /** `matchArmy` in steps. */

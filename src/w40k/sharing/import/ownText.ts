@@ -79,12 +79,6 @@ function groupBlock(block: readonly UnitLine[], newGroup: () => number): void {
   }
 }
 
-/** Whether the wargear of the unit above is still to come: what stands between the two is a remark. */
-function isWithinUnit(block: readonly UnitLine[], next = ''): boolean {
-  const above = block.at(-1)?.unit
-  return above?.points !== undefined && !above.weapons && (isIndented(next) || hasToolBullet(next))
-}
-
 /**
  * Where no blank lines part the units, others may stand above those who lead. One of several models leads only what
  * follows at once.
@@ -172,8 +166,7 @@ export function parseQuorvel(text: string): ParsedArmy {
     else if (!army.name && !army.units.length && !/^(?:total|battle ready)\b|·/i.test(line)) army.name = line
   }
 
-  const body = lines.slice(title.length)
-  for (const [at, raw] of body.entries()) {
+  for (const raw of lines.slice(title.length)) {
     const line = raw.trim()
     if (!line) {
       closeBlock()
@@ -193,7 +186,6 @@ export function parseQuorvel(text: string): ParsedArmy {
       DETAIL.test(line) ||
       (unit !== undefined && (hasToolBullet(line) || /^\d+×\s/.test(line)))
     const made = unitLineOf(raw) ?? (army.factionName && !isOver ? unpricedLineOf(raw, isDetail) : undefined)
-    if (made?.unit.unsure && !made.label && isWithinUnit(block, body[at + 1])) continue
     if (made) {
       if (/[┌─]/.test(made.glyph) || block.some((before) => isSquad(before) || before.glyph === '└'))
         closeBlock()

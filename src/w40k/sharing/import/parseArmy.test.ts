@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { workTime } from '@/platform/testing/workTime'
 import { detectListLanguage, normalizeListText } from './language/readingRules'
-import { detectFormat, parseArmy } from './parseArmy'
+import { parseArmy } from './parseArmy'
 import { detachmentNameFrom, nameKey, type ParsedUnit } from './parsedArmy'
 import { titleCaseName } from './titleCase'
 import { addWeaponTokens } from './weaponTokens'
@@ -239,7 +239,7 @@ test.each([' ', '\u00a0', '7', '(', '[', '·', '(1', '- ', 'a,', '× '])(
 )
 
 test('a closing line with an address marks the app’s own text', () => {
-  expect(detectFormat('My list\nBuilt with Quorvel · https://example.org')).toBe('quorvel')
+  expect(parseArmy('My list\nBuilt with Quorvel · https://example.org').format).toBe('quorvel')
 })
 
 test('a German list of the official app reads like an English one', () => {

@@ -2,6 +2,7 @@ import { PATROL_TYPE } from '@/w40k/lists/formats/patrols'
 import { patrolNameFromLine } from '@/w40k/lists/formats/patrolText'
 import { parseBattleScribe } from './battleScribe'
 import { isDiscordPost, parseDiscord } from './discord'
+import { firstList } from './firstList'
 import { fromListForgeTitle, listForgeTitle, parseListForge } from './listForge'
 import { listLines, pricedLine } from './listLines'
 import { parseNewRecruit } from './newRecruit'
@@ -43,18 +44,22 @@ function isOwnText(lines: readonly string[]): boolean {
 const OFFICIAL_HEADING =
   /^(?:CHARACTERS|BATTLELINE|DEDICATED TRANSPORTS|FORTIFICATIONS|(?:ALLIED|ATTACHED) UNITS|OTHER DATASHEETS)\s*$/
 
-/** The tool that wrote a text. */
-export function detectFormat(text: string): ListFormat {
+/** The tool that wrote a text, where it labels its lists. */
+function labelledFormat(text: string): ListFormat | undefined {
   if (isRosterizer(text)) return 'rosterizer'
   if (isBattleScribe(text)) return 'battlescribe'
   const lines = listLines(text)
+  if (isOwnText(lines)) return 'quorvel'
+  return lines.some((line) => /^\+?\s*faction keyword:/i.test(line)) ? 'nr' : undefined
+}
+
+/** The tool that wrote any other list. */
+function unlabelledFormat(list: string): ListFormat {
+  const lines = listLines(list)
+  if (isDiscordPost(lines)) return 'discord'
   const first = lines.find((line) => line.trim()) ?? ''
   const some = (pattern: RegExp) => lines.some((line) => pattern.test(line))
-  if (isOwnText(lines)) return 'quorvel'
-  if (some(/^\+?\s*faction keyword:/i)) return 'nr'
-  if (isDiscordPost(lines)) return 'discord'
-  const priced = pricedLine(first)
-  const bracketed = priced && first.trimEnd().endsWith(']')
+  const bracketed = pricedLine(first) && first.trimEnd().endsWith(']')
   if (some(/created with warorgan/i) || (bracketed && some(/^(?:battle size|detachments?):/i)))
     return 'warorgan'
   // A list of the official app may be named with dashes.
@@ -76,16 +81,19 @@ export interface ParsedText {
   army: ParsedArmy
 }
 
-/** Reads a list from any of the tools. A text that nobody can read is a list without units. */
+/** Reads the first list of a text, from any of the tools. A text that nobody can read is a list without units. */
 export function parseArmy(pasted: string): ParsedText {
-  const text = unquoted(pasted)
-  const format = detectFormat(text)
+  const whole = unquoted(pasted)
+  const labelled = labelledFormat(whole)
+  const { list: text, next } = labelled ? { list: whole } : firstList(whole)
+  const format = labelled ?? unlabelledFormat(text)
   let army: ParsedArmy
   try {
     army = READERS[format](WRITTEN_BY_HAND.includes(format) ? plainLines(text) : text)
   } catch {
     return { format, army: emptyArmy() }
   }
+  if (next) army.leftOver = [...(army.leftOver ?? []), next]
   const patrolName = patrolNameIn(text)
   return { format, army: patrolName ? { ...army, gameType: PATROL_TYPE, patrolName, rawText: text } : army }
 }

@@ -6,7 +6,7 @@ const INVISIBLE = /[\u200b\u200e\u200f\u2060\ufeff]/g
 const HARD_BLANK = /[\u00a0\u202f]/g
 const QUOTED = /^[^\S\n]*>(?:[^\S\n]?>)*[^\S\n]?/gm
 /** "[12:30, 01/02/2026] Ann: " */
-const SENDER = /^\[[^\]\n]*\d:\d\d[^\]\n]*\]\s[^:\n]{1,60}:\s/gm
+const SENDER = /^([^\S\n]*)\[[^\]\n]*\d:\d\d[^\]\n]*\]\s[^:\n]{1,60}:\s/gm
 const CODE_FENCE = /^[^\S\n]*```.*$/gm
 const GAP = /\n{4,}/g
 
@@ -18,7 +18,7 @@ export function unquoted(text: string): string {
     .replace(INVISIBLE, '')
     .replace(HARD_BLANK, ' ')
     .replace(QUOTED, '')
-    .replace(SENDER, '')
+    .replace(SENDER, '$1')
     .replace(CODE_FENCE, '')
     .replace(GAP, '\n\n\n')
   const lines = plain.split('\n')

@@ -3,21 +3,44 @@ import type { EditionId } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { type CombatPatrol, patrolsFor, patrolUnits } from '@/w40k/lists/formats/patrols'
 import { patrolFromLine } from '@/w40k/lists/formats/patrolText'
+import { listLines, unitLine } from '../listLines'
+import { factionOf } from '../matchArmy'
 import { type ParsedText, parseArmy } from '../parseArmy'
 import { unquoted } from '../pastedText'
 import { delocalizeArmy, listReverseIndexFor, nameFold } from './nameIndex'
 import { type LocalNames, normalizeListText } from './readingRules'
 
+/** Without the first line with points, which may be a greeting: "Here is my 2000 points list". */
+function belowGreeting(text: string): string {
+  const lines = listLines(text)
+  return lines.slice(lines.findIndex(unitLine) + 1).join('\n')
+}
+
 /** Reads a pasted list that may be written in another language. Without names, those of the game stay as written. */
 export function parseArmyInLanguage(
-  text: string,
+  pasted: string,
   language: Lang,
   names: LocalNames | undefined,
   edition: EditionId,
 ): ParsedText {
-  if (language === 'en') return parseArmy(text)
-  const { format, army } = parseArmy(normalizeListText(unquoted(text), language, names))
-  if (!names) return { format, army }
+  const plain = unquoted(pasted)
+  const text = language === 'en' ? plain : normalizeListText(plain, language, names)
+  const factions = getEditionFactions(edition)
+  const read = (list: string) => inEnglish(parseArmy(list), language, names, edition)
+  const whole = read(text)
+  if (whole.format !== 'gw' || factionOf(whole.army, factions)) return whole
+  const below = read(belowGreeting(text))
+  return factionOf(below.army, factions) ? below : whole
+}
+
+/** With the game's names in English, as the data has them. */
+function inEnglish(
+  { format, army }: ParsedText,
+  language: Lang,
+  names: LocalNames | undefined,
+  edition: EditionId,
+): ParsedText {
+  if (language === 'en' || !names) return { format, army }
   const factions = getEditionFactions(edition)
   const index = listReverseIndexFor(`${edition}|${language}`, factions, names)
   const english = delocalizeArmy(army, factions, index, language)

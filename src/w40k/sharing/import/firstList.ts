@@ -1,0 +1,22 @@
+import { isSizeLine, listLines, readSizeLimit, unitLine } from './listLines'
+
+/** A title, the battle size and a unit: a greeting has fewer lines with points. */
+const SHORTEST_LIST = 3
+
+const limitIn = (line = ''): number | undefined => (isSizeLine(line) ? readSizeLimit(line) : undefined)
+
+/**
+ * The first list of a text, and the title of another one below it: what costs most of the battle size that follows is no
+ * unit.
+ */
+export function firstList(text: string): { list: string; next?: string } {
+  const lines = listLines(text)
+  const priced = lines.flatMap((line, at) => (unitLine(line) || limitIn(line) ? { line, at } : []))
+  const next = priced.find(({ line }, place) => {
+    const [size, unit] = priced.slice(place + 1)
+    const limit = limitIn(size?.line)
+    const { points = 0 } = unitLine(line) ?? {}
+    return place >= SHORTEST_LIST && limit && 2 * points > limit && unit && !limitIn(unit.line)
+  })
+  return next ? { list: lines.slice(0, next.at).join('\n'), next: next.line.trim() } : { list: text }
+}
