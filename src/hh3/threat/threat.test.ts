@@ -153,9 +153,18 @@ test('the weapons and targets of a unit', () => {
   const [walker] = collectHH3Weapons(unit(model('Walker', { ...tanks, ...twice, vehicle })))
   expect(hh3AttackerFrom(walker, 1)).toMatchObject({ ws: 4, s: 8, a: 3 })
   expect(hh3DefenderFrom(walker!.bearer, 'Rear', '-', 1)).toMatchObject({ av: 14 })
-  const twoGuns = { fixedWeapons: [{ name: 'Two lascannon', modes: [lascannon] }] }
-  const [pair] = collectHH3Weapons(unit(model('Speeder', { ...tanks, ...twoGuns })))
-  expect(hh3AttackerFrom(pair, 3)).toEqual({ models: 6, bs: 4 })
+})
+
+const fist = { ...blade.modes[0]!, mode: 'Paired fists' }
+test.each([
+  [2, { name: 'Two lascannon', modes: [lascannon] }],
+  [2, { name: '2 Heavy flamers', modes: [lascannon] }],
+  [2, { name: 'Paired fists and two meltaguns', modes: [{ ...lascannon, mode: 'Meltagun' }] }],
+  [1, { name: 'Paired fists and two meltaguns', modes: [fist] }],
+  [1, { name: 'Conversion beamer', modes: [{ ...lascannon, mode: '2) Conversion beamer 15-30' }] }],
+])('a weapon tells its number of guns: %i, %o', (guns, weapon) => {
+  const [choice] = collectHH3Weapons(unit(model('Dreadnought', { fixedWeapons: [weapon] })))
+  expect(hh3AttackerFrom(choice, 3)?.models).toBe(guns * 3)
 })
 
 test('opened for a unit, and with the sides swapped', () => {

@@ -103,10 +103,13 @@ export const collectHH3DefenderModels = remember((unit: HH3Unit): readonly HH3Mo
 /** A characteristic; what isn't a number takes the usual one. */
 const figure = (text: string | undefined, usual: number): number => Number(text) || usual
 
-const NUMBERS = ['One', 'Two', 'Three', 'Four', 'Five', 'Six']
+const NUMBERS = ['', 'one', 'two', 'three', 'four', 'five', 'six']
 
-/** "Two Sponson Mounted lascannon" are two guns of the one profile, as are "Two bolt pistols". */
-const gunsIn = (label: string): number => Math.max(NUMBERS.indexOf(label.split(' ')[0]!), 0) + 1
+/** "Two Sponson Mounted lascannon" are two guns of the one profile, as are those of "Paired siege claws and two meltaguns". */
+function gunsIn({ label, mode }: HH3WeaponChoice): number {
+  const [, count] = /\b(one|two|three|four|five|six|\d) /.exec(label.toLowerCase()) ?? []
+  return count && mode.kind === 'ranged' ? Number(count) || NUMBERS.indexOf(count) : 1
+}
 
 /** Nothing for a vehicle with a melee weapon, unless it has the characteristics to use one. */
 export function hh3AttackerFrom(
@@ -118,7 +121,7 @@ export function hh3AttackerFrom(
   const cells = statline ?? vehicle ?? blocks?.find((part) => Number(part.cells.BS))?.cells
   if (!cells) return undefined
   const { BS, WS, S, A } = cells
-  const firing = models * gunsIn(choice.label)
+  const firing = models * gunsIn(choice)
   if (statline || WS) {
     return { models: firing, bs: figure(BS, 4), ws: figure(WS, 4), s: figure(S, 4), a: figure(A, 1) }
   }
