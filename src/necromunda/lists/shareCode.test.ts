@@ -92,6 +92,10 @@ test('wrong values become harmless ones', () => {
   expect(decodeValue({ s: Array(600).fill('rope') }).stash).toHaveLength(500)
 })
 
+test('a skill of the table that was typed earlier is that skill in a code, too', () => {
+  expect(decodeValue({ x: [{ skills: ['custom:Hit & Run'] }] }).fighters[0]!.skills).toEqual(['hit-and-run'])
+})
+
 test('names are cut between whole letters, and hold nothing that the account refuses', () => {
   expect(decodeValue({ n: `${'a'.repeat(29)}\0${'b'.repeat(30)}🔥` }).name).toBe(
     'a'.repeat(29) + 'b'.repeat(30),

@@ -8,6 +8,7 @@ import { BLANK_PROFILE, NECRO_STATS, type NecroProfile } from '../data/profile'
 import { skillName } from '../data/skills'
 import { gangRating, NAME_MAX, nameSays } from './gang'
 import type { NecroAdvance, NecroFighter, NecroGang, NecroInjury, NecroTactic, NecroWeapon } from './records'
+import { readGang } from './savedGangs'
 
 const MAGIC = 'QVNE1'
 
@@ -152,7 +153,8 @@ export function decodeGang(text: string, newId: NewId, time: string): DecodedGan
       ? { id: newId('tac'), name: textOf(name, NAME_MAX), ...textsIn({ note }, ['note'], TACTIC_NOTE_MAX) }
       : []
   return {
-    gang: {
+    // Codes of earlier versions hold what their stored gangs do.
+    gang: readGang({
       id: newId('gang'),
       name: textOf(code.n, NAME_MAX) || tr('Shared Gang'),
       factionId: idIn(NECRO_FACTIONS, code.f, 'other'),
@@ -166,7 +168,7 @@ export function decodeGang(text: string, newId: NewId, time: string): DecodedGan
       log: [],
       createdAt: time,
       updatedAt: time,
-    },
+    })!,
   }
 }
 
