@@ -545,6 +545,11 @@ Warboss (120 pts)
     says: 'Orks | War Horde | 2000\n10× Boyz',
   },
   {
+    of: 'a title and units alone, below a greeting without points',
+    text: 'Hi Ann\n\nOrks 1000 points\n\nBoyz (85 points)',
+    says: 'Orks | 1000\n10× Boyz',
+  },
+  {
     of: 'the official app, above one of ListForge',
     text: `Bob’s (1000 points)
 

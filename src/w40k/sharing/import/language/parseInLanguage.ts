@@ -10,10 +10,11 @@ import { unquoted } from '../pastedText'
 import { delocalizeArmy, listReverseIndexFor, nameFold } from './nameIndex'
 import { type LocalNames, normalizeListText } from './readingRules'
 
-/** Without the first line with points, which may be a greeting: "Here is my 2000 points list". */
-function belowGreeting(text: string): string {
+/** The list may begin below the first line with points, "Here is my 2000 points list", or with it, below "Hi Ann". */
+function belowGreeting(text: string): string[] {
   const lines = listLines(text)
-  return lines.slice(lines.findIndex(unitLine) + 1).join('\n')
+  const first = lines.findIndex(unitLine)
+  return first < 0 ? [] : [first + 1, first].map((at) => lines.slice(at).join('\n'))
 }
 
 /** Reads a pasted list that may be written in another language. Without names, those of the game stay as written. */
@@ -29,8 +30,11 @@ export function parseArmyInLanguage(
   const read = (list: string) => inEnglish(parseArmy(list), language, names, edition)
   const whole = read(text)
   if (whole.format !== 'gw' || factionOf(whole.army, factions)) return whole
-  const below = read(belowGreeting(text))
-  return factionOf(below.army, factions) ? below : whole
+  for (const list of belowGreeting(text)) {
+    const below = read(list)
+    if (factionOf(below.army, factions)) return below
+  }
+  return whole
 }
 
 /** With the game's names in English, as the data has them. */
