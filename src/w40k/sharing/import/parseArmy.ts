@@ -67,6 +67,9 @@ function unlabelledFormat(list: string): ListFormat {
   return listForgeTitle(title) && !some(OFFICIAL_HEADING) ? 'listforge' : 'gw'
 }
 
+/** The tool that wrote a text. */
+export const detectFormat = (text: string): ListFormat => labelledFormat(text) ?? unlabelledFormat(text)
+
 /** The boxed force that a text names. */
 export function patrolNameIn(text: string): string | undefined {
   for (const line of listLines(text)) {
@@ -84,9 +87,8 @@ export interface ParsedText {
 /** Reads the first list of a text, from any of the tools. A text that nobody can read is a list without units. */
 export function parseArmy(pasted: string): ParsedText {
   const whole = unquoted(pasted)
-  const labelled = labelledFormat(whole)
-  const { list: text, next } = labelled ? { list: whole } : firstList(whole)
-  const format = labelled ?? unlabelledFormat(text)
+  const { list: text, next } = labelledFormat(whole) ? { list: whole } : firstList(whole)
+  const format = detectFormat(text)
   let army: ParsedArmy
   try {
     army = READERS[format](WRITTEN_BY_HAND.includes(format) ? plainLines(text) : text)
