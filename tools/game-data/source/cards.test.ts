@@ -68,6 +68,18 @@ test('a weapon that shoots and strikes has one name, profiles of one weapon each
   ])
 })
 
+test('a Hunter profile tells its targets, the standard one of the same weapon has none', () => {
+  const figures = { range: 'Melee', attacks: '3', skill: '3+', strength: '7', ap: '-2', damage: '2' }
+  const profile = (name: string) => ({ name, ...figures, keywords: ['CLEAVE 1'] })
+  const { weapons } = read({
+    meleeWeapons: [{ profiles: [profile('Hammer – Standard'), profile('Hammer – Hunter')] }],
+  })
+  expect(weapons.map(({ keywords }) => keywords)).toEqual([
+    ['Cleave 1'],
+    ['Cleave 1', 'Hunter: Monster/Vehicle'],
+  ])
+})
+
 test.each([
   [{ value: '5+' }, '5+'],
   [{ value: '5+', info: '*Against ranged attacks only*' }, '5+ against ranged attacks'],

@@ -207,6 +207,12 @@ const titled = (words: string) => words.toLowerCase().replace(/(^|[\s-])([a-z])/
 /** A weapon that shoots and strikes is printed in both tables; beside other profiles the word tells them apart. */
 const BOTH_KINDS = / - (?:ranged|melee)$/i
 
+/**
+ * A Hunter profile is only for the targets that its card names, and the tables of the cards have lost them. Each one so
+ * far is a weapon's way against tanks and monsters.
+ */
+const hunted = (profile: string): string[] => (/ - hunter$/i.test(profile) ? ['Hunter: Monster/Vehicle'] : [])
+
 function weaponsOf(raw: Pick<RawSheet, 'rangedWeapons' | 'meleeWeapons'>): WeaponProfile[] {
   const rows = (kind: WeaponProfile['kind'], list: RawSheet['rangedWeapons']) =>
     list.flatMap(({ profiles }) =>
@@ -221,7 +227,7 @@ function weaponsOf(raw: Pick<RawSheet, 'rangedWeapons' | 'meleeWeapons'>): Weapo
         s: profile.strength,
         ap: profile.ap,
         d: profile.damage,
-        keywords: profile.keywords.map(weaponKeyword),
+        keywords: [...profile.keywords.map(weaponKeyword), ...hunted(nameOf(profile.name))],
       })),
     )
   return [...rows('ranged', raw.rangedWeapons), ...rows('melee', raw.meleeWeapons)]
