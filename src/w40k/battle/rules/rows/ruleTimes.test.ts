@@ -8,6 +8,7 @@ const told = ({ phase, turn, timing, rounds, prompt }: RuleTime) =>
 
 test.each([
   ['At the start of your Command phase, pick one enemy unit.', 'command your start choice'],
+  ["At the start of each player's turn you receive a dice.", 'command either start reminder'],
   ['Your models are brave until your next Command phase begins.', ''],
   ["It is shaken until the end of your opponent's Shooting phase.", ''],
   ['In your Shooting phase or the Fight phase, it can attack again.', 'shooting your, fight either'],

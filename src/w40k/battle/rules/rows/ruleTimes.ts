@@ -24,7 +24,7 @@ const STEP = /\bin (your opponent's|your) (battle-shock|reinforcements) step\b/i
 const BATTLE_START =
   /\bAt the start of the battle,(?! before\b)|\bBefore the first turn begins\b|\bis first set up\b/
 const ROUND_START = new RegExp(String.raw`\b(until (?:the )?)?start of the ${ORDINALS}battle rounds?\b`, 'i')
-const TURN_START = /\bat the start of (your opponent's|your) turn\b/i
+const TURN_START = /\bat the start of (your opponent's|your|each player's) turn\b/i
 const TURN_END = new RegExp(String.raw`(until (?:the )?)?\bend of ${OWNER} turn\b`, 'i')
 const ROUNDS_ON = new RegExp(String.raw`\bfrom the (${ORDINAL}) battle round on\b`, 'i')
 
