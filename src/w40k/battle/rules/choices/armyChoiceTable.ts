@@ -166,6 +166,15 @@ const AUGMENTATIONS: ArmyChoice = {
   ),
 }
 
+const ATONEMENT: ArmyChoice = {
+  ...EACH_TURN_ANOTHER,
+  factionId: 'adepta-sororitas',
+  detachment: 'Penitent Host',
+  rule: 'Desperate for Redemption',
+  optionScope: { keywords: ['Penitent'] },
+  optionFx: { 'The Path of the Penitent': { statDelta: { M: 3 } } },
+}
+
 export const ARMY_CHOICES: readonly ArmyChoice[] = [
   {
     ...EACH_ROUND,
@@ -453,16 +462,19 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
     prompt: trk('At the start of the battle round, pick one kind of Artillery Support for this round.'),
   },
   {
-    ...EACH_ROUND,
-    factionId: 'adepta-sororitas',
-    detachment: 'Penitent Host',
-    optionOncePerBattle: true,
-    rule: 'Desperate for Redemption',
-    optionScope: { keywords: ['Penitent'] },
-    optionFx: { 'The Path of the Penitent': { statDelta: { M: 3 } } },
+    ...ATONEMENT,
     prompt: trk(
-      'At the start of the battle round, you can pick one Vow, each only once in the battle. Your PENITENT units have it until the round ends.',
+      'At the start of your Command phase, you can pick one Vow, each only once in the battle. Your PENITENT units have it until your next Command phase begins.',
     ),
+    earlier: [
+      {
+        ...ATONEMENT,
+        ...EACH_ROUND,
+        prompt: trk(
+          'At the start of the battle round, you can pick one Vow, each only once in the battle. Your PENITENT units have it until the round ends.',
+        ),
+      },
+    ],
   },
   {
     ...EACH_TURN,
