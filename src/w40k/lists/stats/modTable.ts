@@ -117,7 +117,7 @@ export const ROWS: readonly Row[] = [
   wargear('adeptus-custodes', 'Vexilla', { unitWide: true, statDelta: { OC: 1 } }),
 
   detachment('adepta-sororitas', 'Sacred Champions', 'Holy Quest', {
-    unitScope: whole({ anyKeywords: ['Celestian', 'Celestian Sacresants'] }),
+    unitScope: whole({ keywords: ['Celestian'] }),
     weaponDelta: { skill: -1 },
   }),
   detachment('adepta-sororitas', 'Sanctified Orators', 'Hymns of Battle', {
