@@ -97,7 +97,6 @@ export const CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<str
   ['frenzied reprisal', UNDER_ATTACK],
   ['gilded guardians', ATTACKS],
   ['grot assistant', ATTACKS],
-  ['harpooned', ATTACKS],
   ['heralds of the throne', COMMAND],
   ['incandaeum', ATTACKS],
   ['indomitable strength of will', MANOEUVRES],

@@ -83,7 +83,10 @@ const EVENTS: readonly [RegExp, readonly RuleTime[]][] = [
     /\benemy unit (?:picks [^.,]* as a|can) target\b|\benemy unit (?:[^.,]* targets it|targets this unit)\b/i,
     [SHOT_AT, FIGHT],
   ],
-  [/\b(?:is|are) picked to shoot\b|\b(?:after|once) [^.,]* has shot\b/i, [SHOOTING]],
+  [
+    /\b(?:is|are) picked to shoot\b|\b(?:after|once) [^.,]* has shot\b|\bhas fired this weapon\b/i,
+    [SHOOTING],
+  ],
   [/^When(?:ever)? (?!an enemy)[^.,]* shoots\b/, [SHOOTING]],
   [/\b(?:is|are) picked to fight\b|\b(?:after|once) [^.,]* has fought\b/i, [FIGHT]],
   [/^When(?:ever)? (?!an enemy)[^.,]* fights\b/, [FIGHT]],
