@@ -97,7 +97,7 @@ test('no text of the 10th edition tells a rule of the 11th in its terms', () => 
   expect(served('10e.json').match(newer)).toBeNull()
 })
 
-test('what detachments change on a datasheet holds in the 10th edition, too, but for three that differ there', () => {
+test('what detachments change on a datasheet holds in the 10th edition, too, but for four that differ there', () => {
   const edition: Edition = JSON.parse(served('10e.json'))
   installEdition(edition)
   const differing = ROWS.filter(({ holder }) => holder === 'detachments').flatMap(({ factions, name, mod }) =>
@@ -112,6 +112,7 @@ test('what detachments change on a datasheet holds in the 10th edition, too, but
   expect([...new Set(differing)]).toEqual([
     'Stormlance Task Force',
     'Experimental Prototype Cadre',
+    'Berzerker Warband',
     'Bridgehead Strike',
   ])
 })

@@ -488,9 +488,10 @@ test('a stratagem helps the units whose keywords it names one after another', ()
 })
 
 test('a detachment rule follows the charge', () => {
-  const berzerkers = side('world-eaters', 'Khorne Berzerkers', { detachmentNames: ['Berzerker Warband'] })
-  const attacks = (charged: boolean) => run(berzerkers, boyz, 'fight', { charged }).math[0]!.input.strength
-  expect(attacks(true) - attacks(false)).toBe(2)
+  const aberrants = side('genestealer-cults', 'Aberrants', { detachmentNames: ['Biosanctic Broodsurge'] })
+  const attacks = (charged: boolean) =>
+    mean(run(aberrants, boyz, 'fight', { charged }).math[0]!.input.attacks)
+  expect(attacks(true) - attacks(false)).toBe(1)
 })
 
 test('tactics of two doctrines go together where both always stand', () => {
