@@ -43,12 +43,26 @@ const WARLORDS = [
 /** Boxes of which a datasheet is missing: the Plague Marines of the Death Guard. */
 const INCOMPLETE = ['death-guard']
 
-/** Misprints: a sergeant is as tough as his squad, and a Land Speeder has the gun whose profile is printed. */
+/** A misprint: a sergeant is as tough as his squad. */
 const LESS_TOUGH = 'Bladeguard Veteran Sergeant'
-const OTHER_GUN = [
-  'Heavy Flamer; 1 Multi-melta; 1 Stormfury',
-  'Onslaught Gatling Cannon; 1 Multi-melta; 1 Stormfury',
-] as const
+
+/** Weapons that a card names and prints without their figures, or with those of another gun. */
+const UNPRINTED: Record<string, { instead?: string; weapon: WeaponProfile }> = {
+  'Assault Force Land Speeder': {
+    instead: 'Onslaught Gatling Cannon',
+    weapon: {
+      name: 'Heavy Flamer',
+      kind: 'ranged',
+      range: '12"',
+      a: 'D6',
+      skill: 'N/A',
+      s: '5',
+      ap: '-1',
+      d: '1',
+      keywords: ['Torrent', 'Ignores Cover'],
+    },
+  },
+}
 
 /** Lord Kaphrael's card has him join himself. Of the units that a Lord Exultant leads, the box holds one kind. */
 const JOINS_HIMSELF = ['LORD KAPHRAEL OF THE CALLOUS BLADES', 'CALLOUS BLADES INFRACTORS'] as const
@@ -87,7 +101,8 @@ const readBoxes = (dir: string): PrintedBox[] =>
     return [{ factionId, card, detachment, raw: boxSheets(value, file).datasheets }]
   })
 
-function mendProfiles({ statlines, abilities, weapons }: PrintedSheet): void {
+function mendProfiles(sheet: PrintedSheet): void {
+  const { statlines, abilities, weapons } = sheet
   const [, more, worn] = abilities.flatMap(({ text }) => WORN_WOUNDS.exec(text) ?? [])
   for (const line of statlines) {
     if (line.label === LESS_TOUGH) line.T = statlines.find(({ label }) => label !== LESS_TOUGH)!.T
@@ -97,6 +112,11 @@ function mendProfiles({ statlines, abilities, weapons }: PrintedSheet): void {
   for (const weapon of weapons)
     if (weapon.kind === 'melee' && /\bpistol\b/i.test(weapon.name))
       Object.assign(weapon, { kind: 'ranged', range: '12"' })
+  const { instead, weapon } = UNPRINTED[sheet.name] ?? {}
+  if (weapon && !weapons.some(({ name }) => weaponKey(name) === weaponKey(weapon.name))) {
+    sheet.weapons = [weapon, ...weapons.filter(({ name }) => name !== instead)]
+    sheet.wargear = [weapon.name, ...sheet.wargear.filter((name) => name !== instead)]
+  }
 }
 
 /** All boxes as one book. */
@@ -201,8 +221,7 @@ const gearOf = ({ composition }: SheetFacts): string =>
 
 /** "• 5 Hellblaster models", and "Every model is equipped with: 1 Bolt Pistol; 1 Plasma Incinerator - Standard." */
 function modelsOf(weapons: WeaponProfile[], composition: string[], loadout: string): CompModel[] {
-  const meant = plainText(loadout).replace(...OTHER_GUN)
-  const loadouts = [...meant.matchAll(/^(?:The|Every|This) (.+?) is equipped with: (.+?)\.?$/gm)]
+  const loadouts = [...plainText(loadout).matchAll(/^(?:The|Every|This) (.+?) is equipped with: (.+?)\.?$/gm)]
   const kinds = new Map<string, { name: string; count: number }>()
   for (const line of composition) {
     const [, count = '1', name = line] = /(\d+) (.+?) models?$/.exec(plainText(line)) ?? []
