@@ -61,6 +61,10 @@ const NO_SHOCK = 'that is not Battle-shocked'
 const IN_THE_CENTRE: Line = [10, `You have a unit ${NO_SHOCK} within 3" of the centre of the battlefield.`]
 const IN_THEIR_TERRITORY: Line = [5, `You have a unit ${NO_SHOCK} in your opponent's territory.`]
 
+const GOLDEN_THRONE = mission('Defenders of the Golden Throne', [
+  command(SECOND, IN_THE_CENTRE, [5, 'Your opponent does not control more objectives than you.']),
+])
+
 export const PATROL_MISSIONS: Record<string, { name: string; info: PrimaryMission }> = {
   'purge-corps-deltic-9': mission(
     'Complete Annihilation',
@@ -130,8 +134,14 @@ export const PATROL_MISSIONS: Record<string, { name: string; info: PrimaryMissio
     },
     atTheEnd(EACH_AT_LAST),
   ]),
-  'tristraens-gilded-blades': mission('Defenders of the Golden Throne', [
-    command(SECOND, IN_THE_CENTRE, [5, 'Your opponent does not control more objectives than you.']),
+  'tristraens-gilded-blades': GOLDEN_THRONE,
+  'aquilan-wing': GOLDEN_THRONE,
+  'aquilan-talon': mission('Open the Way', [
+    command(
+      SECOND,
+      [2, `A unit ${NO_SHOCK} is wholly in your territory, more than 6" from your opponent's.`, 'per'],
+      [4, `A unit ${NO_SHOCK} is wholly in your opponent's territory, more than 6" from yours.`, 'per'],
+    ),
   ]),
   'sanctuary-guardians': mission('On Holy Ground', [
     turn(

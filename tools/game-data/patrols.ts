@@ -5,6 +5,9 @@ import type { FactionFacts } from './source/factions'
 import { CORE_RULES, fold } from './source/names'
 import { type BoxFacts, PATROLS, type PatrolFacts } from './source/patrols'
 
+/** They came with a codex, and play with its army rules. */
+const WITH_CODEX = ['aquilan-talon', 'aquilan-wing']
+
 const isPatrols = (facts: FactionFacts): facts is PatrolFacts => facts.id === PATROLS
 
 /** Parts the boxed forces from the factions, and makes a record of each. */
@@ -24,8 +27,8 @@ function patrolOf(facts: BoxFacts, all: Faction, factions: Faction[]): CombatPat
   const detachment = all.detachments?.find(({ name }) => name === box.name)
   if (!mission || !detachment) throw new Error(`${box.id} has no mission or no detachment`)
   const { rules, enhancements, stratagems } = detachment
-  // A box keeps the army rules of its own cards when its faction's codex brings others.
-  const kept = all.armyRules ?? []
+  // An older box keeps the army rules of its own cards when its faction's codex brings others.
+  const kept = WITH_CODEX.includes(box.id) ? [] : (all.armyRules ?? [])
   const played = [...kept, ...(factions.find(({ id }) => id === box.factionId)?.armyRules ?? [])]
   const ruleOf = ({ name }: { name: string }) =>
     played.find((rule) => fold(rule.name) === fold(name) && !rule.musterOnly)

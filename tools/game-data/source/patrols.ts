@@ -32,6 +32,9 @@ const boxSheets = record({
   datasheets: list(record({ composition: list(text), loadout: maybe(text), leader: maybe(text) })),
 })
 
+/** Names of the newest boxes, which the sources have in English only. */
+const WRITTEN_NAMES = join(import.meta.dirname, '../../i18n/content/written.tsv')
+
 /** Who leads a box that has several Characters. The others are the first ones. */
 const WARLORDS = [
   'Preacher Teguen',
@@ -62,10 +65,26 @@ const UNPRINTED: Record<string, { instead?: string; weapon: WeaponProfile }> = {
       keywords: ['Torrent', 'Ignores Cover'],
     },
   },
+  'Aquilan Wing Shield-Captain': {
+    weapon: {
+      name: 'Eternity-pattern Paragon Blade',
+      kind: 'melee',
+      range: 'Melee',
+      a: '6',
+      skill: '2+',
+      s: '10',
+      ap: '-3',
+      d: '3',
+      keywords: ['Precision'],
+    },
+  },
 }
 
-/** Lord Kaphrael's card has him join himself. Of the units that a Lord Exultant leads, the box holds one kind. */
-const JOINS_HIMSELF = ['LORD KAPHRAEL OF THE CALLOUS BLADES', 'CALLOUS BLADES INFRACTORS'] as const
+/** Whom Characters lead whose cards name themselves, or the squad of another box. */
+const LEADS: Record<string, string> = {
+  'Lord Kaphrael of the Callous Blades': 'Callous Blades Infractors',
+  'Aquilan Talon Shield-Captain': 'Aquilan Talon Sentinel Guard Sodality',
+}
 
 /** Gear of a box always is on the table, and so are its Wounds: "This model has +1 W.", "This model has 6 W". */
 const WORN_WOUNDS = /^This model has (\+?)(\d+) W\.?$/
@@ -79,9 +98,8 @@ interface BoxUnit {
 
 interface PrintedBox {
   factionId: string
-  card: PrintedFaction
   detachment: PrintedFaction['detachments'][number]
-  raw: ReturnType<typeof boxSheets>['datasheets']
+  cards: { sheet: PrintedSheet; raw: ReturnType<typeof boxSheets>['datasheets'][number] }[]
 }
 
 /** How often a rule may be used belongs to its text. */
@@ -95,11 +113,22 @@ const readBoxes = (dir: string): PrintedBox[] =>
     const card = printedFaction(value, file)
     for (const rule of card.sheets.flatMap((sheet) => sheet.abilities)) rule.name = ruleName(rule.name)
     for (const sheet of card.sheets) mendProfiles(sheet)
-    const [detachment] = card.detachments
     // Without its detachment or one of its units, a box cannot be played.
-    if (!detachment || INCOMPLETE.includes(factionId)) return []
-    return [{ factionId, card, detachment, raw: boxSheets(value, file).datasheets }]
+    if (INCOMPLETE.includes(factionId)) return []
+    const raw = boxSheets(value, file).datasheets
+    const cards = card.sheets.map((sheet, i) => ({ sheet, raw: raw[i]! }))
+    return card.detachments.map((detachment) => {
+      const keyword = fold(keywordOf(detachment))
+      return {
+        factionId,
+        detachment,
+        cards: cards.filter(({ sheet }) => sheet.keywords.some((each) => fold(each) === keyword)),
+      }
+    })
   })
+
+/** What all units of a box have in common. */
+const keywordOf = ({ name }: { name: string }): string => name.replace(/^The /, '')
 
 function mendProfiles(sheet: PrintedSheet): void {
   const { statlines, abilities, weapons } = sheet
@@ -117,33 +146,39 @@ function mendProfiles(sheet: PrintedSheet): void {
     sheet.weapons = [weapon, ...weapons.filter(({ name }) => name !== instead)]
     sheet.wargear = [weapon.name, ...sheet.wargear.filter((name) => name !== instead)]
   }
+  // The part of the card that tells what "Damaged 4" does is left out.
+  for (const rule of abilities) {
+    const [, most] = /^Damaged (\d+)$/.exec(rule.name) ?? []
+    if (!most) continue
+    rule.name = `Damaged: 1-${most} Wounds Remaining`
+    rule.text = `While this model has ${most} or fewer wounds remaining, its attacks have -1 to hit rolls.`
+  }
 }
 
 /** All boxes as one book. */
 export function printedPatrols(dir: string): PrintedFaction {
-  const cards = readBoxes(dir).map(({ card }) => card)
+  const boxes = readBoxes(dir)
   return {
     name: 'Combat Patrols',
     armyRules: [],
-    sheets: cards.flatMap((card) => card.sheets),
-    detachments: cards.flatMap((card) => card.detachments),
+    sheets: boxes.flatMap(({ cards }) => cards.map(({ sheet }) => sheet)),
+    detachments: boxes.map(({ detachment }) => detachment),
   }
 }
 
 export function readPatrols(dir: string): PatrolFacts {
   const names = new Map(
-    rowsOf(readFileSync(join(dir, '11e-cards', 'names.tsv'), 'utf8')).map(({ en = '', ...row }) => [
-      fold(en),
-      row,
-    ]),
+    [WRITTEN_NAMES, join(dir, '11e-cards', 'names.tsv')]
+      .flatMap((file) => rowsOf(readFileSync(file, 'utf8')))
+      .map(({ en = '', pl: _, ...row }) => [fold(en), row]),
   )
-  const boxes = readBoxes(dir).map(({ factionId, card, detachment, raw }) => {
+  const boxes = readBoxes(dir).map(({ factionId, detachment, cards }) => {
     const id = slug(detachment.name)
     return {
       id,
       factionId,
       detachment,
-      units: unitsOf(id, card, raw),
+      units: unitsOf(id, cards),
       names: names.get(fold(detachment.name)) ?? {},
     }
   })
@@ -162,7 +197,7 @@ export function readPatrols(dir: string): PatrolFacts {
         name: detachment.name,
         names,
         factionId,
-        keyword: detachment.name.replace(/^The /, ''),
+        keyword: keywordOf(detachment),
         box: units.map(({ sheet, count, models }) => ({ unitId: sheet.id, count, models })),
         warlord: lord.sheet.id,
         reserves: reservesOf(detachment.rules.map((rule) => rule.text).join('\n'), units),
@@ -171,21 +206,17 @@ export function readPatrols(dir: string): PatrolFacts {
   }
 }
 
-function unitsOf(
-  box: string,
-  card: PrintedFaction,
-  raw: ReturnType<typeof boxSheets>['datasheets'],
-): BoxUnit[] {
+function unitsOf(box: string, cards: PrintedBox['cards']): BoxUnit[] {
   const units: BoxUnit[] = []
-  card.sheets.forEach((printed, i) => {
-    const { composition, loadout = '', leader } = raw[i]!
+  for (const { sheet: printed, raw } of cards) {
+    const { composition, loadout = '', leader } = raw
     const sheet = sheetOf(printed, modelsOf(printed.weapons, composition, loadout))
     const same = units.filter((unit) => unit.sheet.name === sheet.name)
     for (const other of same) shareKeywords(other.sheet.weapons, sheet.weapons)
     const copy = same.find((unit) => gearOf(unit.sheet) === gearOf(sheet))
     if (copy) {
       copy.count += 1
-      return
+      continue
     }
     sheet.id = `patrol11:${box}:${slug(sheet.name)}${same.length ? `-${same.length + 1}` : ''}`
     const models = sheet.composition!.models.reduce((sum, { max = 0 }) => sum + max, 0)
@@ -194,9 +225,9 @@ function unitsOf(
       sheet,
       count: 1,
       models,
-      leads: leader && fold(plainText(leader).replace(...JOINS_HIMSELF)),
+      leads: leader && fold(LEADS[sheet.name] ?? plainText(leader)),
     })
-  })
+  }
   for (const { sheet, leads } of units) {
     const led = units.filter((other) => other.sheet !== sheet && leads?.includes(fold(other.sheet.name)))
     if (led.length) sheet.attachTo = [...new Set(led.map((other) => other.sheet.name))]
