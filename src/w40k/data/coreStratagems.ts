@@ -7,9 +7,9 @@ export const CORE_STRATAGEMS: readonly Stratagem[] = [
     cost: 1,
     category: 'Core',
     turn: 'either',
-    when: 'Any phase, just after a roll for a friendly unit or model.',
+    when: 'Any phase, just after an Advance, Charge, Hit, Wound, save, damage or hazard roll of a friendly unit or model, or a roll for its number of attacks.',
     target: 'That unit or model.',
-    effect: 'Re-roll that roll, test or saving throw. Of dice rolled together, re-roll one.',
+    effect: 'Re-roll that roll. Of dice rolled together, re-roll one; a Charge roll is re-rolled whole.',
   },
   {
     name: 'Counter-offensive',
@@ -18,7 +18,8 @@ export const CORE_STRATAGEMS: readonly Stratagem[] = [
     turn: 'opponent',
     when: "During the Fight step of your opponent's Fight phase, as soon as an enemy unit is done resolving its attacks.",
     target: 'One friendly unit that is eligible to fight and has not fought yet in this phase.',
-    effect: 'Your unit fights next.',
+    effect:
+      'Your unit has the Fights First ability until the end of the phase and must be the next one that you pick to fight.',
   },
   {
     name: 'Epic Challenge',
@@ -46,9 +47,10 @@ export const CORE_STRATAGEMS: readonly Stratagem[] = [
     category: 'Core',
     turn: 'your',
     when: 'Your Shooting phase.',
-    target: 'One friendly GRENADES or EXPLOSIVES unit that is unengaged and eligible to shoot.',
+    target:
+      'One friendly GRENADES or EXPLOSIVES unit that is unengaged, eligible to shoot and did not Advance this turn.',
     effect:
-      'Pick one unengaged enemy unit that your unit can see within 8" and roll six D6: for each 4+, that enemy unit suffers 1 mortal wound.',
+      'Pick one unengaged enemy unit within 8" that a GRENADES or EXPLOSIVES model of your unit can see and roll six D6: for each 4+, that enemy unit suffers 1 mortal wound.',
     appliesTo: { keywords: ['Grenades', 'Explosives'] },
   },
   {
@@ -59,7 +61,7 @@ export const CORE_STRATAGEMS: readonly Stratagem[] = [
     when: 'Your Charge phase, just after a friendly MONSTER or VEHICLE unit ends a Charge move.',
     target: 'That unit.',
     effect:
-      'Pick one enemy unit within Engagement Range of a MONSTER or VEHICLE model of your unit and roll as many D6 as the Toughness of that model: for each 5+, that enemy unit suffers 1 mortal wound, up to 6.',
+      'Pick one enemy unit and a model of your unit within Engagement Range of it, and roll as many D6 as the Toughness of that model: for each 5+, the enemy unit suffers 1 mortal wound, and for each 1, your unit does. Neither suffers more than 6.',
     appliesTo: { keywords: ['Monster', 'Vehicle'] },
   },
   {
@@ -68,8 +70,8 @@ export const CORE_STRATAGEMS: readonly Stratagem[] = [
     category: 'Core',
     turn: 'opponent',
     when: "End of your opponent's Movement phase.",
-    target: 'One friendly unit in Reserves.',
-    effect: 'Your unit arrives on the battlefield as if this were your Movement phase.',
+    target: 'One friendly unit in Strategic Reserves.',
+    effect: 'Your unit arrives on the battlefield by an ingress move.',
     restrictions: 'Cannot be used during the first battle round.',
     appliesTo: { excludeKeywords: ['Aircraft'] },
   },
@@ -79,9 +81,9 @@ export const CORE_STRATAGEMS: readonly Stratagem[] = [
     category: 'Core',
     turn: 'opponent',
     when: "End of your opponent's Movement phase.",
-    target: 'One friendly unit that would be eligible to shoot in your Shooting phase.',
+    target: 'One friendly unit that is unengaged.',
     effect:
-      'Your unit shoots one visible enemy unit within 24". Until the end of the phase, its attacks hit on unmodified rolls of 6 only.',
+      'Your unit shoots at one visible enemy unit within 24" by snap shooting: only unmodified Hit rolls of 6 hit, they are no Critical Hits, and no Hit roll can be re-rolled.',
     appliesTo: { excludeKeywords: ['Titanic'] },
   },
   {
@@ -91,7 +93,8 @@ export const CORE_STRATAGEMS: readonly Stratagem[] = [
     turn: 'opponent',
     when: "Start of your opponent's Shooting phase.",
     target: 'One friendly SMOKE unit.',
-    effect: 'Until the end of the phase, your unit has the Benefit of Cover and Stealth.',
+    effect:
+      'Until the end of the phase, your unit has the Benefit of Cover. So has every other unit that the attacker cannot see fully because of your unit.',
     appliesTo: { keywords: ['Smoke'] },
   },
   {
@@ -100,9 +103,9 @@ export const CORE_STRATAGEMS: readonly Stratagem[] = [
     category: 'Core',
     turn: 'opponent',
     when: "End of your opponent's Charge phase.",
-    target: 'One friendly unit that would be eligible to charge in your Charge phase.',
+    target: 'One friendly unengaged unit within 12" of an enemy unit.',
     effect:
-      'Your unit declares a charge against enemy units within 6" that charged in this phase. It gets no Charge bonus.',
+      'Your unit declares a charge against enemy units that made a Charge move in this phase. For 1CP more, it can instead charge any enemy units within 6", and a Charge roll above 6 counts as 6.',
     appliesTo: {
       anyOf: [{ excludeKeywords: ['Vehicle'] }, { keywords: ['Walker'] }, { keywords: ['Character'] }],
     },
