@@ -226,6 +226,8 @@ export function strikeOf(profile: AttackProfile, meeting: Meeting): Strike {
   if (situation.overwatch && input.kind === 'ranged' && input.skill !== null) {
     input.missOnUnmodBelow = Math.max(5, input.missOnUnmodBelow ?? 0)
     input.rerollHit = 'none'
+    input.critHitOn = 7
+    delete input.allHitsCrit
   }
   if (input.missOnUnmodBelow) {
     if (input.forcesCover) input.rerollHit = 'none'

@@ -151,8 +151,9 @@ describe('units as they come', () => {
     expect(math.map(({ input }) => input.name)).toEqual([mode])
   })
 
-  test('Overwatch hits on sixes alone, without re-rolls', () => {
-    const squad = { tierIndex: 1, disabledWeapons: ['Bolt pistol'], customFx: ['rrhitf'] }
+  test('Overwatch hits on sixes alone, without re-rolls and Critical Hits', () => {
+    const customFx = ['rrhitf', 'crith5', 'sus1', 'lethal']
+    const squad = { tierIndex: 1, disabledWeapons: ['Bolt pistol'], customFx }
     const intercessors = side('space-marines', 'Intercessor Squad', squad)
     const run = shoot(intercessors, side('space-marines', 'Intercessor Squad'), { overwatch: true })
     expect(run.math.map(({ input }) => [input.count, input.skill])).toEqual([[10, 3]])
