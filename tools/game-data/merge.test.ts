@@ -74,9 +74,11 @@ test('a leader is told whom it leads, in the names of their datasheets', () => {
   )
   expect(problems).toEqual([])
   const named = ['Support', 'Leader'].map((name) => ({ name, description: '' }))
-  const medic = sheet('Medic', { attachTo: ['Boyz'], support: true, abilities: named })
-  const supported = mergeEdition(facts(medic, sheet('Boyz')), texts('ability', ''), {}).factions[0]
-  expect(supported?.units[1]?.abilities.map((ability) => ability.name)).toEqual(['Support'])
+  const support = { support: true, abilities: named, ruleRefs: ['Leader', 'Waaagh!'] }
+  const medic = sheet('Medic', { attachTo: ['Boyz'], ...support })
+  const supported = mergeEdition(facts(medic, sheet('Boyz')), texts('ability', ''), {}).factions[0]?.units[1]
+  expect(supported?.abilities.map((ability) => ability.name)).toEqual(['Support'])
+  expect(supported?.ruleRefs).toEqual(['Support', 'Waaagh!'])
   const lonely = mergeEdition(facts(sheet('Boss', { attachTo: ['Gits'] })), texts('ability', ''), {})
   expect(lonely.problems).toEqual(['orks/boss: leads "Gits", which no faction has'])
 })
