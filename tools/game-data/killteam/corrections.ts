@@ -161,6 +161,12 @@ const SAVES_MENDED: [team: string, card: RegExp, save: string][] = [
   ['Fellgor Ravagers', /^(?!Deathknell)/, '5+'],
 ]
 
+/** Wounds that an update has changed since. */
+const WOUNDS_MENDED: [team: string, card: RegExp, wounds: number][] = [
+  ['Raveners', /Prime/, 19],
+  ['Raveners', /./, 18],
+]
+
 /** Actions whose cost isn't told there, or is told wrongly. */
 const ACTION_POINTS: Record<string, number> = { 'Apoplectic Rejuvenation': 1, Apprehend: 0, Jam: 1 }
 
@@ -290,6 +296,7 @@ export function mendCard(team: string, card: KTOperative): KTOperative {
     })),
   }))
   const save = SAVES_MENDED.find(([of, name]) => of === team && name.test(card.name))?.[2] ?? card.save
+  const wounds = WOUNDS_MENDED.find(([of, name]) => of === team && name.test(card.name))?.[2] ?? card.wounds
   const actions = (card.actions ?? ACTIONS_LACKING[place])
     ?.filter(({ name }) => name !== FOREIGN_ACTIONS.get(card.name))
     .map((action) => ({ ...action, ap: ACTION_POINTS[action.name] ?? action.ap }))
@@ -297,6 +304,7 @@ export function mendCard(team: string, card: KTOperative): KTOperative {
   return {
     ...card,
     save,
+    wounds,
     ...(forgotten.length && {
       abilities: [...(card.abilities ?? []), ...forgotten.map(([, , ability]) => ability)],
     }),
