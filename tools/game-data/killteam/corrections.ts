@@ -267,6 +267,8 @@ const WEAPONS_MENDED: Record<string, Record<string, Partial<KTWeapon>>> = {
   'Inquisitorial Agents/Navis Void-Jammer': {
     'Gheistskull detonator': { wr: 'Blast 1", Lethal 4+, Limited 1, Silent, Stun, Detonate*' },
   },
+  'Wolf Scouts/Fenrisian Wolf': { Fangs: { atk: '4' } },
+  'Wolf Scouts/Rune Priest Skjald': { 'Jaws of the World Wolf': { atk: '4' } },
 }
 
 /** Cards that carry the action of another one among the requisitioned operatives, but not in their own team. */
