@@ -249,6 +249,7 @@ const WEAPONS_MENDED: Record<string, Record<string, Partial<KTWeapon>>> = {
   'Elucidian Starstriders/Lectro-maester': {
     'Voltaic pistol': { wr: 'Range 8", 1" Devastating 1, Rending' },
   },
+  'Fellgor Ravagers/Mangler': { 'Vicious claws': { hit: '4+' } },
   'Farstalker Kinband/Kroot Cold-Blood': { 'Kroot Rifle': { hit: '3+' } },
   'Hernkyn Yaegirs/Bladekyn': { 'Dual plasma knives': { hit: '3+' } },
   'Hernkyn Yaegirs/Ironbraek': { 'Bolt revolver': { hit: '4+' } },
