@@ -201,6 +201,7 @@ const ABILITIES_LACKING: [team: string, card: RegExp, ability: string][] = [
 ]
 
 const ACTIONS_LACKING: Record<string, KTAction[]> = {
+  'Goremonger/Impaler': [{ name: 'Gore-fuel', ap: 1 }],
   'Wolf Scouts/Rune Priest Skjald': [{ name: 'Call the Storm', ap: 1 }],
 }
 
@@ -251,6 +252,9 @@ const WEAPONS_MENDED: Record<string, Record<string, Partial<KTWeapon>>> = {
   },
   'Fellgor Ravagers/Mangler': { 'Vicious claws': { hit: '4+' } },
   'Farstalker Kinband/Kroot Cold-Blood': { 'Kroot Rifle': { hit: '3+' } },
+  'Goremonger/Impaler': {
+    'Fleshskewer (ranged)': { wr: 'Range 8", Piercing Crits 1, Stun, Drag*, Prey*' },
+  },
   'Hernkyn Yaegirs/Bladekyn': { 'Dual plasma knives': { hit: '3+' } },
   'Hernkyn Yaegirs/Ironbraek': { 'Bolt revolver': { hit: '4+' } },
   'Hernkyn Yaegirs/Riflekyn': { 'Magna-coil rifle (mobile)': { hit: '3+' } },
