@@ -252,6 +252,7 @@ const WEAPONS_MENDED: Record<string, Record<string, Partial<KTWeapon>>> = {
   },
   'Fellgor Ravagers/Mangler': { 'Vicious claws': { hit: '4+' } },
   'Farstalker Kinband/Kroot Cold-Blood': { 'Kroot Rifle': { hit: '3+' } },
+  'Gellerpox Infected/Sludge-grub': { 'Acid spit': { wr: 'Range 6", 1" Devastating 1, Piercing 1' } },
   'Goremonger/Impaler': {
     'Fleshskewer (ranged)': { wr: 'Range 8", Piercing Crits 1, Stun, Drag*, Prey*' },
   },
