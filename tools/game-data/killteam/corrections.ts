@@ -33,6 +33,7 @@ const NAMES = new Map([
   ['Prosperine kopesh', 'Prosperine khopesh'],
   ['Condemnor stake thrower', 'Condemnor stakethrower'],
   ['Atomizer beam', 'Atomiser beam'],
+  ['Absolver bolt pistol', 'Absolvor bolt pistol'],
 ])
 
 export const mendedName = (name: string): string => NAMES.get(name) ?? name
@@ -273,6 +274,7 @@ const WEAPONS_MENDED: Record<string, Record<string, Partial<KTWeapon>>> = {
   'Inquisitorial Agents/Navis Void-Jammer': {
     'Gheistskull detonator': { wr: 'Blast 1", Lethal 4+, Limited 1, Silent, Stun, Detonate*' },
   },
+  'Wolf Scouts/Fangbearer': { 'Absolvor bolt pistol': { wr: 'Range 8", Piercing Crits 1' } },
   'Wolf Scouts/Fenrisian Wolf': { Fangs: { atk: '4' } },
   'Wolf Scouts/Rune Priest Skjald': { 'Jaws of the World Wolf': { atk: '4' } },
 }
