@@ -151,3 +151,33 @@ test('picks from before the codex move to what they are called now, and what is 
     ['Fighters', ['Bomb']],
   ])
 })
+
+test('models that only their weapons tell apart stay what they were, with bare hands under their new name', () => {
+  const now = kit(
+    ['Rifle', 'Hammer', 'Cannon', 'Knives and Fists'],
+    {
+      composition: ['2-4 Brother with Hammer models', '2-4 Brother with Rifle models'],
+      loadout: [
+        'Every Brother with Hammer is equipped with: 1 Hammer.',
+        'Every Brother with Rifle is equipped with: 1 Rifle; 1 Knives and Fists.',
+      ],
+      wargear: [
+        'Any number of Brother with Hammer models can have their Hammer replaced with 1 Cannon and 1 Knives and Fists.',
+      ],
+    },
+    [4],
+  )
+  const { modelMigrations } = migrationsOf(
+    [
+      { name: 'Brother w/ rifle', items: ['Rifle', 'Bolt pistol', 'Close combat weapon'], groups: [] },
+      { name: 'Brother w/ hammer', items: ['Hammer'], groups: [] },
+      { name: 'Brother w/ cannon and CCW', items: ['Cannon', 'Close combat weapon'], groups: [] },
+    ],
+    now,
+  )
+  expect(modelMigrations.map(({ to, asOption, mergePicks }) => [to, asOption ?? mergePicks])).toEqual([
+    ['Brother with Rifle', true],
+    ['Brother with Hammer', true],
+    ['Brother with Hammer', 'Cannon and Knives and Fists'],
+  ])
+})

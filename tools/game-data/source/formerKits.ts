@@ -55,11 +55,15 @@ const TRIFLES = new Set([
   'armouredfeet',
   'armouredhull',
   'armouredtrack',
+  'boltpistol',
   'closecombatweapon',
   'misericordia',
   'slugga',
   'sternguardboltpistol',
 ])
+
+/** What cards call bare hands today: who gets a gun in exchange has them beside it. */
+const HANDS = new Set(['ceramitefist', 'knivesandfist'])
 
 export function rememberKit(faction: string, sheet: SheetFacts): void {
   const { composition } = sheet
@@ -84,7 +88,7 @@ export function migrationsOf(
     if (!optionMigrations.some(same)) optionMigrations.push(migration)
   }
   for (const old of former) {
-    const model = successorOf(old.name, models)
+    const model = successorOf(old, models)
     if (!model) continue
     const kit = kitOf(model)
     const scope = models.length > 1 ? { model: model.name } : {}
@@ -149,15 +153,20 @@ const plainWords = (name: string): string[] =>
     .map((word) => fold(word).replace(/ies$/, 'y').replace(/[sz]$/, ''))
     .filter(Boolean)
 
-/** The kind of today that a former one is: of its name, else the one that shares most words with it. */
-function successorOf(name: string, models: CompModel[]): CompModel | undefined {
+/**
+ * The kind of today that a former one is: of its name, else the one that shares most words with it. Of several that are
+ * told apart by their wargear, it is the one that carries most of what the former one had.
+ */
+function successorOf({ name, items, groups }: FormerModel, models: CompModel[]): CompModel | undefined {
   const same = models.find((model) => model.name === name)
   if (same || models.length === 1) return same ?? models[0]
   const old = plainWords(name)
+  const held = [...new Set([...items, ...groups.flat().flatMap(([, each]) => each)])]
   const score = (model: CompModel) => {
     const now = plainWords(model.name)
     const shared = now.filter((word) => old.includes(word)).length
-    return shared * 10 - now.length - old.length + (model.fill ? 0.5 : 0)
+    const carried = held.filter(kitOf(model).isKnown).length / (held.length + 1)
+    return shared * 10 - now.length - old.length + carried + (model.fill ? 0.01 : 0)
   }
   return [...models].sort((a, b) => score(b) - score(a))[0]
 }
@@ -178,7 +187,7 @@ function kitOf(model: CompModel) {
           ...option.weapons.map(({ name }) => key(name)),
           ...(option.grantsAbility ?? []).map(key),
         ]),
-      ],
+      ].filter((item) => !HANDS.has(item)),
     })),
   )
   const known = new Set([...fixed.keys(), ...options.flatMap(({ items }) => items)])
@@ -214,6 +223,8 @@ function kitOf(model: CompModel) {
       return name && !isPair(name) && !/ and /i.test(name) ? name : undefined
     },
     isNamed: (item: string) => known.has(key(item)),
+    /** Whether such a model can have it, whatever it is called today. */
+    isKnown: (item: string) => known.has(now(item)),
     has: (name: string) => options.some((option) => option.key.toLowerCase() === name.toLowerCase()),
     /** The options that together are these items; nothing where one of them is gone. */
     keysFor(items: string[], beside: string[], called = ''): string[] | undefined {
