@@ -247,6 +247,8 @@ export interface KTEffect {
   min?: number
   first?: true
   cover?: number
+  /** One defence dice is such a success without a roll. */
+  kept?: 'normal' | 'crit'
   dcrit?: number
   ignoreWr?: string
   /** An injury changes nothing, or only not the Move; for chosen weapons, not their Hit. */

@@ -161,8 +161,8 @@ export function applyWeaponFx<W extends Omit<KTWeapon, 'id'>>(weapon: W, fx: KTE
   return Object.keys(changed).length ? { ...weapon, ...changed } : weapon
 }
 
-const isDefence = ({ reroll, dr, cover, dcrit, ignoreWr }: KTEffect): boolean =>
-  reroll === 'defence' || [dr, cover, dcrit].some((value) => value !== undefined) || Boolean(ignoreWr)
+const isDefence = ({ reroll, dr, cover, kept, dcrit, ignoreWr }: KTEffect): boolean =>
+  reroll === 'defence' || [dr, cover, kept, dcrit].some((value) => value !== undefined) || Boolean(ignoreWr)
 
 /**
  * The datacard after the rules in force. Its weapons are those that the operative carries, and its save that of the
@@ -269,6 +269,9 @@ export function fxWords(fx: KTEffect): string {
   if (fx.reroll) return rerollWords(fx.reroll === 'attack', fx.how)
   if (fx.dr) return tr('{n} less damage from {min} or more', { n: fx.dr, min: fx.min ?? 1 })
   if (fx.cover) return tr('One more cover save')
+  if (fx.kept) {
+    return fx.kept === 'crit' ? tr('One critical save without a roll') : tr('One normal save without a roll')
+  }
   if (fx.dcrit) return tr('Defence {n}+ are critical', { n: fx.dcrit })
   if (fx.ignoreWr) return tr('Ignores {rule}', { rule: fx.ignoreWr })
   if (fx.noInjury) return tr('Ignores being injured')

@@ -211,6 +211,8 @@ export interface KTShootInput extends Attacker {
   cover?: boolean
   /** Cover saves beyond the first. */
   coverExtra?: number
+  /** Defence dice that are such successes without a roll. */
+  kept?: Record<'normal' | 'crit', number>
   obscured?: boolean
   defenceRerolls?: KTRerolls
   defenceCritOn?: number
@@ -235,13 +237,14 @@ const DEFENCE_DICE = 3
 
 export function simulateShoot(input: KTShootInput): KTShootResult {
   const { atk, rules, wounds, startWounds = wounds, cover, coverExtra = 0 } = input
-  const { defenceRerolls = {}, defenceCritOn = 6, dr = [], runs = RUNS } = input
+  const { kept, defenceRerolls = {}, defenceCritOn = 6, dr = [], runs = RUNS } = input
   const { ignorePiercing, ignoreSaturate } = input
   const random = seededRandom(24301 + 31 * atk + 7 * targetOf(input.hit) + wounds)
   const attack = attackDice(input, random)
   const save = targetOf(input.save)
   const blocks: KTBlocks = { damage: damagesOf(input.dmg), reductions: dr, brutal: rules.brutal }
   const coverSaves = cover && (ignoreSaturate || !rules.saturate) ? 1 + coverExtra : 0
+  const sure = { normal: coverSaves + (kept?.normal ?? 0), crit: kept?.crit ?? 0 }
   const hits: KTRolled = { n: 0, c: 0, fails: 0 }
   const saves: KTRolled = { n: 0, c: 0, fails: 0 }
   // The same dice come up again and again.
@@ -254,12 +257,14 @@ export function simulateShoot(input: KTShootInput): KTShootResult {
     attack.roll(hits)
     const piercing = ignorePiercing ? 0 : rules.piercing + (hits.c ? rules.piercingCrits : 0)
     const dice = Math.max(0, DEFENCE_DICE - piercing)
-    const retained = Math.min(dice, coverSaves)
-    rollDice(dice - retained, save, defenceCritOn, defenceRerolls, random, saves)
+    const retainedCrits = Math.min(dice, sure.crit)
+    const retained = Math.min(dice - retainedCrits, sure.normal)
+    rollDice(dice - retainedCrits - retained, save, defenceCritOn, defenceRerolls, random, saves)
     const normalSaves = saves.n + retained
+    const critSaves = saves.c + retainedCrits
     const key =
-      ((hits.n * (atk + 1) + hits.c) * (DEFENCE_DICE + 1) + normalSaves) * (DEFENCE_DICE + 1) + saves.c
-    if (known[key]! < 0) known[key] = bestBlocks(hits.n, hits.c, normalSaves, saves.c, blocks)
+      ((hits.n * (atk + 1) + hits.c) * (DEFENCE_DICE + 1) + normalSaves) * (DEFENCE_DICE + 1) + critSaves
+    if (known[key]! < 0) known[key] = bestBlocks(hits.n, hits.c, normalSaves, critSaves, blocks)
     const damage = hits.c * rules.devastating + known[key]!
     total += damage
     spread[Math.min(wounds, damage)]!++

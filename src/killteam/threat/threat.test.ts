@@ -75,3 +75,15 @@ test('what is switched on reaches the dice', () => {
   expect(inCover('Saturate', { ignoreWr: 'Saturate' })).toEqual(inCover(''))
   expect(inCover('Saturate')).not.toEqual(inCover(''))
 })
+
+test('a save that is kept without a roll is worth one from cover, which it joins, and a critical one more', () => {
+  const [normal, crit]: KTEffect[] = [{ kept: 'normal' }, { kept: 'crit' }]
+  const shot = (cover: boolean, ...fx: KTEffect[]) => attack(gun, fx, { cover }).r
+  expect(shot(false, normal!)).toEqual(shot(true))
+  expect(shot(true, normal!)).toEqual(shot(true, { cover: 1 }))
+  const damage = [[], [normal!], [crit!]].map(
+    (fx) => (shot(false, ...fx) as simulation.KTShootResult).avgDamage,
+  )
+  expect(damage).toEqual(damage.toSorted((a, b) => b - a))
+  expect(new Set(damage).size).toBe(3)
+})

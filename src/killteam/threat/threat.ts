@@ -36,7 +36,7 @@ function isOfKind(fx: KTEffect, kind: Kind): boolean {
   if (fx.weapon) return false
   if (fx.reroll === kind) return true
   if (kind === 'attack') return isWeaponFx(fx)
-  return [fx.dr, fx.cover, fx.dcrit, fx.ignoreWr, fx.save].some((change) => change !== undefined)
+  return [fx.dr, fx.cover, fx.kept, fx.dcrit, fx.ignoreWr, fx.save].some((change) => change !== undefined)
 }
 
 /** What the rules of a team and of one of its operatives can add to an attack, or to its defence. */
@@ -109,6 +109,7 @@ function defenceSide(printed: string, entries: readonly KTFxEntry[]) {
   let save = printed
   let defenceRerolls: KTRerolls = {}
   let coverExtra = 0
+  const kept = { normal: 0, crit: 0 }
   let defenceCritOn = 6
   let ignorePiercing = false
   let ignoreSaturate = false
@@ -117,12 +118,13 @@ function defenceSide(printed: string, entries: readonly KTFxEntry[]) {
     if (fx.reroll === 'defence') defenceRerolls = rerollOf(fx.how, defenceRerolls, false)
     if (fx.dr) dr.push({ by: fx.dr, min: fx.min ?? 1, crit: Boolean(fx.crit), first: fx.first })
     coverExtra += fx.cover ?? 0
+    if (fx.kept) kept[fx.kept]++
     defenceCritOn = Math.min(defenceCritOn, fx.dcrit ?? 6)
     ignorePiercing ||= fx.ignoreWr === 'Piercing'
     ignoreSaturate ||= fx.ignoreWr === 'Saturate'
     if (fx.save) save = improveTarget(save, fx.save)
   }
-  return { save, defenceRerolls, coverExtra, defenceCritOn, ignorePiercing, ignoreSaturate, dr }
+  return { save, defenceRerolls, coverExtra, kept, defenceCritOn, ignorePiercing, ignoreSaturate, dr }
 }
 
 /** The hit of a fight: each assisting operative makes it better by one, an injury worse. */

@@ -107,6 +107,7 @@ function effectBreaches(fx: KTEffect): string[] {
     fx.reroll,
     fx.dr,
     fx.cover,
+    fx.kept,
     fx.dcrit,
     fx.ignoreWr,
     fx.noInjury,

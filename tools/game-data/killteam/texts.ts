@@ -55,6 +55,7 @@ export function readEffect(text: string): KTEffect {
     else if (!value && ['noInjury', 'counteract', 'first', 'crit'].includes(key)) fx[key] = true
     else if (key === 'counteract' && value === 'ready') fx.counteract = value
     else if (key === 'noInjury' && value === 'move') fx.noInjury = value
+    else if (key === 'kept' && ['normal', 'crit'].includes(value)) fx.kept = value
     else if (key === 'reroll' && /^(attack|defence) (one|any|ceaseless|relentless|ones)$/.test(value)) {
       ;[fx.reroll, fx.how] = rest
     } else if (NUMBERS.has(key) && /^[+-]?\d+$/.test(value)) fx[key] = Number(value)
