@@ -14,7 +14,7 @@ import {
 } from '@/battle/activations'
 import { isManualTracking } from '@/prefs/trackingMode'
 import type { KTOperative } from '../data/records'
-import { cardRules, ktTeamRules } from '../data/rules'
+import { cardRules, ktTeamRules, rulesOfItsKind } from '../data/rules'
 import { ktOperative, ktTeam } from '../data/teams'
 import { fxFitsOperative } from '../datasheets/effects'
 import type { KTBattle, KTBattleOp, KTOrder } from '../lists/records'
@@ -25,12 +25,41 @@ import { ploysUsed } from './ruleState'
 export const enemyStanding = ({ enemyStart, enemyDown, enemyOthers = 0 }: KTBattle): number =>
   Math.max(0, enemyStart - enemyDown) + enemyOthers
 
-export const theirActing = (battle: KTBattle): number => theirsActing(battle, enemyStanding(battle))
+/** How often an operative is activated in a turning point. */
+function activationsOf(teamId: string, op: KTOperative | undefined): number {
+  const rules = ktTeamRules(teamId)
+  return rules && op && rulesOfItsKind(rules, op).some(({ twice }) => twice) ? 2 : 1
+}
+
+/** Of theirs who stand, all activations. Nobody notes who fell: those with two are taken to fall last. */
+function enemyActivations(battle: KTBattle): number {
+  const { opponentTeamId = '' } = battle
+  const standing = enemyStanding(battle)
+  const twice = (ktTeam(opponentTeamId)?.operatives ?? []).reduce(
+    (sum, op) => sum + (op.min ?? 0) * (activationsOf(opponentTeamId, op) - 1),
+    0,
+  )
+  return standing + Math.min(standing, twice)
+}
+
+/** Whether some of theirs are activated twice, so that there are more activations than operatives. */
+export const someActTwice = (battle: KTBattle): boolean => enemyActivations(battle) > enemyStanding(battle)
+
+export const theirActing = (battle: KTBattle): number => theirsActing(battle, enemyActivations(battle))
 
 export const theirReady = (battle: KTBattle): number => theirsLeft(battle, theirActing(battle))
 
 export const ourReady = ({ ops }: KTBattle): KTBattleOp[] =>
   ops.filter(({ out, expended }) => !out && !expended)
+
+/** How many activations an operative that is ready still has. */
+function activationsLeft({ teamId, acted = [] }: KTBattle, { uid, opId }: KTBattleOp): number {
+  const done = acted.filter((each) => each === uid).length
+  return Math.max(1, activationsOf(teamId, ktOperative(ktTeam(teamId), opId)) - done)
+}
+
+export const ourActivations = (battle: KTBattle): number =>
+  ourReady(battle).reduce((sum, op) => sum + activationsLeft(battle, op), 0)
 
 export const allExpended = (battle: KTBattle): boolean => !ourReady(battle).length
 
@@ -53,7 +82,7 @@ export const undoActivate = (battle: KTBattle): KTBattle => withFields(battle, {
 export function endActivation(battle: KTBattle): KTBattle {
   const { activeUid } = battle
   if (activeUid === undefined) return battle
-  const expended = changeOp(battle, activeUid, (op) => ({ ...op, expended: true }))
+  const expended = changeOp(battle, activeUid, (op) => ({ ...op, expended: activationsLeft(battle, op) < 2 }))
   return passTurn(withFields(expended, { activeUid: undefined }), activeUid, modelsOf(expended))
 }
 
@@ -167,7 +196,7 @@ export const ENEMIES_MAX = 30
 export function fallsActivated(battle: KTBattle): boolean | undefined {
   if (isManualTracking(battle) || battle.phase === 'strategy') return false
   const turn = battle.activeUid === undefined ? turnOf(battle) : 'us'
-  return hadActivated(battle, enemyStanding(battle), turn)
+  return hadActivated(battle, enemyActivations(battle), turn)
 }
 
 /** One more of theirs is out. */

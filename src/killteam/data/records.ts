@@ -180,6 +180,8 @@ export interface KTRule {
   gear?: true
   /** Whoever has it, or is of `killOpCat`, carries nothing but the weapons of its datacard. */
   cardWeapons?: true
+  /** Those of `killOpCat` are activated twice in each turning point. */
+  twice?: true
   /** An ability or action whose effects are for the whole team. */
   forTeam?: true
   /** With how many wounds, by this rule, a fallen operative is back in a later turning point; with `true` unhurt. */

@@ -91,9 +91,9 @@ function readRule(text: string): { key: string; rule: KTRule } {
     else if (tag === 'team') rule.forTeam = true
     else if (word === 'anew') rule.anew = value ? Number(value) : true
     else if (word === 'picks') rule.picks = Number(value)
-    else if (word === 'out') {
-      rule.killOp = 'out'
-      rule.killOpCat = value!.replaceAll('_', ' ')
+    else if (value && (word === 'out' || word === 'twice')) {
+      Object.assign(rule, word === 'out' ? { killOp: 'out' } : { twice: true })
+      rule.killOpCat = value.replaceAll('_', ' ')
     } else throw new Error(`no tag: "${tag}"`)
   }
   if (!rule.when.length || !rule.line) throw new Error('a rule needs "name | moments | text"')

@@ -17,7 +17,9 @@ import {
   endActivation,
   enemyStanding,
   firefightDone,
+  ourActivations,
   ourReady,
+  someActTwice,
   theirActing,
   theirReady,
   theyActivated,
@@ -168,10 +170,11 @@ function Firefight(props: StepPanelProps) {
   const theirs = theirReady(battle)
   const done = !active && firefightDone(battle)
   const undo = undoOf(battle)
+  const acted = { n: theirsDone(battle, theirActing(battle)), total: theirActing(battle) }
   return (
     <Step title={tr('Firefight Phase')}>
       <Text variant="bodySm" tone="secondary">
-        {tr('{a} yours · {t} theirs left', { a: ourReady(battle).length, t: theirs })}
+        {tr('{a} yours · {t} theirs left', { a: ourActivations(battle), t: theirs })}
       </Text>
       {active ? (
         <OurActivation {...props} active={active} />
@@ -199,10 +202,9 @@ function Firefight(props: StepPanelProps) {
       )}
       {!done && (
         <StepCaption>
-          {tr('{n} of their {total} operatives have activated.', {
-            n: theirsDone(battle, theirActing(battle)),
-            total: theirActing(battle),
-          })}
+          {someActTwice(battle)
+            ? tr('{n} of their {total} activations are over.', acted)
+            : tr('{n} of their {total} operatives have activated.', acted)}
         </StepCaption>
       )}
     </Step>

@@ -1,7 +1,7 @@
 import { spokenActivation } from '@/battle/SpokenPlace'
 import { tr, trk } from '@/i18n/tr'
 import { isManualTracking } from '@/prefs/trackingMode'
-import { ourReady, theirReady, turnOf } from '../../battle/firefight'
+import { ourActivations, theirReady, turnOf } from '../../battle/firefight'
 import { stepOf } from '../../battle/steps'
 import type { KTBattle, KTStep } from '../../lists/records'
 
@@ -26,7 +26,7 @@ function activationNow(battle: KTBattle): string[] {
   return spokenActivation({
     active: battle.ops.find(({ uid }) => uid === battle.activeUid)?.name,
     turn: turnOf(battle),
-    ours: ourReady(battle).length,
+    ours: ourActivations(battle),
     theirs: theirReady(battle),
   })
 }
