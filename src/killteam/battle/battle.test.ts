@@ -19,6 +19,8 @@ import {
   firefightDone,
   otherFalls,
   otherReturns,
+  ourActivations,
+  ourReady,
   setEnemyStart,
   setOrder,
   theirReady,
@@ -253,6 +255,31 @@ test('through its network a Servitor counteracts even while it is ready, and nob
   const { ops, ...battle } = testBattle(2, { teamId: 'battleclade' })
   const all = ['gun-servitor', 'technoarcheologist'].map((opId, at) => ({ ...ops[at]!, opId }))
   expect(all.map((op) => canCounteract({ ...battle, ops: all }, op))).toEqual([true, false])
+})
+
+test('the mounted of the Dragon Masters are activated twice, ours and theirs', () => {
+  const team = ktTeam('exodite-dragon-masters')!
+  const { enemyStart } = usualEnemies(team.id, 1)
+  const plan = { id: 'b', startedAt: '', opponent: 'Ann', opponentTeamId: team.id, enemyStart }
+  const begun = startBattle(newRoster('a', team, 'Clan', ''), team, plan)
+  let battle = startFirefight(setInitiative(begun, 'us'))
+  expect([enemyStart, ourActivations(battle), theirReady(battle)]).toEqual([5, 8, 8])
+  const acted: string[] = []
+  while (!firefightDone(battle)) {
+    const [next] = ourReady(battle)
+    expect(turnOf(battle)).toBe('us')
+    acted.push(next!.name.replace('Dragon Master ', ''))
+    const ended = endActivation(activate(battle, next!.uid))
+    expect(undoLastActivation(ended)).toMatchObject({ activeUid: next!.uid, ops: battle.ops })
+    battle = theyActivated(ended)
+  }
+  const mounted = ['Clanblade', 'Leystalker', 'Stonesinger']
+  expect(acted).toEqual([...mounted.flatMap((name) => [name, name]), 'Drakolithe', 'Drakolithe'])
+  expect(ourActivations(setInitiative(endTurningPoint(battle), 'us'))).toBe(8)
+  // Theirs with one activation are taken to fall first.
+  const fallen = [1, 2, 3].map((enemyDown) => theirReady({ ...begun, enemyDown }))
+  expect(fallen).toEqual([7, 6, 4])
+  expect(scores({ ...battle, enemyDown: 5 }, true).us.kill).toBe(6)
 })
 
 test('who was activated or taken out by mistake is as before', () => {

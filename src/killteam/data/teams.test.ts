@@ -3,7 +3,7 @@ import { abilitiesForTeam, ktTeamRules, pickRuleOptions, teamEquipmentNames, unp
 import { ktOperative, ktTeam, ktTeams } from './teams'
 
 test('teams and datacards are found by their own ids alone', () => {
-  expect(ktTeams()).toHaveLength(48)
+  expect(ktTeams()).toHaveLength(49)
   expect([ktTeam(''), ktTeam('constructor'), ktTeam(undefined)]).toEqual([undefined, undefined, undefined])
   expect([ktOperative(undefined, 'x'), ktOperative(ktTeam('kommandos'), 'constructor')]).toEqual([
     undefined,

@@ -10,8 +10,10 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import type { KTChoice, KTOperative, KTTeam } from '../data/records'
+import { ktTeamRules, pickRuleOptions } from '../data/rules'
 import { ktOperative, ktTeam } from '../data/teams'
 import { KTStats, KTWeaponRow, KTWeaponRulesUsed } from '../datasheets/cardParts'
+import { ownChoices } from '../lists/loadout'
 
 /** An operative's datacard as it is printed, with every weapon that it can carry. */
 export function OperativeScreen() {
@@ -26,7 +28,8 @@ export function OperativeScreen() {
 
 function Datacard({ team, op }: { team: KTTeam; op: KTOperative }) {
   const { accent } = useFactionTheme().faction
-  const { weapons, keywords, choices = [], abilities = [], actions = [] } = op
+  const { weapons, keywords, abilities = [], actions = [] } = op
+  const choices = ownChoices(op, pickRuleOptions(ktTeamRules(team.id)))
   const groups = [
     { title: tr('Ranged Weapons'), icon: 'ranged', list: weapons.filter(({ melee }) => !melee) },
     { title: tr('Melee Weapons'), icon: 'melee', list: weapons.filter(({ melee }) => melee) },

@@ -3,6 +3,7 @@ import type { KTTeam, KTTeamRules } from '@/killteam/data/records'
 import { ktRulesData, ktTeamRules, selectionRules, unpickedOptions } from '@/killteam/data/rules'
 import { killTeamData, ktOperative, ktTeam } from '@/killteam/data/teams'
 import { effectiveCard, sourcesFor } from '@/killteam/datasheets/effects'
+import { loadoutOf } from '@/killteam/lists/loadout'
 import { killTeamBreaches } from './breaches'
 import { readEffect, readTeamTexts, rulesOf, textsOf } from './texts'
 import { weaponRules } from './weapons'
@@ -120,6 +121,9 @@ test('a roster can pick as many options as its team has', () => {
     'Marks of Chaos': 5,
     'Custom Bolt Carbine': 2,
     'Boons of Tzeentch': 3,
+    'Clanblade Upgrades': 2,
+    'Leystalker Upgrades': 2,
+    'Stonesinger Upgrades': 2,
   })
 })
 
@@ -136,6 +140,16 @@ test('operatives that an Inquisitor requisitions carry the weapons of their own 
   for (const own of ['death-korps', 'exaction-squad', 'imperial-navy-breachers'])
     for (const { name } of ktTeam(own)!.operatives.filter((op) => lent.includes(op.name)))
       expect(figures('inquisitorial-agents', name), name).toEqual(figures(own, name))
+})
+
+test('a weapon that is one of the options comes with its pick', () => {
+  const rules = ktTeamRules('exodite-dragon-masters')
+  const card = ktOperative(ktTeam('exodite-dragon-masters'), 'dragon-master-stonesinger')!
+  const carries = (upgrade: string) =>
+    loadoutOf(card, {}, unpickedOptions(rules, { 'Stonesinger Upgrades': [upgrade] })).some(
+      ({ name }) => name === 'Earthen Wrath',
+    )
+  expect([carries('Earthen Wrath'), carries('Sow The Seeds')]).toEqual([true, false])
 })
 
 test('two tactics picked change the weapons, and the other six are silent', () => {

@@ -8,7 +8,14 @@ import { rosters } from '../../lists/rosters'
 import { testRoster } from '../../testing'
 import { RunningBattle } from './RunningBattle'
 
-const TEAMS = ['legionaries', 'kommandos', 'angels-of-death', 'battleclade', 'warpcoven']
+const TEAMS = [
+  'legionaries',
+  'kommandos',
+  'angels-of-death',
+  'battleclade',
+  'warpcoven',
+  'exodite-dragon-masters',
+]
 
 playPage(async (chance) => {
   rosters.follow('anon', null)

@@ -11,22 +11,22 @@ import type { SheetOf } from '@/ui/SheetOf'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import type { KTOperative, KTTeam } from '../../data/records'
-import { ktTeamRules, unpickedOptions } from '../../data/rules'
+import { ktTeamRules, pickRuleOptions } from '../../data/rules'
 import { ktOperative } from '../../data/teams'
 import { pickedNames } from '../../lists/loadout'
 import type { KTRoster, KTRosterOp } from '../../lists/records'
 import { operativesText } from '../words'
 
-interface OperativesPanelProps extends Pick<KTRoster, 'ops' | 'choices'> {
+interface OperativesPanelProps extends Pick<KTRoster, 'ops'> {
   team: KTTeam
   operative: SheetOf<string>
   datacards: SheetOf<'all'>
 }
 
 export const OperativesPanel = memo(function OperativesPanel(props: OperativesPanelProps) {
-  const { team, ops, choices, operative, datacards } = props
+  const { team, ops, operative, datacards } = props
   useFactionTheme()
-  const hidden = unpickedOptions(ktTeamRules(team.id), choices)
+  const ofTheTeam = pickRuleOptions(ktTeamRules(team.id))
   return (
     <Panel title={tr('Operatives')} headerRight={operativesText(ops.length)}>
       <View style={styles.rows}>
@@ -41,7 +41,7 @@ export const OperativesPanel = memo(function OperativesPanel(props: OperativesPa
                 key={entry.uid}
                 op={op}
                 entry={entry}
-                picked={pickedNames(op, entry.picks, hidden).join(' · ')}
+                picked={pickedNames(op, entry.picks, ofTheTeam).join(' · ')}
                 operative={operative}
               />
             )
