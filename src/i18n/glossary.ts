@@ -72,13 +72,16 @@ const GLOSSARY: ReadonlyMap<string, GlossaryEntry> = new Map(
     ),
     weapon(
       'Extra Attacks',
-      'In the Fight phase the bearer attacks with this weapon on top of the one that it chose to fight with. Other rules do not change how many attacks this weapon makes, unless they name it.',
+      'In the Fight phase the bearer attacks with this weapon on top of the one that it chose to fight with.',
     ),
     weapon(
       'Hazardous',
-      'After the bearer’s unit has attacked, it makes one hazard roll for each weapon of this kind that it used. A bad roll wounds the unit itself.',
+      'After the bearer’s unit has attacked, it makes one hazard roll for each weapon of this kind that it used: on a 1-2 it suffers 1 mortal wound, or 3 if all its models are Monsters or Vehicles.',
     ),
-    weapon('Heavy', 'Add 1 to the hit rolls of this weapon when the bearer’s unit did not move this turn.'),
+    weapon(
+      'Heavy',
+      'In your Shooting phase, add 1 to the hit rolls of this weapon when the bearer’s unit is unengaged, was not set up this turn and has no model that moved more than 3".',
+    ),
     weapon('Ignores Cover', 'The target does not have the benefit of cover against this weapon’s attacks.'),
     weapon(
       'Indirect Fire',

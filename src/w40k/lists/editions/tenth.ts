@@ -56,11 +56,18 @@ const WARLORD_LIFTS_NOT_IN_TENTH: ReadonlySet<string> = new Set(['Null Maiden Vi
 
 const KEYWORDS: ReadonlyMap<string, string | null> = new Map([
   [
+    'extra attacks',
+    trk(
+      'In the Fight phase the bearer attacks with this weapon on top of the one that it chose to fight with. Other rules do not change how many attacks this weapon makes, unless they name it.',
+    ),
+  ],
+  [
     'hazardous',
     trk(
       'After the bearer’s unit has attacked, it takes one Hazardous test for each weapon of this kind that it used: on a D6 roll of 1, one model with such a weapon is destroyed. A Character, Monster or Vehicle suffers 3 mortal wounds instead.',
     ),
   ],
+  ['heavy', trk('Add 1 to the hit rolls of this weapon when the bearer’s unit did not move this turn.')],
   [
     'indirect fire',
     trk(
