@@ -60,7 +60,7 @@ const RULES = new Map([
   [
     'firing deck',
     trk(
-      "When this Transport shoots, up to {X} models inside it can each lend it one ranged weapon, but none with One Shot. Their units must not have shot yet, and can't shoot later that turn.",
+      "When this Transport shoots, up to {X} models inside it can each lend it one ranged weapon, but none with One Shot. Their units must not have shot yet, and can't shoot later that turn. Abilities of those units don't affect these weapons.",
     ),
   ],
   ['feel no pain', trk('Each time a model would lose a wound, roll one D6: on {X} that wound is not lost.')],
