@@ -119,7 +119,7 @@ export interface WeaponResult {
   rawDamage: () => Distribution
   /** The wounds it removes, after the weapons before it. */
   expDealt: number
-  /** Failed Hazardous tests, for a weapon that takes them. */
+  /** Failed hazard rolls, for a weapon that asks for them. */
   hazardFails: Distribution | null
 }
 

@@ -160,6 +160,14 @@ describe('units as they come', () => {
     expect(run.result!.expEffectiveDamage).toBeCloseTo(1.111111, 4)
   })
 
+  test.each([
+    ['infantry', 'orks', 'Big Mek', 1 / 3],
+    ['a vehicle', 'genestealer-cults', 'Goliath Truck', 1],
+  ])('a hazard roll costs %s', (_, faction, name, wounds) => {
+    const run = shoot(side(faction, name), side('space-marines', 'Intercessor Squad'))
+    expect(run.expSelfDamage).toBeCloseTo(wounds, 6)
+  })
+
   test('keywords of the faction count for what they name', () => {
     const daemonifuge = side('adepta-sororitas', 'Daemonifuge')
     const critical = (target: ThreatSide) =>

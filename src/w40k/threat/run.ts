@@ -14,7 +14,7 @@ import type { Attack, SideInForce } from './inForce'
 import { type EffectToggle, tapStratToggle, togglesWith } from './offers'
 import { firingProfiles, type Outline, outlineOf } from './outline'
 import type { AttackResult, DefenderInput, Role, ThreatPhase, WeaponInput } from './records'
-import type { ThreatSide } from './sides'
+import type { SideUnit, ThreatSide } from './sides'
 
 /** One unit against another: the figures, and all that the screen says about them. */
 
@@ -42,7 +42,7 @@ export interface ThreatRun {
   trail: readonly string[]
   /** What the engine read of each weapon that fires. */
   math: readonly { input: WeaponInput; psychic: boolean; defender: DefenderInput }[]
-  /** Of failed Hazardous tests. */
+  /** Of failed hazard rolls. */
   expSelfDamage: number
 }
 
@@ -53,8 +53,15 @@ interface RunOptions {
 
 // ---- Comparing runs ----
 
-const selfDamage = ({ perWeapon }: AttackResult): number =>
-  perWeapon.reduce((sum, { hazardFails }) => sum + (hazardFails ? 3 * mean(hazardFails) : 0), 0)
+const failedHazards = ({ perWeapon }: AttackResult): number =>
+  perWeapon.reduce((sum, { hazardFails }) => sum + (hazardFails ? mean(hazardFails) : 0), 0)
+
+const isLarge = ({ unit }: SideUnit) =>
+  ['Monster', 'Vehicle'].some((keyword) => unit.keywords.includes(keyword))
+
+/** Each failed hazard roll is 1 mortal wound, or 3 where all models are a MONSTER or VEHICLE. */
+const selfDamage = (result: AttackResult, { force }: ThreatSide): number =>
+  failedHazards(result) * (force.units.every(isLarge) ? 3 : 1)
 
 const byDealt = (result: AttackResult): AttackResult => ({
   ...result,
@@ -71,7 +78,7 @@ export function fingerprint(result: AttackResult | null): string {
     rounded(result.expEffectiveDamage),
     rounded(result.expModelsSlain),
     rounded(result.pUnitDestroyed),
-    rounded(selfDamage(result)),
+    rounded(failedHazards(result)),
     weapons.join(),
   ].join('|')
 }
@@ -265,7 +272,7 @@ export function runThreat(
       psychic: profile.psychic,
       defender: met,
     })),
-    expSelfDamage: result ? selfDamage(result) : 0,
+    expSelfDamage: result ? selfDamage(result, attacker) : 0,
   }
 }
 

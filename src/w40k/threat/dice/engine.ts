@@ -146,7 +146,8 @@ function allUnspent(tokens: number): Vector {
 
 function strikeWith(stand: Stand, figures: AttackFigures): { state: Vector; unspent: Vector; entry: Entry } {
   const { spending, lethal, models, count } = figures
-  const hazardFails = figures.hazardous ? binomial(count, 1 / 6) : null
+  // A hazard roll fails on a 1 or 2.
+  const hazardFails = figures.hazardous ? binomial(count, 1 / 3) : null
   const dealt = { expDealt: 0, hazardFails }
   if (spending) {
     const { state } = strikeInOrder(figures, stand.state, unitGround(figures, stand.track))
