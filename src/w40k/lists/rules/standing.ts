@@ -5,7 +5,7 @@ import type { Roster, RosterUnit } from '../records'
 import { unitData } from '../unitData'
 import { detachmentAllyRule, type ListAllyRule } from './allies/listAllies'
 import { bodyguardOf } from './attachment/attachment'
-import { type DatasheetBans, datasheetBans } from './cards/cardBans'
+import { type DatasheetBans, datasheetBans, enhancementBans } from './cards/cardBans'
 import { modelKeywordRows } from './grants/carriedKeywords'
 import { fieldedDatasheet } from './muster'
 import { isOpenPlay } from './openPlay'
@@ -82,7 +82,7 @@ export const standingOf = memoByUnit((roster, unit): StandingModel => {
   const isCharacter = isBaseCharacter || characterUpgradeOn
   const grant = characterGrant(roster, data)
   const ally = allyStanding(roster, unit)
-  const bans = datasheetBans(detachmentNames, data, edition)
+  const bans = { ...datasheetBans(detachmentNames, data, edition), ...enhancementBans(roster, unit) }
   const ledByOwnFaction = ally.detachmentAlly && Boolean(ally.bindingRule?.warlordFromOwnFaction)
   return {
     ...(data && { data }),
