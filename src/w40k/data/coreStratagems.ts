@@ -70,7 +70,7 @@ export const CORE_STRATAGEMS: readonly Stratagem[] = [
     category: 'Core',
     turn: 'opponent',
     when: "End of your opponent's Movement phase.",
-    target: 'One friendly unit in Strategic Reserves.',
+    target: 'One friendly unit in Strategic Reserves (excluding AIRCRAFT units).',
     effect: 'Your unit arrives on the battlefield by an ingress move.',
     restrictions: 'Cannot be used during the first battle round.',
     appliesTo: { excludeKeywords: ['Aircraft'] },
@@ -81,7 +81,7 @@ export const CORE_STRATAGEMS: readonly Stratagem[] = [
     category: 'Core',
     turn: 'opponent',
     when: "End of your opponent's Movement phase.",
-    target: 'One friendly unit that is unengaged.',
+    target: 'One friendly unit that is unengaged (excluding TITANIC units).',
     effect:
       'Your unit shoots at one visible enemy unit within 24" by snap shooting: only unmodified Hit rolls of 6 hit, they are no Critical Hits, and no Hit roll can be re-rolled.',
     appliesTo: { excludeKeywords: ['Titanic'] },
@@ -103,7 +103,8 @@ export const CORE_STRATAGEMS: readonly Stratagem[] = [
     category: 'Core',
     turn: 'opponent',
     when: "End of your opponent's Charge phase.",
-    target: 'One friendly unengaged unit within 12" of an enemy unit.',
+    target:
+      'One friendly unengaged unit within 12" of an enemy unit (excluding VEHICLE units that are neither CHARACTER nor WALKER units).',
     effect:
       'Your unit declares a charge against enemy units that made a Charge move in this phase. For 1CP more, it can instead charge any enemy units within 6", and a Charge roll above 6 counts as 6.',
     appliesTo: {
