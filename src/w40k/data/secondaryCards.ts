@@ -150,7 +150,7 @@ export const SECONDARY_INFO: Readonly<Record<SecondaryMission, SecondaryCard>> =
   },
   Beacon: {
     whenDrawn:
-      'Pick one unit of yours as your beacon: it must be on the battlefield, or embarked in a TRANSPORT there.',
+      'Pick one unit of yours as your beacon: it must be on the battlefield, or embarked in a TRANSPORT there. If it is destroyed, no other unit takes its place.',
     choice: {
       label: trk('Beacon unit'),
       prompt: trk('Pick the unit that carries the beacon. It scores by where it ends up.'),
