@@ -50,7 +50,11 @@ const UNDER_ATTACK: readonly RuleTime[] = [...SHOT_AT, ...FIGHTS]
 const MOVES: readonly RuleTime[] = [{ phase: 'movement', turn: 'your' }]
 const ENEMY_MOVES: readonly RuleTime[] = [{ phase: 'movement', turn: 'opponent' }]
 /** Agile Manoeuvres, in either turn. */
-const MANOEUVRES: readonly RuleTime[] = [{ phase: 'movement', turn: 'either' }, ...UNDER_ATTACK]
+const MANOEUVRES: readonly RuleTime[] = [
+  { phase: 'movement', turn: 'either' },
+  { phase: 'charge', turn: 'either' },
+  ...UNDER_ATTACK,
+]
 
 /** By folded name, and not beside the texts: phones may still hold data of the 10th edition from before. */
 export const CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<string, readonly RuleTime[]>([
