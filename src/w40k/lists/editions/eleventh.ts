@@ -89,6 +89,10 @@ export const ELEVENTH: PlayRules = {
   bounds: BOUNDS,
   enhancementEach: false,
   allies: { detachments: DETACHMENT_ALLIES, armyRules: ARMY_RULE_ALLIES, ruleAlone: false },
+  noWarlordFactions: new Map([
+    ['Anathema Psykana', 'Anathema Psykana'],
+    ['Harlequins', 'Disparate Paths'],
+  ]),
   withoutWarlordLift: new Set(),
   arrivalDistance: '8"',
   scoutsInTurns: true,

@@ -75,6 +75,8 @@ export interface PlayRules {
     /** The caps of a faction family do not hold for allies that come by such a rule. */
     ruleAlone: boolean
   }
+  /** Faction keywords on cards of units that an army rule admits, but never as the Warlord; with that rule's name. */
+  noWarlordFactions: ReadonlyMap<string, string>
   /** Detachments of `WARLORD_LIFT_DETACHMENTS` that lift no ban here. */
   withoutWarlordLift: ReadonlySet<string>
   /** Where the edition has another rule under a keyword than the glossary; null where the app knows none. */

@@ -116,6 +116,7 @@ export const TENTH: PlayRules = {
   bounds: new Map([...ELEVENTH.bounds, ['skill', { least: 2 }]]),
   enhancementEach: true,
   allies: { detachments: TENTH_DETACHMENT_ALLIES, armyRules: TENTH_ARMY_RULE_ALLIES, ruleAlone: true },
+  noWarlordFactions: new Map(),
   withoutWarlordLift: WARLORD_LIFTS_NOT_IN_TENTH,
   keywords: KEYWORDS,
   coreAbilities: CORE_ABILITIES,

@@ -94,6 +94,20 @@ test.each<[string, string, string, (string | Partial<RosterUnit>)[], string | un
     [{ unitId: 'knight-centura', warlord: true }],
     undefined,
   ],
+  [
+    'a Harlequin as the Warlord of the Asuryani',
+    'aeldari',
+    'Warhost',
+    [{ unitId: 'troupe-master', warlord: true }],
+    'illegal-warlord',
+  ],
+  [
+    'the same among Harlequins',
+    'aeldari',
+    'Ghosts of the Webway',
+    [{ unitId: 'troupe-master', warlord: true }],
+    undefined,
+  ],
   ['Ynnari without their detachment', 'aeldari', 'Warhost', ['yvraine'], 'army-rule-banned'],
   ['Ynnari with it', 'aeldari', 'Devoted of Ynnead', [{ unitId: 'yvraine', warlord: true }], undefined],
   [
