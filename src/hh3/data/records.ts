@@ -339,6 +339,36 @@ export interface HH3DetachmentDef {
   onlyAdvantage?: string
   /** Missions that it is for. */
   missions?: string
+  /** Of a primary detachment that an army chooses in place of the usual one. */
+  terms?: HH3ArmyTerms
+}
+
+/** What a primary detachment brings, and what it asks of the whole army. */
+export interface HH3ArmyTerms {
+  /** In words, with what nothing below tells. */
+  effect: string
+  /** The only detachments that may stand beside it, by id, and how many of each; 0 for any number. */
+  beside: Record<string, number>
+  /** The roles of the only slots that prime advantages may add to a detachment. */
+  addedRoles?: string[]
+  /** The sub-type that every Lord of War needs. */
+  lordsOf?: string
+  /** A rule that some unit of the army needs. */
+  needs?: string
+  /** A rule that units need: those with one of these sub-types, or those with models that aren't of this type. */
+  onlyWith?: { rule: string; subTypes?: string[]; unlessType?: string }
+  /** No units that never move. */
+  mobile?: true
+  rules?: HH3TermsRule[]
+}
+
+/** A rule that units have by it: those that each of these fields admits. */
+export interface HH3TermsRule extends HH3Rule {
+  modelType?: string
+  /** Of the slots that they fill. */
+  roles?: string[]
+  /** Only in the primary detachment itself, for units that have this rule. */
+  withRule?: string
 }
 
 export interface HH3Demands {
@@ -367,6 +397,13 @@ export interface HH3SlotDef {
   restriction?: string
   /** Ids of the army lists it draws from, in place of the detachment's. */
   fillFactions?: string[]
+  /** `max` for each filled slot of these roles, or for each unit of the army without a model of this type. */
+  per?: { roles: string[] } | { unitsBut: string }
+  /** Units that may fill it whatever their role: by name for one army list, or while they take one of these options. */
+  alsoFor?: { legion: string; units: string[] }
+  orWith?: string[]
+  /** Another role that it takes as well. */
+  orRole?: string
 }
 
 export interface HH3PrimeAdvantage {

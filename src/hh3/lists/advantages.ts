@@ -8,6 +8,8 @@ import { advantageNamed, detachmentDef } from './pack'
 import type { HH3Detachment, HH3Fill, HH3FillConfig, HH3Roster } from './records'
 import { INDUCTII, LOGISTICAL_BENEFIT, SPECIAL_ASSIGNMENT } from './ruleTables'
 import type { Seat } from './seat'
+import { grantRoleChoices, slotChoiceOf } from './slots'
+import { mayAddSlot, termsOf } from './terms'
 import {
   fillHasOption,
   isUnique,
@@ -105,6 +107,11 @@ export function primeAdvantageBlock(
     (limit) => ![undefined, name].includes(limit?.onlyAdvantage),
   )
   if (limiting) return tr('never under {oathBan}', { oathBan: limiting.name })
+  const terms = termsOf(data, force)
+  const addsClosed = advantage.grantsSlots
+    ? !mayAddSlot(terms, advantage.grantsSlots.role)
+    : slotChoiceOf(advantage) && !grantRoleChoices(data, force, advantage).length
+  if (terms && addsClosed) return tr('never under {oathBan}', { oathBan: terms.name })
   if (oathBan && oaths.includes(oathBan)) return tr('never under {oathBan}', { oathBan })
   if (oathGate && !oaths.includes(oathGate)) return tr('{oathGate} only', { oathGate })
   // Of the Lords of War only knights have advantages, those of their household.

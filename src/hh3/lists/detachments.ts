@@ -25,6 +25,7 @@ import {
 } from './records'
 import { PRIMARY_UNLOCKS, SPECIAL_ASSIGNMENT } from './ruleTables'
 import { detSlots, expandSlots, grantedSlots, slotOf } from './slots'
+import { mostBeside, termsOf } from './terms'
 import { fillHasOption } from './unitTraits'
 
 /* ---- What unlocks a detachment ---- */
@@ -178,7 +179,15 @@ export function detachmentChoices(
     return { def }
   }
 
+  const terms = termsOf(data, force)
   const choiceOf = (def: HH3DetachmentDef): DetachmentChoice | undefined => {
+    const most = mostBeside(terms, def)
+    if (!most) return
+    const choice = freeChoiceOf(def)
+    return choice && copiesOf(force, def) >= most ? { def, blocked: tr('already taken') } : choice
+  }
+
+  const freeChoiceOf = (def: HH3DetachmentDef): DetachmentChoice | undefined => {
     if ((def.riteGate && def.riteGate !== rite) || (isHired && !def.followsLords)) return
     if (ally && def.neverAllied) return
     if (def.kind === 'allied' || def.kind === 'lord-of-war') return unlimited(def)
@@ -290,6 +299,36 @@ export function strangersIn(data: HH3Data, force: HH3Roster, detachment: HH3Deta
     const slot = slotOf(slots, slotKey)
     return !slot?.factionOnly && !slot?.fillFactions
   })
+}
+
+/* ---- Primary detachments ---- */
+
+export const primaryDefsFor = (data: HH3Data, force: HH3Roster): HH3DetachmentDef[] =>
+  detachmentDefs(data).filter(
+    (def) => def.kind === 'primary' && !def.gateUnresolved && gateAdmits(data, def.gate, force.legion),
+  )
+
+/** The force without the units of its primary detachment for which that has no slot. */
+function keptInPrimary(data: HH3Data, force: HH3Roster): HH3Roster {
+  const detachment = detachmentOf(force, PRIMARY_KEY)!
+  const slots = detSlots(data, force, detachment)
+  const fills = detachment.fills.filter(({ slotKey }) => slotOf(slots, slotKey))
+  return fills.length === detachment.fills.length
+    ? force
+    : keptInPrimary(
+        data,
+        withDetachment(force, PRIMARY_KEY, (old) => ({ ...old, fills })),
+      )
+}
+
+/** Musters the army around another primary detachment. What can't stand beside that stays, and is told. */
+export function swapPrimaryDef(data: HH3Data, force: HH3Roster, defId: string): HH3Roster {
+  const def = primaryDefsFor(data, force).find(({ id }) => id === defId)
+  if (!def) throw new Error(`${detachmentDef(data, defId)?.name ?? defId} is not open to this army`)
+  return keptInPrimary(
+    data,
+    withDetachment(force, PRIMARY_KEY, (detachment) => ({ ...detachment, defId })),
+  )
 }
 
 /* ---- Warlord courts ---- */

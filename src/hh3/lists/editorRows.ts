@@ -23,6 +23,13 @@ export const detachmentName = (data: HH3Data, { defId }: HH3Detachment): string 
 
 export const listName = (data: HH3Data, id: string): string => factionById(data, id)?.name ?? facLabel(id)
 
+/** "1 High Command, 2 Command, 1 Prime Command", without what other units bring. */
+export const slotsInWords = ({ slots }: HH3DetachmentDef): string =>
+  slots
+    .filter(({ gated, max, per }) => !gated && !per && max > 0)
+    .map(({ max, prime, role }) => `${max} ${prime ? 'Prime ' : ''}${role}`)
+    .join(', ')
+
 /** The warlord court after the present one, where the army may swear another. */
 export function nextCourt(data: HH3Data, force: HH3Roster): HH3DetachmentDef | undefined {
   const courts = warlordDefsFor(data, force)

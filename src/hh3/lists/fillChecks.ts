@@ -31,7 +31,8 @@ import {
   slotChoiceOf,
   slotRestrictionAllows,
 } from './slots'
-import { isUnique, unitFitsRole } from './unitTraits'
+import { missedTerm, termsOf } from './terms'
+import { fillHasOption, isUnique, unitFitsRole } from './unitTraits'
 
 // Breaches of one unit where it stands, as finished sentences in a fixed order.
 
@@ -55,6 +56,15 @@ export function seatIssues({ data, force, detachment, fill, unit }: Seat, slot: 
     fill.advantage === SPECIAL_ASSIGNMENT && role === 'Command' && unitFitsRole(unit, 'High Command')
   if (!assigned && !fitsSlot(unit, slot)) {
     issues.push(tr('{name}: its slot is now a {role} slot and {name} is not a {role} choice', { name, role }))
+  }
+  const { orWith, ...printed } = slot
+  if (
+    orWith &&
+    !assigned &&
+    !fitsSlot(unit, printed) &&
+    !orWith.some((option) => fillHasOption(fill, option))
+  ) {
+    issues.push(paired(name, tr('the unit must take {optionGate}', { optionGate: orWith.join(tr(' or ')) })))
   }
   if (!slotRestrictionAllows(unit, restriction, armyNamesOf(data))) {
     issues.push(tr('{name} does not satisfy {restriction}', { name, restriction }))
@@ -167,8 +177,19 @@ export function configIssues({ data, force, detachment, fill, unit }: Seat): str
   ]
 }
 
-/** What its detachment asks of each of its units. */
+/** What its detachment and the primary one ask of the unit. */
 export function demandIssues(seat: Seat): string[] {
+  const { data, force, unit } = seat
+  const { name } = unit
+  const terms = termsOf(data, force)
+  const what = terms && missedTerm(terms, unit)
+  const ofArmy = what
+    ? [tr('{name}: {detachmentName} asks for {what}', { name, detachmentName: terms.name, what })]
+    : []
+  return [...ofArmy, ...ownDemandIssues(seat)]
+}
+
+function ownDemandIssues(seat: Seat): string[] {
   const { data, detachment, fill, unit } = seat
   const { name: detachmentName, demands } = detachmentDef(data, detachment.defId) ?? {}
   if (!demands || (demands.role && demands.role !== fill.role)) return []
@@ -197,7 +218,7 @@ export function advantageIssues(seat: Seat): string[] {
   if (!slotChoiceOf(advantage)) return issues
   if (!advantageRole) {
     issues.push(tr('{name}: {name2} needs the role of the slot it adds chosen', { name, name2: held }))
-  } else if (!grantRoleChoices(data, advantage).includes(advantageRole)) {
+  } else if (!grantRoleChoices(data, force, advantage).includes(advantageRole)) {
     issues.push(tr('{name}: {name2} cannot add a {advantageRole} slot', { name, name2: held, advantageRole }))
   }
   return issues

@@ -179,7 +179,7 @@ const takesAdvantage = ofUnit((place, chance) => {
   const open = primeAdvantageChoices({ data, ...place }).filter(({ blocked }) => blocked === undefined)
   const advantage = chance.oneOf(open)?.advantage
   if (!advantage) return
-  const role = slotChoiceOf(advantage) && chance.oneOf(grantRoleChoices(data, advantage))
+  const role = slotChoiceOf(advantage) && chance.oneOf(grantRoleChoices(data, force, advantage))
   return [
     `${unit.name}: ${advantage.name} ${role ?? ''}`,
     (now) => {

@@ -23,8 +23,9 @@ import {
 } from './slotFilling'
 import { detSlots, slotOf } from './slots'
 import { oathIssues, subFactionIssues } from './swornOaths'
+import { mostBeside, termsOf } from './terms'
 import { unitCost } from './unitCost'
-import { hasParagonModel, unitFitsRole } from './unitTraits'
+import { hasParagonModel, unitFitsRole, unitHasRule } from './unitTraits'
 
 export interface HH3Totals {
   points: number
@@ -226,6 +227,34 @@ function warlordIssues(data: HH3Data, force: HH3Roster, detachment: HH3Detachmen
   return issues
 }
 
+/** What the primary detachment asks of the others, and of the army as a whole. */
+function termsIssues(data: HH3Data, force: HH3Roster, seats: readonly TakenSlot[]): string[] {
+  const terms = termsOf(data, force)
+  if (!terms) return []
+  const others = force.detachments.flatMap((detachment) => {
+    const def = detachmentDef(data, detachment.defId)
+    // Nobody fields an empty court.
+    return def && (def.kind !== 'warlord' || detachment.fills.length) ? [def] : []
+  })
+  const tooMany = [...new Set(others)].filter(
+    (def) => others.filter((other) => other === def).length > mostBeside(terms, def),
+  )
+  const { needs, name: notBeside } = terms
+  const isMissed = needs && !seats.some(({ unit }) => unit && unitHasRule(unit, needs))
+  return [
+    ...tooMany.map((def) => {
+      const { name } = def
+      const hi = mostBeside(terms, def)
+      return hi
+        ? tr('{name}: at most {hi} allowed', { name, hi })
+        : tr('{name} is closed beside {notBeside}', { name, notBeside })
+    }),
+    ...(isMissed
+      ? [tr('{name} needs {armyRequires} in the army', { name: notBeside, armyRequires: needs })]
+      : []),
+  ]
+}
+
 function poolIssues(data: HH3Data, force: HH3Roster, pools: Pools): string[] {
   const { pointsLimit } = force
   const { points, warlordLowPool, warlordLowCap, alliedPool, alliedCap } = pools
@@ -404,6 +433,7 @@ export const rosterTotals: (data: HH3Data, force: HH3Roster) => HH3Totals = reme
       ...seats.flatMap((seat) => causeIssues(data, force, seat)),
       ...riteIssues(data, force),
       ...each(warlordIssues),
+      ...termsIssues(data, force, seats),
       ...poolIssues(data, force, pools),
       ...each(drawIssues),
       ...capIssues(data, force),

@@ -11,6 +11,7 @@ import { advantageNamed, advantageOfSlot, detachmentDef } from './pack'
 import type { HH3Detachment, HH3FillConfig, HH3Roster } from './records'
 import { RULE_SLOT_GRANTS, ruleGrantOfSlot } from './ruleTables'
 import type { Seat } from './seat'
+import { termsRules } from './terms'
 
 /** Without a source the rule is printed on the unit. */
 export interface RuleEntry extends HH3Rule {
@@ -41,7 +42,7 @@ const grantTexts = remember((data: HH3Data): ReadonlyMap<string, string> => {
 
 /** The unit's special rules where it stands: printed, swapped, conditional, and those of its advantage. */
 export function effectiveRules(seat: Seat): readonly RuleEntry[] {
-  const { data, fill, unit } = seat
+  const { data, force, detachment, fill, unit } = seat
   const rules: RuleEntry[] = [...unit.rules]
   const find = (stem: string) => rules.findIndex((rule) => stemOf(rule) === stem)
   const remove = (stem: string) => {
@@ -70,6 +71,8 @@ export function effectiveRules(seat: Seat): readonly RuleEntry[] {
     if (rule.hides) remove(stemOf(rule))
     else add(conditional(rule))
   }
+
+  for (const rule of termsRules(data, force, detachment, fill.role, unit)) add(rule)
 
   const giver = advantageOfSlot(data, fill.slotKey)
   for (const rule of giver?.seated?.grants ?? []) add({ ...rule, source: giver!.name })

@@ -16,6 +16,7 @@ import { armyNamesOf, detachmentDef, factionById, gateAdmits, SHARED_LIST, unitB
 import type { HH3Detachment, HH3Fill, HH3FillConfig, HH3Roster } from './records'
 import { RULE_ARMY_CAPS, RULE_SLOT_GRANTS, SPECIAL_ASSIGNMENT } from './ruleTables'
 import { detSlots, fitsSlot, type HH3Slot, restrictionTest, slotOf } from './slots'
+import { missedTerm, mostBeside, termsOf } from './terms'
 import { fillHasOption, isUnique, unitFitsRole, unitHasRule, unitHasSubType } from './unitTraits'
 
 /** Below this size no force fields a warlord detachment. */
@@ -97,6 +98,7 @@ function slotRules(
     return lockRefusal(unit)
   }
 
+  const terms = termsOf(data, force)
   const satisfies = restrictionTest(restriction, armyNamesOf(data))
   const [oathBlock] = factionOnly ? [] : oathChoiceBlocks(data, force, detachment, role)
   const draw = fillFactions ?? detachmentDraw(data, force, detachment)
@@ -131,6 +133,10 @@ function slotRules(
       provenanceRefusal(data, force, detachment, unit)
     if (refusal) return refusal
     const { name, maxPerArmy } = unit
+    const what = terms && missedTerm(terms, unit)
+    if (what) {
+      return () => tr('{name}: {detachmentName} asks for {what}', { name, detachmentName: terms.name, what })
+    }
     if (unit.allegiance && unit.allegiance !== force.allegiance) return () => causeFightText(unit)
     if (maxPerArmy !== undefined && (fielded.get(unit.id) ?? 0) >= maxPerArmy) {
       return () => tr('{name} is limited to {maxPerArmy} per army', { name, maxPerArmy })
@@ -240,6 +246,7 @@ export function canBeFilled(
 export function warlordDetachmentShown(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): boolean {
   if (detachmentDef(data, detachment.defId)?.kind !== 'warlord' || detachment.fills.length > 0) return true
   if (force.pointsLimit < WARLORD_DETACHMENT_MIN_POINTS) return false
+  if (!mostBeside(termsOf(data, force), { id: detachment.defId, kind: 'warlord' })) return false
   return detSlots(data, force, detachment).some(
     (slot) => slot.role === 'Warlord' && hasCandidate(data, force, detachment, slot),
   )

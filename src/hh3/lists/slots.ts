@@ -11,11 +11,12 @@ import type {
 import { kinOf } from './armouries'
 import { fillOf, unitOfFill } from './force'
 import { detOaths, detSubFaction, oathLegionId, oathNamed } from './muster'
-import { pickedOptions } from './optionGroups'
+import { groupsOf, pickedOptions } from './optionGroups'
 import { advantageNamed, detachmentDef, detachmentDefs } from './pack'
 import { type HH3Detachment, type HH3Fill, type HH3Roster, PRIMARY_KEY } from './records'
 import { LOGISTICAL_BENEFIT, MENDICANT, RULE_SLOT_GRANTS, SIRE_RULES, type SireRule } from './ruleTables'
-import { unitFitsRole, unitHasRule } from './unitTraits'
+import { mayAddSlot, termsOf } from './terms'
+import { unitFitsRole, unitHasModelType, unitHasRule } from './unitTraits'
 
 /** A slot of a detachment: worked out, never stored. A fill names it by its key. */
 export interface HH3Slot {
@@ -34,6 +35,9 @@ export interface HH3Slot {
   ofSurvivors?: true
   /** Units that may fill it whatever their role. */
   alsoFor?: readonly string[]
+  /** So may units that take one of these options. */
+  orWith?: readonly string[]
+  orRole?: string
 }
 
 const MARK = ' - '
@@ -50,17 +54,21 @@ function splitRole({ role, restriction }: HH3SlotDef): { role: string; restricti
 const numbered = (count: number, slot: (n: number) => HH3Slot): HH3Slot[] =>
   Array.from({ length: Math.max(0, count) }, (_, n) => slot(n))
 
+function slotsOfLine(line: HH3SlotDef, count: number): HH3Slot[] {
+  const { role, restriction } = splitRole(line)
+  return numbered(count, (n) => ({
+    slotKey: `${line.role}${line.prime ? '+' : ''}#${n}`,
+    role,
+    prime: line.prime ?? false,
+    ...(restriction && { restriction }),
+    ...(line.fillFactions && { fillFactions: line.fillFactions }),
+    ...(line.orWith && { orWith: line.orWith }),
+    ...(line.orRole && { orRole: line.orRole }),
+  }))
+}
+
 const printedSlots = remember((def: HH3DetachmentDef): readonly HH3Slot[] =>
-  def.slots.filter(givesSlots).flatMap((line) => {
-    const { role, restriction } = splitRole(line)
-    return numbered(line.max, (n) => ({
-      slotKey: `${line.role}${line.prime ? '+' : ''}#${n}`,
-      role,
-      prime: line.prime ?? false,
-      ...(restriction && { restriction }),
-      ...(line.fillFactions && { fillFactions: line.fillFactions }),
-    }))
-  }),
+  def.slots.filter((line) => givesSlots(line) && !line.per).flatMap((line) => slotsOfLine(line, line.max)),
 )
 
 export const expandSlots = (def: HH3DetachmentDef, granted: readonly HH3Slot[] = []): readonly HH3Slot[] =>
@@ -76,12 +84,15 @@ export const slotChoiceOf = (advantage: HH3PrimeAdvantage): HH3SlotChoice | unde
   advantage.grantsSlotChoice ?? (advantage.name === LOGISTICAL_BENEFIT ? LOGISTICAL_CHOICE : undefined)
 
 /** The roles that such a slot may take: all plain ones of any detachment, in alphabetical order. */
-export function grantRoleChoices(data: HH3Data, advantage: HH3PrimeAdvantage): string[] {
+export function grantRoleChoices(data: HH3Data, force: HH3Roster, advantage: HH3PrimeAdvantage): string[] {
   const choice = slotChoiceOf(advantage)
   if (!choice) return []
   const lines = detachmentDefs(data).flatMap((def) => def.slots.filter(givesSlots))
   const roles = lines.map((line) => line.role).filter((role) => !role.includes(MARK))
-  return [...new Set(roles)].filter((role) => !choice.excludeRoles.includes(role)).sort()
+  const terms = termsOf(data, force)
+  return [...new Set(roles)]
+    .filter((role) => !choice.excludeRoles.includes(role) && mayAddSlot(terms, role))
+    .sort()
 }
 
 /** The one restriction that all the definition's slots of a role share. */
@@ -191,6 +202,31 @@ function slotsUnderSire(
   })
 }
 
+/** Slots that other units bring: as many as there are of those now. */
+function followingSlots(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): readonly HH3Slot[] {
+  const lines = (detachmentDef(data, detachment.defId)?.slots ?? []).filter(({ per }) => per)
+  if (!lines.length) return NO_SLOTS
+  const units = force.detachments.flatMap(({ fills }) => fills).map((fill) => unitOfFill(data, fill))
+  const countOf = (per: NonNullable<HH3SlotDef['per']>): number =>
+    'roles' in per
+      ? detachment.fills.filter(({ role }) => per.roles.includes(role)).length
+      : units.filter((unit) => unit && !unitHasModelType(unit, per.unitsBut)).length
+  return lines.flatMap((line) => slotsOfLine(line, line.max * countOf(line.per!)))
+}
+
+/** Units of one army list that may fill slots of another role. */
+function opened(data: HH3Data, force: HH3Roster, { defId }: HH3Detachment, slots: readonly HH3Slot[]) {
+  const lines = (detachmentDef(data, defId)?.slots ?? []).filter(
+    ({ alsoFor }) => alsoFor && alsoFor.legion === force.legion,
+  )
+  return lines.length
+    ? slots.map((slot) => {
+        const line = lines.find(({ role }) => role === slot.role)
+        return line ? { ...slot, alsoFor: line.alsoFor!.units } : slot
+      })
+    : slots
+}
+
 /** The Legions that he can be of whose advantage has added the slot. */
 function kinOfBringer(
   data: HH3Data,
@@ -205,7 +241,9 @@ function kinOfBringer(
 
 /** All slots of a detachment, with what the army's choices make of them. Their keys don't depend on those. */
 export function detSlots(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): readonly HH3Slot[] {
-  let slots = slotsBeforeOaths(data, detachment)
+  const own = slotsBeforeOaths(data, detachment)
+  const following = followingSlots(data, force, detachment)
+  let slots = opened(data, force, detachment, following.length ? [...own, ...following] : own)
   const sireRule = detachment.key === PRIMARY_KEY ? sireRuleOf(data, force) : undefined
   if (sireRule) slots = slotsUnderSire(data, detachment, slots, sireRule)
   const kind = detachmentDef(data, detachment.defId)?.kind
@@ -255,8 +293,14 @@ export const slotOf = (slots: readonly HH3Slot[], slotKey: string): HH3Slot | un
   slots.find((slot) => slot.slotKey === slotKey)
 
 /** Whether the unit is a choice for the slot's role. One for restricted slots alone is none for the others. */
-export const fitsSlot = (unit: HH3Unit, { role, restriction, alsoFor }: HH3Slot): boolean =>
-  alsoFor?.includes(unit.name) || (unitFitsRole(unit, role) && (!unit.restrictedOnly || !!restriction))
+export const fitsSlot = (unit: HH3Unit, { role, restriction, alsoFor, orWith, orRole }: HH3Slot): boolean =>
+  alsoFor?.includes(unit.name) ||
+  ([role, orRole].some((each) => each && unitFitsRole(unit, each)) &&
+    (!unit.restrictedOnly || !!restriction)) ||
+  (!!orWith && offersOneOf(unit, orWith))
+
+const offersOneOf = (unit: HH3Unit, names: readonly string[]): boolean =>
+  groupsOf(unit).some(({ group }) => group.options.some((option) => names.includes(option.name)))
 
 /* ---- Restrictions ---- */
 

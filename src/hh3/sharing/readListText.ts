@@ -2,7 +2,7 @@ import { messageOf } from '@/backend/errors'
 import { paired, tr } from '@/i18n/tr'
 import type { HH3Allegiance, HH3Data, HH3DetachmentDef, HH3OathSystem, HH3Unit } from '../data/records'
 import { setFillAdvantage, setFillAdvantageRole } from '../lists/advantages'
-import { addDetachment, swapWarlordDef } from '../lists/detachments'
+import { addDetachment, swapPrimaryDef, swapWarlordDef } from '../lists/detachments'
 import {
   detachmentOf,
   detLegion,
@@ -350,9 +350,9 @@ class ListReading {
 
     if (this.unclaimed.delete(kind)) {
       this.current = kind
-      if (kind !== 'warlord' || detachmentOf(this.force, kind)?.defId === id) return
+      if (detachmentOf(this.force, kind)?.defId === id) return
       try {
-        this.force = swapWarlordDef(data, this.force, id)
+        this.force = (kind === 'warlord' ? swapWarlordDef : swapPrimaryDef)(data, this.force, id)
       } catch (error) {
         this.tell(messageOf(error))
       }

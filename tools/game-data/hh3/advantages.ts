@@ -108,6 +108,23 @@ export const PRIME_ADVANTAGES: HH3PrimeAdvantage[] = [
     ...SPEARHEAD,
   },
   {
+    name: 'Ancient of War',
+    description: 'A Walker without the Malefic sub-type: Eternal Warrior (1).',
+    detachmentGate: 'Fury of the Ancients',
+    modelTypeGate: ['Walker'],
+    subTypeBan: 'Malefic',
+    oathBan: 'In Disgrace all are Equal',
+    grants: [{ name: 'Eternal Warrior (1)' }],
+  },
+  {
+    name: 'Skilled Riders',
+    description: 'Cavalry gain Shrouded (6+) and Move Through Cover.',
+    detachmentGate: 'Sky-Hunter Phalanx',
+    modelTypeGate: ['Cavalry'],
+    oathBan: 'In Disgrace all are Equal',
+    grants: [{ name: 'Shrouded (6+)' }, { name: 'Move Through Cover' }],
+  },
+  {
     name: 'True Believers',
     description: 'All models gain the Malefic sub-type.',
     ruleText: 'The models of this unit have the Malefic sub-type.',

@@ -6,6 +6,7 @@ import type { ArmyIds } from './armies.ts'
 import type { Sources } from './catalogues.ts'
 import { ASTARTES, LIST_IDS, type ListId, SHARED } from './lists.ts'
 import { spelled } from './names.ts'
+import { PRIMARIES } from './primaries.ts'
 import type { Entry } from './units.ts'
 import { conditionsOf, isHidden, modifiersOf, most, worldOf } from './world.ts'
 
@@ -248,7 +249,7 @@ export function chartOf(sources: Sources, armies: ArmyIds, entries: readonly Ent
       },
     ]
   })
-  const detachments = ORDER.flatMap((kind) => defs.filter((def) => def.kind === kind))
+  const detachments = ORDER.flatMap((kind) => [...defs, ...PRIMARIES].filter((def) => def.kind === kind))
   return { detachments, unlocks }
 }
 

@@ -14,7 +14,7 @@ import { Text } from '@/ui/Text'
 import type { HH3Data, HH3DetachmentDef } from '../../data/records'
 import type { DetachmentChoice } from '../../lists/detachments'
 import { addDetachment, type NewDetachment } from '../../lists/detachments'
-import { type AllyExtension, listName } from '../../lists/editorRows'
+import { type AllyExtension, listName, slotsInWords } from '../../lists/editorRows'
 import { detListOf } from '../../lists/force'
 import type { HH3Roster } from '../../lists/records'
 import { alliedLists, canBeFilled } from '../../lists/slotFilling'
@@ -148,10 +148,7 @@ function aboutOf(def: HH3DetachmentDef): string {
       ? tr('Lord of War · this list fields them freely')
       : tr('Lord of War · shares the 25% Warlord pool')
   }
-  const slots = def.slots
-    .filter(({ gated, max }) => !gated && max > 0)
-    .map(({ max, prime, role }) => `${max} ${prime ? 'Prime ' : ''}${role}`)
-  return [def.kind === 'apex' ? tr('Apex') : tr('Auxiliary'), slots.join(', '), ...forMissions(def)]
+  return [def.kind === 'apex' ? tr('Apex') : tr('Auxiliary'), slotsInWords(def), ...forMissions(def)]
     .filter(Boolean)
     .join(' · ')
 }

@@ -1,7 +1,8 @@
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import type { HH3Allegiance, HH3Data, HH3OathSystem, HH3SubFactionSystem } from '../../data/records'
-import { detachmentName } from '../../lists/editorRows'
+import { primaryDefsFor, swapPrimaryDef } from '../../lists/detachments'
+import { detachmentName, slotsInWords } from '../../lists/editorRows'
 import { detachmentOf } from '../../lists/force'
 import {
   chooserFor,
@@ -28,8 +29,9 @@ import {
   toggled,
 } from '../../lists/muster'
 import { detachmentDef } from '../../lists/pack'
-import type { HH3Detachment, HH3Roster } from '../../lists/records'
+import { type HH3Detachment, type HH3Roster, PRIMARY_KEY } from '../../lists/records'
 import { mostSubFactions } from '../../lists/swornOaths'
+import { askIfUnitsGo } from '../editor/questions'
 import { PickRow } from '../PickRow'
 import { ChoicePanel } from './ChoicePanel'
 import { OathPanel } from './OathPanel'
@@ -47,6 +49,7 @@ export function MusterPicks(props: MusterProps) {
   const ownSubFactions = subFactionFor(data, force)
   return (
     <>
+      <Primaries {...props} />
       <Rites {...props} />
       {ownOaths && <ArmyOaths {...props} system={ownOaths} />}
       {force.detachments.map((detachment) => {
@@ -72,6 +75,31 @@ export function MusterPicks(props: MusterProps) {
       ))}
       <Designations {...props} />
     </>
+  )
+}
+
+/** Around which detachment the army gathers. Units may stand in slots that another one lacks. */
+function Primaries({ data, force }: MusterProps) {
+  const defs = primaryDefsFor(data, force)
+  if (defs.length < 2) return null
+  const current = detachmentOf(force, PRIMARY_KEY)?.defId
+  return (
+    <ChoicePanel
+      title={tr('Primary Detachment')}
+      count={defs.length}
+      chosen={defs.filter(({ id }) => id === current).map(({ name }) => tg(name))}
+    >
+      {defs.map((def) => (
+        <PickRow
+          key={def.id}
+          single
+          label={tg(def.name)}
+          caption={[slotsInWords(def), def.terms && tg(def.terms.effect)].filter(Boolean).join('\n')}
+          chosen={def.id === current}
+          onPress={() => askIfUnitsGo(force, (now) => swapPrimaryDef(data, now, def.id))}
+        />
+      ))}
+    </ChoicePanel>
   )
 }
 

@@ -109,7 +109,7 @@ function AddedSlot({ data, force, detKey, fill, advantage }: AddedSlotProps) {
           : tr('Choose the role of the extra slot. Until you do, the detachment gains nothing.')}
       </Text>
       <View style={styles.chips}>
-        {grantRoleChoices(data, advantage).map((role) => (
+        {grantRoleChoices(data, force, advantage).map((role) => (
           <Chip
             key={role}
             small

@@ -1,0 +1,64 @@
+import { tr } from '@/i18n/tr'
+import type { HH3ArmyTerms, HH3Data, HH3DetachmentDef, HH3Unit } from '../data/records'
+import { detachmentOf } from './force'
+import { detachmentDef } from './pack'
+import { type HH3Detachment, type HH3Roster, PRIMARY_KEY } from './records'
+import { modelTypeLine, unitFitsRole, unitHasModelType, unitHasRule, unitHasSubType } from './unitTraits'
+
+// What a primary detachment other than the usual one asks of the whole army.
+
+interface TermsInForce extends HH3ArmyTerms {
+  /** Of the detachment. */
+  name: string
+}
+
+export function termsOf(data: HH3Data, force: HH3Roster): TermsInForce | undefined {
+  const def = detachmentDef(data, detachmentOf(force, PRIMARY_KEY)?.defId ?? '')
+  return def?.terms && { ...def.terms, name: def.name }
+}
+
+/** How many of a detachment may stand beside the primary one. Courts of warlords count as one of them. */
+export function mostBeside(
+  terms: HH3ArmyTerms | undefined,
+  { id, kind }: Pick<HH3DetachmentDef, 'id' | 'kind'>,
+): number {
+  if (!terms || kind === 'primary') return Number.POSITIVE_INFINITY
+  const most = terms.beside[kind === 'warlord' ? kind : id]
+  return most === undefined ? 0 : most || Number.POSITIVE_INFINITY
+}
+
+const neverMoves = ({ models }: HH3Unit): boolean =>
+  models.some(({ statline, vehicle }) => /^[0-]$/.test((statline ?? vehicle)?.M?.trim() ?? ''))
+
+/** What a unit lacks for the army. */
+export function missedTerm({ onlyWith, lordsOf, mobile }: HH3ArmyTerms, unit: HH3Unit): string | undefined {
+  if (onlyWith) {
+    const { rule, subTypes, unlessType } = onlyWith
+    const isAsked = subTypes
+      ? subTypes.some((subType) => unitHasSubType(unit, subType))
+      : unit.models.some((model) => modelTypeLine(model).type !== unlessType)
+    if (isAsked && !unitHasRule(unit, rule)) return rule
+  }
+  if (lordsOf && unitFitsRole(unit, 'Lord of War') && !unitHasSubType(unit, lordsOf)) return lordsOf
+  return mobile && neverMoves(unit) ? tr('movement') : undefined
+}
+
+/** Whether a prime advantage may add a slot of this role to a detachment. */
+export const mayAddSlot = (terms: HH3ArmyTerms | undefined, role: string): boolean =>
+  !terms || !!terms.addedRoles?.includes(role)
+
+/** The rules that a unit has by the primary detachment of its army. */
+export function termsRules(
+  data: HH3Data,
+  force: HH3Roster,
+  { key }: HH3Detachment,
+  role: string,
+  unit: HH3Unit,
+) {
+  const terms = termsOf(data, force)
+  return (terms?.rules ?? [])
+    .filter(({ modelType }) => !modelType || unitHasModelType(unit, modelType))
+    .filter(({ roles }) => !roles || roles.includes(role))
+    .filter(({ withRule }) => !withRule || (key === PRIMARY_KEY && unitHasRule(unit, withRule)))
+    .map(({ name, description }) => ({ name, description, source: terms!.name }))
+}

@@ -1,0 +1,128 @@
+import { expect, test } from 'vitest'
+import { primeAdvantageChoices } from '@/hh3/lists/advantages'
+import { addDetachment, detachmentChoices, primaryDefsFor, swapPrimaryDef } from '@/hh3/lists/detachments'
+import type { HH3Roster } from '@/hh3/lists/records'
+import { rosterTotals } from '@/hh3/lists/rosterTotals'
+import { effectiveRules } from '@/hh3/lists/rulesInEffect'
+import { slotCandidates } from '@/hh3/lists/slotFilling'
+import { detSlots } from '@/hh3/lists/slots'
+import { detachmentIn, fillIn, withUnits } from '@/hh3/testing/forces'
+import { data, keyOffering, ownForce, unit, withFill } from './testing/served.ts'
+
+// Primary detachments that a Legion may choose in place of the usual one.
+
+const under = (defId: string, legion = 'ultramarines') => swapPrimaryDef(data, ownForce(legion), defId)
+
+const slotsOf = (force: HH3Roster, role: string) =>
+  detSlots(data, force, detachmentIn(force, 'primary')).filter((slot) => slot.role === role)
+
+const namesFor = (force: HH3Roster, slotKey: string) =>
+  slotCandidates(data, force, 'primary', slotKey).map(({ unit: { name } }) => name)
+
+const seatOf = (force: HH3Roster, slotKey: string) => {
+  const fill = fillIn(force, 'primary', slotKey)
+  const found = data.factions.flatMap(({ units }) => units).find(({ id }) => id === fill.unitId)!
+  return { data, force, detachment: detachmentIn(force, 'primary'), fill, unit: found }
+}
+
+test('only Legions, warbands and survivors choose', () => {
+  const choices = (legion: string) => primaryDefsFor(data, ownForce(legion)).length
+  expect(['world-eaters', 'blackshields', 'shattered-legions'].map(choices)).toEqual([6, 6, 6])
+  expect(['mechanicum', 'solar-auxilia', 'questoris-familia', 'knights-errant'].map(choices)).toEqual([
+    1, 1, 1, 1,
+  ])
+})
+
+test('Pride of the Legion: heavy transports follow its units, and few detachments stand beside it', () => {
+  const mustered = withUnits(
+    ownForce('ultramarines'),
+    {
+      'primary/Command#0': 'Centurion',
+      'primary/Troops#0': 'Tactical Squad',
+    },
+    data,
+  )
+  const proud = swapPrimaryDef(data, mustered, 'pride-of-the-legion')
+  // Its Troops have no slot any more.
+  expect(detachmentIn(proud, 'primary').fills.map(({ slotKey }) => slotKey)).toEqual(['Command#0'])
+  expect(rosterTotals(data, proud).issues).toEqual([
+    'Pride of the Legion needs Master of the Legion in the army',
+  ])
+  const led = withUnits(
+    proud,
+    { 'primary/High Command#0': 'Praetor', 'primary/Elites+#0': 'Veteran Assault Squad' },
+    data,
+  )
+  expect(rosterTotals(data, led).issues).toEqual([])
+  expect([proud, led].map((force) => slotsOf(force, 'Heavy Transport').length)).toEqual([0, 1])
+
+  expect(detachmentChoices(data, led).map(({ def }) => def.name)).toEqual([
+    'Heavy Support',
+    'Shock Assault',
+    'Officer Cadre',
+    'Lord of War Detachment',
+  ])
+  const detachments = [...led.detachments, { key: 'fist', defId: 'armoured-fist', fills: [] }]
+  expect(rosterTotals(data, { ...led, detachments }).issues).toEqual([
+    'Armoured Fist is closed beside Pride of the Legion',
+  ])
+
+  const squad = seatOf(led, 'Elites+#0')
+  const advantages = Object.fromEntries(
+    primeAdvantageChoices(squad).map(({ advantage, blocked }) => [advantage.name, blocked]),
+  )
+  expect(advantages).toMatchObject({
+    'Combat Veterans': undefined,
+    'Logistical Benefit': 'never under Pride of the Legion',
+  })
+  const rules = effectiveRules(squad).map(({ name }) => name)
+  expect(rules).toEqual(expect.arrayContaining(['Pride of the Legion', 'Vanguard or Line (1)']))
+})
+
+test('Fury of the Ancients: officers are smiths, and its Dreadnoughts Ancients of War', () => {
+  const fury = under('fury-of-the-ancients')
+  expect(namesFor(fury, 'Command#0')).toContain('Forge Lord')
+  expect(namesFor(fury, 'Command#0')).not.toContain('Centurion')
+  const engines = withUnits(fury, { 'primary/War-engine+#0': 'Contemptor Dreadnought' }, data)
+  const open = primeAdvantageChoices(seatOf(engines, 'War-engine+#0')).filter(({ blocked }) => !blocked)
+  expect(open.map(({ advantage }) => advantage.name)).toEqual(
+    expect.arrayContaining(['Ancient of War', 'Logistical Benefit']),
+  )
+})
+
+test('Sky-Hunter Phalanx: White Scars field their Golden Keshig as Retinue', () => {
+  const retinue = (legion: string) => namesFor(under('sky-hunter-phalanx', legion), 'Retinue#0')
+  expect(retinue('white-scars')).toContain('Golden Keshig')
+  expect(retinue('ultramarines')).not.toContain('Golden Keshig')
+})
+
+test('Armoured Spearhead: a tank with a Decurion commands', () => {
+  const spearhead = under('armoured-spearhead')
+  expect(namesFor(spearhead, 'Command#0')).toEqual(expect.arrayContaining(['Forge Lord', 'Predator']))
+  expect(namesFor(spearhead, 'Command#0')).not.toContain('Centurion')
+  const led = withUnits(spearhead, { 'primary/Command#0': 'Sicaran' }, data)
+  const issue =
+    'Sicaran: the unit must take Decurion Locus or Decurion Defensor or Decurion Sagittar or Decurion Lanius'
+  expect(rosterTotals(data, led).issues).toContain(issue)
+  const key = keyOffering(unit('Sicaran'), 'Sicaran', 'Decurion Locus')
+  const config = { choices: { [key]: { 'Decurion Locus': 1 } } }
+  const { issues } = rosterTotals(data, withFill(led, 'primary', 'Command#0', { config }))
+  expect(issues).not.toContain(issue)
+  expect(effectiveRules(seatOf(led, 'Command#0')).map(({ name }) => name)).toContain('Squadron Tactics')
+})
+
+test('Orbital Drop Assault: each unit on foot brings a transport, and there is one First Strike', () => {
+  const drop = withUnits(
+    under('orbital-drop-assault'),
+    { 'primary/Command#0': 'Centurion', 'primary/Troops#0': 'Tactical Squad' },
+    data,
+  )
+  expect(slotsOf(drop, 'Transport')).toHaveLength(2)
+  expect(namesFor(drop, 'Transport#1')).toEqual(expect.arrayContaining(['Drop Pod', 'Dreadclaw Drop Pod']))
+  const full = withUnits(drop, { 'primary/Transport#1': 'Drop Pod', 'primary/Command+#0': 'Centurion' }, data)
+  const struck = addDetachment(data, full, 'first-strike')
+  expect(detachmentChoices(data, struck).find(({ def }) => def.id === 'first-strike')?.blocked).toBe(
+    'already taken',
+  )
+  expect(rosterTotals(data, struck).issues).toEqual([])
+})
