@@ -315,6 +315,8 @@ export interface HH3DetachmentDef {
   riteGate?: HH3RitePackage
   /** Only offered where something unlocks it by its name. */
   disabledByDefault?: true
+  /** An auxiliary one that nobody has to earn. */
+  free?: true
   /** Roles or rules: each unit with one of them unlocks one copy. */
   requiresRole?: string[]
   /** Likewise, or names of units: a single one of them unlocks any number. */
@@ -337,6 +339,8 @@ export interface HH3DetachmentDef {
   demands?: HH3Demands
   /** The one prime advantage that its units can have. */
   onlyAdvantage?: string
+  /** All its units have the same prime advantage, one that is for it alone. */
+  ownAdvantage?: true
   /** Missions that it is for. */
   missions?: string
   /** Of a primary detachment that an army chooses in place of the usual one. */

@@ -107,6 +107,13 @@ export function primeAdvantageBlock(
     (limit) => ![undefined, name].includes(limit?.onlyAdvantage),
   )
   if (limiting) return tr('never under {oathBan}', { oathBan: limiting.name })
+  if (def?.ownAdvantage) {
+    if (advantage.detachmentGate !== def.name) return tr('never under {oathBan}', { oathBan: def.name })
+    const other = detachment.fills.find(
+      ({ slotKey, advantage: held }) => slotKey !== fill.slotKey && held && held !== name,
+    )
+    if (other) return tr('never beside {rival}', { rival: other.advantage })
+  }
   const terms = termsOf(data, force)
   const addsClosed = advantage.grantsSlots
     ? !mayAddSlot(terms, advantage.grantsSlots.role)

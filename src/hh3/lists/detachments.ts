@@ -194,6 +194,7 @@ export function detachmentChoices(
     if (def.kind !== 'auxiliary' && def.kind !== 'apex') return
     if (def.gateUnresolved || !gateAdmits(data, def.gate, legion)) return
     const canUnlock = unlockable.has(def.name)
+    if (def.free) return unlimited(def)
     if (!def.gate?.legion && def.disabledByDefault && !canUnlock) return
     const cap = canUnlock ? unlockedCap(data, force, def) : Number.POSITIVE_INFINITY
     if (cap === Number.POSITIVE_INFINITY) return bought(def)

@@ -191,10 +191,11 @@ export function demandIssues(seat: Seat): string[] {
 
 function ownDemandIssues(seat: Seat): string[] {
   const { data, detachment, fill, unit } = seat
-  const { name: detachmentName, demands } = detachmentDef(data, detachment.defId) ?? {}
-  if (!demands || (demands.role && demands.role !== fill.role)) return []
+  const { name: detachmentName, demands = {}, ownAdvantage } = detachmentDef(data, detachment.defId) ?? {}
+  if (demands.role && demands.role !== fill.role) return []
   const { advantage, rule, model } = demands
   const missing = [
+    ...(ownAdvantage && !fill.advantage ? [tr('Prime Advantage')] : []),
     ...(rule && !effectiveRules(seat).some(({ name }) => name === rule) ? [rule] : []),
     ...(advantage && fill.advantage !== advantage ? [advantage] : []),
     ...(model && !modelCount(unit, fill.config, model) ? [model] : []),

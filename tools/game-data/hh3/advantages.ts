@@ -22,6 +22,8 @@ const EVERY_OTHER_ROLE = [
 ]
 
 const KNIGHTS = { legionGate: ['questoris-familia'], subTypeGate: 'Knight' }
+const VAGUS = { detachmentGate: 'Cohorts Vagus Detachment' }
+const CORRUPTED = [{ name: 'Cortex Corruption' }, { name: 'Expendable (1)' }]
 const SPEARHEAD = { detachmentGate: 'Armoured Command Squadron Detachment' }
 export const CENTURIONS = ['Centurion', 'Centurion in Terminator Armour']
 const TERMINATORS = [
@@ -123,6 +125,45 @@ export const PRIME_ADVANTAGES: HH3PrimeAdvantage[] = [
     modelTypeGate: ['Cavalry'],
     oathBan: 'In Disgrace all are Equal',
     grants: [{ name: 'Shrouded (6+)' }, { name: 'Move Through Cover' }],
+  },
+  {
+    name: 'Battlefield Orphans',
+    description:
+      'The unit waits in Reserves, hits better and endures less, and is lost when the battle ends.',
+    ruleText:
+      'The unit begins the battle in Reserves. On the table its models have +1 Weapon Skill and Ballistic Skill, to a maximum of 4, and -1 Toughness. They are removed as casualties at the end of the last battle turn.',
+    ...VAGUS,
+    grants: CORRUPTED,
+    statMods: [
+      { stat: 'WS', scope: 'all', add: 1, max: 4 },
+      { stat: 'BS', scope: 'all', add: 1, max: 4 },
+      { stat: 'T', scope: 'all', add: -1 },
+    ],
+  },
+  {
+    name: 'Misplaced Reinforcements',
+    description: 'The unit infiltrates, and learns to fight again as the battle goes on.',
+    ruleText:
+      'The unit has to infiltrate, or else begins in Reserves. If all its models are set up more than 12" from every enemy, each begins with one wound less. Weapon Skill and Ballistic Skill are 2 when it comes into play, and 1 more after each of your Start phases, up to 4.',
+    ...VAGUS,
+    grants: [...CORRUPTED, { name: 'Infiltrate (9)' }],
+  },
+  {
+    name: 'Corrupted Programming',
+    description: 'The unit frightens, explodes more easily and harms itself while it has no enemy to fight.',
+    ruleText:
+      "In the charge step of either player's Assault phase, the unit suffers Cybertheurgic Feedback, unless it is locked in combat or has a charge declared for it.",
+    ...VAGUS,
+    grants: [...CORRUPTED, { name: 'Fear (1)' }],
+  },
+  {
+    name: 'Malign Influence',
+    description:
+      'The unit hates all that is alive, can shoot at friends and harms itself when it stays idle.',
+    ruleText:
+      'The unit can shoot at friendly units, with all its weapons. Those can make no reaction, and nobody scores for it. If the unit made no attack in your Shooting and Assault phases, it suffers Cybertheurgic Feedback in the End phase of that turn.',
+    ...VAGUS,
+    grants: [...CORRUPTED, { name: 'Hatred (all but Automata)' }],
   },
   {
     name: 'True Believers',

@@ -126,3 +126,35 @@ test('Orbital Drop Assault: each unit on foot brings a transport, and there is o
   )
   expect(rosterTotals(data, struck).issues).toEqual([])
 })
+
+test('any army may have automata of the Cohorts Vagus, all with the same one of their advantages', () => {
+  const force = addDetachment(data, ownForce('solar-auxilia'), 'cohorts-vagus')
+  expect(detachmentChoices(data, force).find(({ def }) => def.id === 'cohorts-vagus')?.blocked).toBe(
+    'already taken',
+  )
+  const places = detSlots(data, force, detachmentIn(force, 'cohorts-vagus-1')).map(
+    ({ slotKey }) => `cohorts-vagus-1/${slotKey}`,
+  )
+  const thanatar = places.find((place) => place.includes('Thanatar'))!
+  const vorax = places.find((place) => place.includes('Vorax'))!
+  const strays = withUnits(
+    force,
+    { [thanatar]: 'Thanatar Siege Maniple', [vorax]: 'Vorax Attack Maniple' },
+    data,
+  )
+  const named = (names: (string | undefined)[]) =>
+    strays.detachments.map((detachment) => ({
+      ...detachment,
+      fills: detachment.fills.map((fill, at) => ({ ...fill, advantage: names[at] })),
+    }))
+  const issuesWith = (...names: (string | undefined)[]) =>
+    rosterTotals(data, { ...strays, detachments: named(names) }).issues
+  expect(issuesWith('Malign Influence', 'Malign Influence')).toEqual([])
+  expect(issuesWith(undefined, 'Malign Influence')).toEqual([
+    'Thanatar Siege Maniple: Cohorts Vagus Detachment asks for Prime Advantage',
+  ])
+  expect(issuesWith('Combat Veterans', 'Combat Veterans')[0]).toBe(
+    'Thanatar Siege Maniple: Combat Veterans is never under Cohorts Vagus Detachment',
+  )
+  expect(issuesWith('Battlefield Orphans', 'Malign Influence')).toHaveLength(2)
+})
