@@ -25,6 +25,7 @@ import questorisFamilia from '../../assets/banners/hh3/questoris-familia.webp'
 import ravenGuard from '../../assets/banners/hh3/raven-guard.webp'
 import salamanders from '../../assets/banners/hh3/salamanders.webp'
 import shatteredLegions from '../../assets/banners/hh3/shattered-legions.webp'
+import skitariiConclaves from '../../assets/banners/hh3/skitarii-conclaves.webp'
 import solarAuxilia from '../../assets/banners/hh3/solar-auxilia.webp'
 import sonsOfHorus from '../../assets/banners/hh3/sons-of-horus.webp'
 import spaceWolves from '../../assets/banners/hh3/space-wolves.webp'
@@ -64,6 +65,7 @@ export const HH3Banners = lookupTable<BannerPicture>([
   ['raven-guard', ravenGuard],
   ['salamanders', salamanders],
   ['shattered-legions', shatteredLegions],
+  ['skitarii-conclaves', skitariiConclaves],
   ['solar-auxilia', solarAuxilia],
   ['sons-of-horus', sonsOfHorus],
   ['space-wolves', spaceWolves],

@@ -34,6 +34,7 @@ const ROWS: readonly ThemeRow[] = [
   ['imperialis-militia', 'Imperialis Militia', 'IM', '#7a7a4a', '#a8a86e'],
   ['shattered-legions', 'Shattered Legions', 'SL', '#96694a', '#c99a74'],
   ['cults-abominatio', 'Cults Abominatio', 'CA', '#a8455e', '#d87a90'],
+  ['skitarii-conclaves', 'Skitarii Conclaves', 'SK', '#a83c2c', '#e07a5c'],
 ]
 
 export const HH3_FACTION_THEMES = lookupTable(ROWS.map((row) => [row[0], themeOf(row)]))

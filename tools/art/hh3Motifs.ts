@@ -237,6 +237,14 @@ const own: Readonly<Record<string, Motif>> = {
     ) +
     disc(eye, 30, ink.dark, 0.95),
 
+  'skitarii-conclaves': (ink) =>
+    polygon(star(eye, 16, 196, 158), ink.accent, 0.65) +
+    disc(eye, 118, ink.dark, 0.9) +
+    ring(eye, 118, ink.bright, 6, 0.75) +
+    repeat(5, (i) =>
+      path(`M${690 + i * 30} 396V${96 + Math.abs(i - 2) * 34}l8 -40l8 40V396Z`, ink.light, 0.85),
+    ),
+
   'knights-errant': (ink) =>
     polygon(star(eye, 8, 190, 40), ink.accent, 0.6) +
     polygon(star(eye, 4, 240, 26), ink.light, 0.75) +

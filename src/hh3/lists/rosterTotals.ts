@@ -14,7 +14,7 @@ import { borneGroups, exchangedPicks, optionNamed } from './optionGroups'
 import { DAEMONS, detachmentDef, MECHANICUM } from './pack'
 import { type HH3Detachment, type HH3Fill, type HH3Roster, MAIN_CONTINGENT, PRIMARY_KEY } from './records'
 import { effectiveRules } from './rulesInEffect'
-import { DOMINIONS, MECHANICUM_TRAITS, RULE_ARMY_CAPS, SPECIAL_ASSIGNMENT } from './ruleTables'
+import { DOMINIONS, MECHANICUM_TRAITS, OWN_ALLIES, RULE_ARMY_CAPS, SPECIAL_ASSIGNMENT } from './ruleTables'
 import {
   cappedRuleCarriers,
   causeFightText,
@@ -71,7 +71,8 @@ function poolsOf(data: HH3Data, force: HH3Roster, seats: readonly TakenSlot[]): 
     pools.points += cost
     const isLord = fill.role === 'Warlord' || (def?.countsLords && fill.role === 'Lord of War')
     if (isLord || (def && (def.lowPool ?? def.kind === 'lord-of-war'))) pools.warlordLowPool += cost
-    if (def?.kind === 'allied' || (detachment.linkedTo && !lordsOf(data, force, detachment))) {
+    const isAlly = def?.kind === 'allied' || (detachment.linkedTo && !lordsOf(data, force, detachment))
+    if (isAlly && (!detachment.legion || OWN_ALLIES[force.legion ?? ''] !== detachment.legion)) {
       pools.alliedPool += cost
     }
   }

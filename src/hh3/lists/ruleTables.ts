@@ -25,6 +25,9 @@ export const INDUCTII = 'Inductii'
 /** The sub-faction under which the slots of a Lord of War detachment are prime. */
 export const MENDICANT = 'Questoris Mendicant'
 
+/** Allies who count as none when the points of allies are limited, by the army that they serve. */
+export const OWN_ALLIES: Readonly<Record<string, string>> = { mechanicum: 'skitarii-conclaves' }
+
 /** The Faction Traits of the Mechanicum. */
 export const MECHANICUM_TRAITS: readonly string[] = [
   'Reductor',

@@ -147,3 +147,15 @@ test('allies are lists that can field a unit', () => {
   expect(lists).toContain('solar-auxilia')
   expect(lists).not.toContain('divisio-assassinorum')
 })
+
+test("Skitarii who serve the Mechanicum don't count towards the points of allies", () => {
+  const served = (legion: string) =>
+    withUnits(
+      addDetachment(data, ownForce(legion), 'allied', { legion: 'skitarii-conclaves' }),
+      { 'allied-1/Command#0': 'Skitarii Battle-Pilgrym Marshal' },
+      data,
+    )
+  expect(
+    ['mechanicum', 'ultramarines'].map((legion) => rosterTotals(data, served(legion)).alliedPool),
+  ).toEqual([0, 100])
+})

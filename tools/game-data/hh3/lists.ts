@@ -32,6 +32,7 @@ const ROWS = [
   ['divisio-assassinorum', 'Divisio Assassinorum'],
   ['daemons-of-the-ruinstorm', 'Daemons of the Ruinstorm'],
   ['cults-abominatio', 'Cults Abominatio'],
+  ['skitarii-conclaves', 'Skitarii Conclaves'],
 ] as const
 
 export type ListId = (typeof ROWS)[number][0]

@@ -261,6 +261,13 @@ export const REACTIONS: Record<string, ReactionRow> = {
   }),
 
   // Custodes, Knights, Assassins and single characters
+  'Marshal Effect': legion('skitarii-conclaves', {
+    oncePerBattle: true,
+    when: 'any/any',
+    trigger: 'A Battle-Pilgrym Marshal loses his last wound.',
+    effect:
+      'In the End phase, pick an Ordinatus of a Skitarii unit. He gains the Command sub-type, +1 Weapon Skill, Attacks and Leadership, and Icon of Authority for one of his melee weapons.',
+  }),
   'The Blade Splits': legion('legio-custodes', {
     modelGate: ['The Sodality'],
     oncePerBattle: true,
