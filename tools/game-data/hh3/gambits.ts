@@ -4,6 +4,9 @@ type Row = Omit<HH3GambitRecord, 'effect'> & { effect: string; units?: string[] 
 
 const only = (unit: string, name: string, effect: string): Row => ({ name, unit, effect })
 
+const each = (units: string[], name: string, effect: string): Row[] =>
+  units.map((unit) => only(unit, name, effect))
+
 /** A Legion's own gambit is named by its rite, and not by `legion`: it comes with one rite only. */
 const rite = (name: string, effect: string): Row => ({ name, effect })
 
@@ -267,6 +270,16 @@ const ROWS: Row[] = [
     'Infernus Abomination',
     'Osmeotic Regeneration',
     'Nothing is added to the Focus roll. If the abomination survives the next Strike step and has cost its opponent a Wound there, it regains one that it has lost.',
+  ),
+  ...each(
+    ['Ascendant Lord of Tzeentch', 'Herald of Tzeentch'],
+    'Master of Fates',
+    'In the Strike step the model can fight with the Weapon Skill, the Strength and the weapons of a Lord of Change.',
+  ),
+  ...each(
+    ['Ascendant Lord of Slaanesh', 'Herald of Slaanesh', 'Keeper of Secrets'],
+    'Blissful Pain',
+    'Once in a challenge. There is no Focus roll, and the opponent gains the Challenge Advantage. For each of his attacks that wounds in the Strike step, saved or not, the model has 2 more Attacks in that step.',
   ),
   only(
     'Adamus Assassin',

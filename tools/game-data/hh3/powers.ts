@@ -29,6 +29,12 @@ const ROWS: Record<string, Row> = {
     when: 'movement/move',
     effect: `When the Psyker's unit is to move. Pick a unit of White Scars within 12" and in sight, or this one; not in combat, not Routed, no vehicles. ${BLESSING} each of its models adds its Initiative to its Movement in this phase, but the unit can't Rush.`,
   },
+  Beguile: {
+    discipline: 'Enraptura',
+    kind: 'curse',
+    when: 'any/any',
+    effect: `Pick an enemy unit within 18" and in sight; without Willpower it counts as 8. ${CURSE} it can't react to units that serve Slaanesh until the player turn ends. Passed with a double, the Psyker's unit suffers Perils of the Warp.`,
+  },
   Clarity: {
     discipline: 'Athanaean',
     when: 'start/effects',
@@ -73,6 +79,12 @@ const ROWS: Record<string, Row> = {
     when: 'shooting/attack',
     effect: `When the Psyker's unit shoots. ${BLESSING} the Overload values of its weapons are lower by 1 for this attack; at 0 nothing overloads.`,
   },
+  Metamorphise: {
+    discipline: 'Fateweaving',
+    kind: 'curse',
+    when: 'shooting/attack',
+    effect: `Pick an enemy unit within 15" and in sight, no vehicles. Add to the roll what the Psyker's Willpower is above that of the unit, or take off what it is below; without Willpower it counts as 12. ${CURSE} roll a die. On a 1 it is Pinned, on a 2 or 3 Stunned, on a 4 or more Suppressed.`,
+  },
   'Mind-Burst': {
     discipline: 'Telepathy',
     units: ['Numerologist Cabal'],
@@ -84,6 +96,11 @@ const ROWS: Record<string, Row> = {
     discipline: 'Khenetai Occult Cabal',
     when: 'assault/fight',
     effect: `When the unit is in a combat, before weapons are named. ${BLESSING} its paired Achea force swords have Precision (5+) until the sub-phase ends.`,
+  },
+  Phasewarp: {
+    discipline: 'Fateweaving',
+    when: 'shooting/attack',
+    effect: `Pick a piece of medium or heavy area terrain, up to 10" across; if there is none, a point in a larger one. ${BLESSING} that terrain, or all within 5" of the point, doesn't block the line of sight until the enemy's next Shooting phase ends.`,
   },
   'Soul Binding': {
     discipline: 'Zardu Layak',

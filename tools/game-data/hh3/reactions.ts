@@ -501,6 +501,24 @@ export const REACTIONS: Record<string, ReactionRow> = {
     effect: "The unit doesn't gain that status.",
   }),
 
+  // Daemons
+  Battlelust: {
+    sourceUnits: ['Ascendant Lord of Slaanesh', 'Herald of Slaanesh', 'Keeper of Secrets'],
+    when: 'shooting/attack',
+    trigger:
+      'An enemy has shot at the unit, and its casualties are removed; in step 11, once a turn. Not against weapons with the Disintegrator trait alone.',
+    effect:
+      'Roll a die: each model can move up to that many inches. The unit has 1 more Initiative until your next player turn ends.',
+  },
+  'Infernal Mitosis': {
+    carriedBy: ['Infernal Mitosis'],
+    when: 'shooting/attack',
+    trigger:
+      'An enemy shoots at a unit most of whose models have this rule; in step 9. Not against weapons with the Disintegrator trait alone.',
+    effect:
+      'Once casualties are removed, place two Blue Horrors for each Pink Horror that fell: in coherency with a model that was there before, and not within 1" of an enemy. Who finds no room is destroyed.',
+  },
+
   // Psykers
   'Force Barrier': {
     discipline: 'Telekinesis',
@@ -527,6 +545,13 @@ export const REACTIONS: Record<string, ReactionRow> = {
       'An enemy unit with Malefic models charges the unit of this Psyker, a Loyalist; at the start of step 3.',
     effect:
       'The enemy makes a Resistance Check. Failed: his Set-up Move is 1" at most, and his charge roll drops the highest die in place of the lowest.',
+  },
+  Warpshield: {
+    discipline: 'Fateweaving',
+    costOnPass: true,
+    when: 'shooting/attack',
+    trigger: 'An enemy shoots at the unit of a Psyker with Fateweaving; at the start of step 3.',
+    effect: 'Make a Manifestation Check. Passed: the unit has Shrouded (5+) until the sub-phase ends.',
   },
   Stormwrought: {
     discipline: 'Runecasting',

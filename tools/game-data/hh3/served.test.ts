@@ -17,7 +17,7 @@ test('the pack that is served is whole, and is the one that its manifest announc
     bytes: Buffer.byteLength(text),
     schemaVersion: 4,
   })
-  expect(bytes).toBeLessThan(6_000_000)
+  expect(bytes).toBeLessThan(6_200_000)
   expect(packBreaches(data)).toEqual([])
 })
 
