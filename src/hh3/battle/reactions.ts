@@ -5,7 +5,7 @@ import { tr, trn } from '@/i18n/tr'
 import type { HH3Battle, HH3Data, HH3Reaction, HH3RitePackage, HH3Tactica, HH3Window } from '../data/records'
 import { fillLegion, unitOfFill } from '../lists/force'
 import { inCompany, primarchsIn } from '../lists/gates'
-import { ritePackageFor, subFactionsOf } from '../lists/muster'
+import { designationOf, ritePackageFor, subFactionsOf } from '../lists/muster'
 import type { HH3Roster } from '../lists/records'
 import { giftsIn } from './gifts'
 import type { PricedReaction } from './reactionCosts'
@@ -159,6 +159,7 @@ function cardsOf(data: HH3Data, force: HH3Roster): readonly HH3ReactionCard[] {
   const special = reactions.filter(({ kind }) => kind === 'faction')
   const { legions, rites, units, advantages, gifts } = grantsOf(data, force)
   const subFactions = [force, ...force.detachments].flatMap(subFactionsOf)
+  const designation = designationOf(data, force)
 
   const cards: HH3ReactionCard[] = reactions
     .filter(({ kind }) => kind !== 'faction')
@@ -175,7 +176,7 @@ function cardsOf(data: HH3Data, force: HH3Roster): readonly HH3ReactionCard[] {
         row.legionGate?.includes(legion) &&
         !row.source &&
         !row.sourceUnits &&
-        (!row.designation || row.designation === force.designation) &&
+        (!row.designation || row.designation === designation) &&
         (!row.subFactionGate || subFactions.includes(row.subFactionGate)),
     )
   }
@@ -196,7 +197,6 @@ function cardsOf(data: HH3Data, force: HH3Roster): readonly HH3ReactionCard[] {
       (discipline !== undefined && gifts.has(discipline))
     if (granted) cards.push({ reaction, via: byAdvantage ? 'advantage' : 'unit' })
   }
-  const { designation } = force
   const dealt = designation ? special.find((row) => row.designation === designation) : undefined
   return dealt ? withoutLost(cards, dealt, new Set(legions.keys())) : cards
 }

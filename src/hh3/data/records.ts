@@ -313,6 +313,8 @@ export interface HH3DetachmentDef {
   gate?: HH3DetachmentGate
   gateUnresolved?: true
   riteGate?: HH3RitePackage
+  /** For armies of one side alone. */
+  allegiance?: HH3Allegiance
   /** Only offered where something unlocks it by its name. */
   disabledByDefault?: true
   /** An auxiliary one that nobody has to earn. */
@@ -321,6 +323,8 @@ export interface HH3DetachmentDef {
   requiresRole?: string[]
   /** Likewise, or names of units: a single one of them unlocks any number. */
   requiresAny?: string[]
+  /** Of an unlocked one: as many copies as the army has detachments of this name. */
+  forEach?: string
   earnsNoCredits?: true
   /** Whether it counts towards the points for Warlord and Lords of War; by default a Lord of War detachment does. */
   lowPool?: boolean
@@ -510,6 +514,8 @@ export interface HH3SubFactionSystem {
     unlocksDetachment?: string
     /** Whoever unlocks this detachment unlocks two of it, at half the cost each. */
     doublesDetachment?: string
+    /** Its armies have no designation. */
+    undesignated?: true
   }[]
 }
 

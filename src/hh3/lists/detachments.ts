@@ -109,10 +109,17 @@ function unlockedCopies(data: HH3Data, force: HH3Roster, defName: string): numbe
   return isDoubled(data, force, defName) ? byUnits * 2 : byUnits
 }
 
+const countNamed = (data: HH3Data, force: HH3Roster, defName: string): number =>
+  force.detachments.filter(({ defId }) => detachmentDef(data, defId)?.name === defName).length
+
+const isOfOtherSide = (force: HH3Roster, { allegiance }: HH3DetachmentDef): boolean =>
+  !!allegiance && !!force.allegiance && allegiance !== force.allegiance
+
 /** How many copies of a detachment that isn't bought the force may hold now. */
 function unlockedCap(data: HH3Data, force: HH3Roster, def: HH3DetachmentDef): number {
-  const { name, maxPerArmy, requiresAny = [] } = def
-  if (!unlockedNames(data, force).has(name)) return 0
+  const { name, maxPerArmy, requiresAny = [], forEach } = def
+  if (!unlockedNames(data, force).has(name) || isOfOtherSide(force, def)) return 0
+  if (forEach) return countNamed(data, force, forEach)
   if (unitUnlockCount(data, force, requiresAny) > 0) return Number.POSITIVE_INFINITY
   return maxPerArmy || unlockedCopies(data, force, name)
 }

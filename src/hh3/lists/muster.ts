@@ -239,8 +239,15 @@ export interface DesignationChoice {
   lost?: string
 }
 
+const isUndesignated = (data: HH3Data, force: HH3Roster): boolean =>
+  chosenSubFactions(data, force).some(({ undesignated }) => undesignated)
+
+/** What a cohort keeps stored counts for nothing under a doctrine that has none. */
+export const designationOf = (data: HH3Data, force: HH3Roster): string | undefined =>
+  isUndesignated(data, force) ? undefined : force.designation
+
 export function designationsFor(data: HH3Data, force: HH3Roster): DesignationChoice[] {
-  if (force.legion !== 'solar-auxilia') return []
+  if (force.legion !== 'solar-auxilia' || isUndesignated(data, force)) return []
   const choices = new Map<string, DesignationChoice>()
   for (const { designation, name: card, inPlaceOf: lost } of data.battle?.reactions ?? []) {
     if (designation) choices.set(designation, { name: designation, card, lost })

@@ -157,6 +157,28 @@ export const SUB_FACTIONS: HH3SubFactionSystem[] = [
           'The value of Pinning on weapons with the Barrage Special Rule is higher by 1. Artillery Tercios cost half, and each Artillery Command Section opens two.',
         doublesDetachment: 'Artillery Tercio',
       },
+      {
+        name: 'Oblitum Pattern Cohort',
+        allegiance: 'loyalist',
+        effect:
+          'Units are Talons of the Emperor, and the army has no Legiones Auxilia designation. Nothing lowers their Leadership, but they make a Willpower Check before they react or score an objective; if it fails, they are Stunned and do neither. Each Veletaris Tercio can have a Helot Tercio of Militia beside it, at no cost.',
+        unlocksDetachment: 'Helot Tercio',
+        undesignated: true,
+      },
+      {
+        name: 'Fateweaver Cohort',
+        allegiance: 'traitor',
+        effect:
+          'Units serve Tzeentch and are Convocators. Command models are Psykers with Fateweaving and no other discipline. Each Infantry Tercio can have an Ætheric Incursion Detachment of daemons beside it, at no cost.',
+        unlocksDetachment: 'Ætheric Incursion Detachment',
+      },
+      {
+        name: 'Sublime Cohort',
+        allegiance: 'traitor',
+        effect:
+          'Units serve Slaanesh and have Fast (1). Command models are Psykers with Enraptura and no other discipline. Each Infantry Tercio can have an Antemasque Detachment of daemons beside it, at no cost.',
+        unlocksDetachment: 'Antemasque Detachment',
+      },
     ],
   },
   {

@@ -4,6 +4,7 @@ import type { Condition, Node } from '../source/catalogue.ts'
 import { slug } from '../source/names.ts'
 import type { ArmyIds } from './armies.ts'
 import type { Sources } from './catalogues.ts'
+import { CALLED_HOSTS } from './hosts.ts'
 import { ASTARTES, LIST_IDS, type ListId, SHARED } from './lists.ts'
 import { spelled } from './names.ts'
 import { PRIMARIES } from './primaries.ts'
@@ -261,7 +262,9 @@ export function chartOf(sources: Sources, armies: ArmyIds, entries: readonly Ent
       },
     ]
   })
-  const detachments = ORDER.flatMap((kind) => [...defs, ...PRIMARIES].filter((def) => def.kind === kind))
+  const detachments = ORDER.flatMap((kind) =>
+    [...defs, ...CALLED_HOSTS, ...PRIMARIES].filter((def) => def.kind === kind),
+  )
   return { detachments, unlocks }
 }
 

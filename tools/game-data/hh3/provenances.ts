@@ -27,10 +27,13 @@ interface Effect {
   but?: readonly string[]
   /** Nor have those of this sub-type. */
   notOf?: string
+  /** Only those of this one. */
+  subType?: string
   /** Only for units all of whose models have a part in it. */
   whole?: true
   statMods?: readonly HH3StatMod[]
   rules?: readonly string[]
+  traits?: readonly string[]
 }
 
 /** With one of these rules each model fights as a unit of its own. */
@@ -79,6 +82,25 @@ const EFFECTS: readonly Effect[] = [
     rules: ['Mechanised Pattern Cohort'],
   },
   {
+    provenance: 'Fateweaver Cohort',
+    whose: 'Solar Auxilia',
+    traits: ['Tzeentch'],
+    rules: ['Servants of the Empyrean', 'Convocators'],
+  },
+  {
+    provenance: 'Fateweaver Cohort',
+    whose: 'Solar Auxilia',
+    subType: 'Command',
+    traits: ['Psyker', 'Fateweaver'],
+    rules: ['Fateweaving'],
+  },
+  {
+    provenance: 'Oblitum Pattern Cohort',
+    whose: 'Solar Auxilia',
+    traits: ['Talons of the Emperor'],
+    rules: ['Psycho-Conditioned'],
+  },
+  {
     provenance: 'Ogryn Conscripts',
     whose: 'Imperialis Militia',
     units: ['Ogryn Brute Troop'],
@@ -102,6 +124,14 @@ const EFFECTS: readonly Effect[] = [
     type: 'Infantry',
     having: 'Vanguard',
     rules: ['Solar Pattern Cohort'],
+  },
+  { provenance: 'Sublime Cohort', whose: 'Solar Auxilia', traits: ['Slaanesh'], rules: ['Fast (1)'] },
+  {
+    provenance: 'Sublime Cohort',
+    whose: 'Solar Auxilia',
+    subType: 'Command',
+    traits: ['Psyker', 'Whisperer'],
+    rules: ['Enraptura'],
   },
   {
     provenance: 'Survivors of the Dark Age',
@@ -139,8 +169,8 @@ interface Read {
   conditional: readonly HH3ConditionalRule[]
 }
 
-const isOfType = ({ type = '', notOf }: Effect, { Type = '' }: HH3Cells = {}): boolean =>
-  Type.startsWith(type) && !(notOf && Type.includes(notOf))
+const isOfType = ({ type = '', notOf, subType = '' }: Effect, { Type = '' }: HH3Cells = {}): boolean =>
+  Type.startsWith(type) && Type.includes(subType) && !(notOf && Type.includes(notOf))
 
 const isArmed = (model: HH3Model, wanted: readonly string[]): boolean =>
   weaponsIn({ name: model.name, models: [model] })
@@ -210,8 +240,12 @@ export function provenanceRules(read: Read): HH3ConditionalRule[] {
     const without = first.without.filter((pick) => more.every((other) => other.without.includes(pick)))
     if (whole) without.push(...rest.map(({ name }) => name))
     const models = !whole && rest.length > 0 && { models: reached.map(({ name }) => name) }
-    return (effect.rules ?? [])
-      .filter((name) => !read.rules.some((rule) => sameRule(rule.name, name) && !outdoes(name, rule.name)))
-      .map((name) => ({ name, ...models, when: under(effect, without) }))
+    const { rules = [], traits = [] } = effect
+    return [
+      ...traits.map((name) => ({ name, kind: 'trait' as const, ...models, when: under(effect, without) })),
+      ...rules
+        .filter((name) => !read.rules.some((rule) => sameRule(rule.name, name) && !outdoes(name, rule.name)))
+        .map((name) => ({ name, ...models, when: under(effect, without) })),
+    ]
   })
 }
