@@ -98,7 +98,7 @@ export function groupPickIssues(
     if (count < 0) issues.push(tr('{name}: negative count for {optName}', { name, optName }))
     if (!(count > 0)) continue
     if (!option) {
-      issues.push(tr('{optName}: no longer offered', { optName }))
+      issues.push(tr('{name}: unknown option {optName}', { name, optName }))
       continue
     }
     const each = optionPerBearerCap(group, option)

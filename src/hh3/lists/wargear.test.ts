@@ -259,7 +259,7 @@ test('one configuration against each bound', () => {
     'Flamer: at most 11 (1 per model)',
     'Flamer: at most 2 per unit',
     'Guns: negative count for Bolter',
-    'Spoon: no longer offered',
+    'Guns: unknown option Spoon',
     'Guns: 12 picks exceed the cap of 6',
     'unknown upgrade constructor',
     'unknown sub-unit Horse',
