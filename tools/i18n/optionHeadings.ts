@@ -13,7 +13,7 @@ const SAYS =
 const HEADED = new Set(['weaponGroups', 'upgrades', 'group', 'options'])
 const NAMED = new Set([...HEADED, 'weapon', 'fixedWeapons', 'models', 'subUnits'])
 /** Also names of wargear, which headings use as words of their own. */
-const PLAIN_WORDS = ['weapon', 'missile', 'mounted', 'melee', 'pistol', 'hunter']
+const PLAIN_WORDS = ['weapon', 'missile', 'mounted', 'melee', 'pistol', 'hunter', 'ranged']
 
 /** A heading in its pieces: "May take (Traitor):" says "May take", and "Traitor" behind it. */
 const HEADING = /^(.*?)((?: \([^()]*\))*)\s*:?$/
