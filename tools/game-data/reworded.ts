@@ -68,6 +68,10 @@ export function textsWordedAlike(
   return {
     ...texts,
     textFor: (ask) => own.textFor(ask) ?? borrowed(ask),
+    addedRulesFor: ({ faction, detachment: owner }) =>
+      texts
+        .addedRulesFor({ faction, detachment: owner })
+        .filter(({ name }) => !own.textFor({ kind: 'detachment', faction, owner, name })?.fields.omit),
     armyRulesFor(faction) {
       // A codex brings army rules of its own, which the older edition never had.
       const hasCodex = toldFacts.find(({ id }) => id === faction)?.units.some((unit) => unit.codexOf)
