@@ -3,7 +3,14 @@ import type { HH3ArmyTerms, HH3Data, HH3DetachmentDef, HH3Unit } from '../data/r
 import { detachmentOf } from './force'
 import { detachmentDef } from './pack'
 import { type HH3Detachment, type HH3Roster, PRIMARY_KEY } from './records'
-import { modelTypeLine, unitFitsRole, unitHasModelType, unitHasRule, unitHasSubType } from './unitTraits'
+import {
+  allModels,
+  modelTypeLine,
+  unitFitsRole,
+  unitHasModelType,
+  unitHasRule,
+  unitHasSubType,
+} from './unitTraits'
 
 // What a primary detachment other than the usual one asks of the whole army.
 
@@ -27,8 +34,8 @@ export function mostBeside(
   return most === undefined ? 0 : most || Number.POSITIVE_INFINITY
 }
 
-const neverMoves = ({ models }: HH3Unit): boolean =>
-  models.some(({ statline, vehicle }) => /^[0-]$/.test((statline ?? vehicle)?.M?.trim() ?? ''))
+const neverMoves = (unit: HH3Unit): boolean =>
+  allModels(unit).some(({ statline, vehicle }) => /^[0-]$/.test((statline ?? vehicle)?.M?.trim() ?? ''))
 
 /** What a unit lacks for the army. */
 export function missedTerm({ onlyWith, lordsOf, mobile }: HH3ArmyTerms, unit: HH3Unit): string | undefined {
@@ -36,7 +43,7 @@ export function missedTerm({ onlyWith, lordsOf, mobile }: HH3ArmyTerms, unit: HH
     const { rule, subTypes, unlessType } = onlyWith
     const isAsked = subTypes
       ? subTypes.some((subType) => unitHasSubType(unit, subType))
-      : unit.models.some((model) => modelTypeLine(model).type !== unlessType)
+      : allModels(unit).some((model) => modelTypeLine(model).type !== unlessType)
     if (isAsked && !unitHasRule(unit, rule)) return rule
   }
   if (lordsOf && unitFitsRole(unit, 'Lord of War') && !unitHasSubType(unit, lordsOf)) return lordsOf

@@ -100,6 +100,7 @@ test('Armoured Spearhead: a tank with a Decurion commands', () => {
   const spearhead = under('armoured-spearhead')
   expect(namesFor(spearhead, 'Command#0')).toEqual(expect.arrayContaining(['Forge Lord', 'Predator']))
   expect(namesFor(spearhead, 'Command#0')).not.toContain('Centurion')
+  expect(namesFor(spearhead, 'Support#0')).toEqual(['Techmarine'])
   const led = withUnits(spearhead, { 'primary/Command#0': 'Sicaran' }, data)
   const issue =
     'Sicaran: the unit must take Decurion Locus or Decurion Defensor or Decurion Sagittar or Decurion Lanius'
