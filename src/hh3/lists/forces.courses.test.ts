@@ -7,7 +7,7 @@ import { hh3RosterToText } from '../sharing/listText'
 import { parseHH3List } from '../sharing/readListText'
 import { decodeHH3Share, encodeHH3Share, hh3ShareToImport } from '../sharing/shareCode'
 import { primeAdvantageChoices, setFillAdvantage, setFillAdvantageRole } from './advantages'
-import { addDetachment, availableDetachments } from './detachments'
+import { addDetachment, availableDetachments, primaryDefsFor, swapPrimaryDef } from './detachments'
 import { fillOf, HH3_POINTS_LIMITS, newHH3Roster, removeDetachment, setFillConfig, unitOfFill } from './force'
 import { createForcesStore, type ForcesStore } from './forcesStore'
 import { offerCtxFor, unitCtx, upgradeOpen } from './gates'
@@ -98,6 +98,11 @@ const addsDetachment = changes((force, chance) => {
     `adds ${def.name} ${ally?.name ?? ''}`,
     (now) => addDetachment(data, now, def.id, ally && { legion: ally.id }),
   ]
+})
+
+const choosesPrimary = changes((force, chance) => {
+  const def = chance.oneOf(primaryDefsFor(data, force))
+  return def && [`musters around ${def.name}`, (now) => swapPrimaryDef(data, now, def.id)]
 })
 
 const dropsDetachment = changes((force, chance) => {
@@ -253,6 +258,7 @@ playCourses('a force comes back whole from its code and its text', {
     [8, fillsSlot],
     [2, addsDetachment],
     [1, dropsDetachment],
+    [1, choosesPrimary],
     [1, clears],
     [1, copies],
     [3, countsModels],

@@ -54,21 +54,25 @@ function splitRole({ role, restriction }: HH3SlotDef): { role: string; restricti
 const numbered = (count: number, slot: (n: number) => HH3Slot): HH3Slot[] =>
   Array.from({ length: Math.max(0, count) }, (_, n) => slot(n))
 
-function slotsOfLine(line: HH3SlotDef, count: number): HH3Slot[] {
+const keyStart = ({ role, prime }: HH3SlotDef): string => `${role}${prime ? '+' : ''}#`
+
+function slotOfLine(line: HH3SlotDef, n: number): HH3Slot {
   const { role, restriction } = splitRole(line)
-  return numbered(count, (n) => ({
-    slotKey: `${line.role}${line.prime ? '+' : ''}#${n}`,
+  return {
+    slotKey: `${keyStart(line)}${n}`,
     role,
     prime: line.prime ?? false,
     ...(restriction && { restriction }),
     ...(line.fillFactions && { fillFactions: line.fillFactions }),
     ...(line.orWith && { orWith: line.orWith }),
     ...(line.orRole && { orRole: line.orRole }),
-  }))
+  }
 }
 
 const printedSlots = remember((def: HH3DetachmentDef): readonly HH3Slot[] =>
-  def.slots.filter((line) => givesSlots(line) && !line.per).flatMap((line) => slotsOfLine(line, line.max)),
+  def.slots
+    .filter((line) => givesSlots(line) && !line.per)
+    .flatMap((line) => numbered(line.max, (n) => slotOfLine(line, n))),
 )
 
 export const expandSlots = (def: HH3DetachmentDef, granted: readonly HH3Slot[] = []): readonly HH3Slot[] =>
@@ -202,6 +206,17 @@ function slotsUnderSire(
   })
 }
 
+/** The numbers of so many slots: first those that units hold, then the lowest free ones. */
+function numbersLeft(line: HH3SlotDef, count: number, { fills }: HH3Detachment): number[] {
+  const start = keyStart(line)
+  const held = fills
+    .filter(({ slotKey }) => slotKey.startsWith(start))
+    .map(({ slotKey }) => Number(slotKey.slice(start.length)))
+  const numbers = held.sort((a, b) => a - b).slice(0, count)
+  for (let n = 0; numbers.length < count; n++) if (!numbers.includes(n)) numbers.push(n)
+  return numbers.sort((a, b) => a - b)
+}
+
 /** Slots that other units bring: as many as there are of those now. */
 function followingSlots(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): readonly HH3Slot[] {
   const lines = (detachmentDef(data, detachment.defId)?.slots ?? []).filter(({ per }) => per)
@@ -211,7 +226,9 @@ function followingSlots(data: HH3Data, force: HH3Roster, detachment: HH3Detachme
     'roles' in per
       ? detachment.fills.filter(({ role }) => per.roles.includes(role)).length
       : units.filter((unit) => unit && !unitHasModelType(unit, per.unitsBut)).length
-  return lines.flatMap((line) => slotsOfLine(line, line.max * countOf(line.per!)))
+  return lines.flatMap((line) =>
+    numbersLeft(line, line.max * countOf(line.per!), detachment).map((n) => slotOfLine(line, n)),
+  )
 }
 
 /** Units of one army list that may fill slots of another role. */

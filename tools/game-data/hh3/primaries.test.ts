@@ -4,7 +4,7 @@ import { addDetachment, detachmentChoices, primaryDefsFor, swapPrimaryDef } from
 import type { HH3Roster } from '@/hh3/lists/records'
 import { rosterTotals } from '@/hh3/lists/rosterTotals'
 import { effectiveRules } from '@/hh3/lists/rulesInEffect'
-import { slotCandidates } from '@/hh3/lists/slotFilling'
+import { clearSlot, slotCandidates } from '@/hh3/lists/slotFilling'
 import { detSlots } from '@/hh3/lists/slots'
 import { detachmentIn, fillIn, withUnits } from '@/hh3/testing/forces'
 import { data, keyOffering, ownForce, unit, withFill } from './testing/served.ts'
@@ -121,6 +121,9 @@ test('Orbital Drop Assault: each unit on foot brings a transport, and there is o
   expect(slotsOf(drop, 'Transport')).toHaveLength(2)
   expect(namesFor(drop, 'Transport#1')).toEqual(expect.arrayContaining(['Drop Pod', 'Dreadclaw Drop Pod']))
   const full = withUnits(drop, { 'primary/Transport#1': 'Drop Pod', 'primary/Command+#0': 'Centurion' }, data)
+  // With fewer units left, the pod keeps its slot.
+  const fewer = clearSlot(clearSlot(full, 'primary', 'Command#0'), 'primary', 'Command+#0')
+  expect(slotsOf(fewer, 'Transport').map(({ slotKey }) => slotKey)).toEqual(['Transport#1'])
   const struck = addDetachment(data, full, 'first-strike')
   expect(detachmentChoices(data, struck).find(({ def }) => def.id === 'first-strike')?.blocked).toBe(
     'already taken',
