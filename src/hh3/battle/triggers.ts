@@ -28,6 +28,7 @@ const BY_MOMENT: Record<string, Row[]> = {
       'choice',
       'In Reserves the model can join a unit of the Legio Custodes, which then has Deep Strike.',
     ],
+    ['Battlefield Orphans', 'any', 'mandatory', 'The unit begins the battle in Reserves.'],
     [
       'Deep Strike',
       'any',
@@ -95,6 +96,12 @@ const BY_MOMENT: Record<string, Row[]> = {
       'Each of these models is a unit of its own from deployment on, for victory points as well.',
     ],
     [
+      'Misplaced Reinforcements',
+      'any',
+      'mandatory',
+      'The unit has to infiltrate, or else begins in Reserves. More than 12" from every enemy, each of its models begins with one wound less.',
+    ],
+    [
       'Outflank',
       'any',
       'choice',
@@ -135,6 +142,18 @@ const BY_MOMENT: Record<string, Row[]> = {
     ],
     ['Level-headed', 'active', 'choice', "A check on the model's own characteristics can end one status."],
     [
+      'Misplaced Reinforcements',
+      'active',
+      'applies',
+      'The unit has 1 more Weapon Skill and Ballistic Skill, up to 4.',
+    ],
+    [
+      'Promulgation',
+      'active',
+      'choice',
+      'A Cool or Leadership Check: passed, a friendly unit with a magisterium vexilla loses a status, which is Routed for Leadership and any other for Cool.',
+    ],
+    [
       'Repair Crew',
       'active',
       'applies',
@@ -145,6 +164,12 @@ const BY_MOMENT: Record<string, Row[]> = {
       'active',
       'choice',
       'An Intelligence Check: passed, help a unit in Aerial Reserves, or have the guns of the Conqueror ready for the enemy’s next Movement phase.',
+    ],
+    [
+      'Tides of Change',
+      'reactive',
+      'mandatory',
+      'Roll a D3: you have so many reaction points in place of the usual one. Those shown here are for a 3.',
     ],
   ],
   'movement/reserves': [
@@ -165,6 +190,12 @@ const BY_MOMENT: Record<string, Row[]> = {
       'active',
       'choice',
       'Arriving, the unit can appear anywhere, 1" from enemies, edges and impassable terrain. One unit a player turn, none in battle turn 1; it can shoot, but neither move nor charge.',
+    ],
+    [
+      'Ephoroi Excelsis',
+      'active',
+      'choice',
+      'In Reserves with a Venatari Sodality, the model lets the reserve rolls of that unit succeed.',
     ],
     [
       'Herald of Unreality',
@@ -365,6 +396,12 @@ const BY_MOMENT: Record<string, Row[]> = {
       'If an enemy was within 12" as the phase began, the unit must charge him, even out of reach.',
     ],
     [
+      'Corrupted Programming',
+      'any',
+      'mandatory',
+      'If the unit is in no combat and has no charge declared for it, it suffers Cybertheurgic Feedback.',
+    ],
+    [
       'Demolition Vehicle',
       'active',
       'choice',
@@ -453,6 +490,12 @@ const BY_MOMENT: Record<string, Row[]> = {
     ['Avatar of Perfection', 'active', 'mandatory', 'When it can, the model must issue a challenge.'],
     ['Broken in Body', 'reactive', 'choice', 'You decide whether the model can take part in a challenge.'],
     [
+      'Champion of the Dark Gods',
+      'any',
+      'mandatory',
+      'When it can, the model must issue a challenge or accept one.',
+    ],
+    [
       'Champion of the Dominion',
       'any',
       'mandatory',
@@ -503,6 +546,12 @@ const BY_MOMENT: Record<string, Row[]> = {
       "A combat won against the odds pays as many victory points as the rule's value says.",
     ],
     [
+      'Exquisite Suffering',
+      'any',
+      'applies',
+      'Your side has 1 Combat Resolution Point more for each 1 that the enemy rolled for Feel No Pain against these models.',
+    ],
+    [
       'Flesh Harvester',
       'any',
       'applies',
@@ -522,6 +571,12 @@ const BY_MOMENT: Record<string, Row[]> = {
       'After a won combat without enemies left, the unit can loot: it scores victory points and is Pinned.',
     ],
     ['Slow and Purposeful', 'any', 'constraint', "After a won combat the unit can't pursue."],
+    [
+      'Soporific Musk',
+      'any',
+      'choice',
+      'Before the enemy says what a unit of his does after the combat, you can have it make a Willpower Check. Failed: it has to hold.',
+    ],
     ['The Panoply of Flame', 'any', 'applies', 'Your side has 1 Combat Resolution Point more for the unit.'],
     [
       'Unscrupulous Murderers',
@@ -556,10 +611,22 @@ const BY_MOMENT: Record<string, Row[]> = {
       "An Intelligence Check: passed, the enemy's first reserve roll of his next turn is 1 lower.",
     ],
     [
+      'Battlefield Orphans',
+      'any',
+      'mandatory',
+      'At the end of the last battle turn the unit is removed as casualties.',
+    ],
+    [
       'Legacy of Cunning',
       'active',
       'choice',
       'Outside combat, a Cool Check: passed, the model leaves the table and nobody scores for it.',
+    ],
+    [
+      'Malign Influence',
+      'active',
+      'mandatory',
+      'If the unit has made no attack in this turn, it suffers Cybertheurgic Feedback.',
     ],
     [
       'Titan Void Shield Array',
@@ -599,9 +666,21 @@ const BY_MOMENT: Record<string, Row[]> = {
       'choice',
       'In your End phase you may rid a Routed unit of that status. It then suffers D3+1 wounds with damage 1 and no AP.',
     ],
+    [
+      'Squadron Tactics',
+      'active',
+      'applies',
+      'With another such vehicle within 6", add 2 to the repair rolls for this one.',
+    ],
   ],
   'end/victory': [
     ['Comptroller', 'active', 'applies', 'The unit scores more for an objective that it holds.'],
+    [
+      'Convocators',
+      'any',
+      'choice',
+      'At the start, a Psyker can make a Willpower Check for a unit, friend or foe. Passed: it has 1 more on its Line and no Vanguard. Failed: 1 less, and the Psyker takes D3 wounds.',
+    ],
     [
       'Desecrators',
       'any',
@@ -613,6 +692,12 @@ const BY_MOMENT: Record<string, Row[]> = {
       'any',
       'applies',
       'As the battle ends, one of your models with this rule scores a victory point for each of its Flesh Harvest Points.',
+    ],
+    [
+      'Hedonists',
+      'active',
+      'choice',
+      'At the start, one unit has 1 more on its Line, and no Vanguard, for each tactical status of enemies within 18" and in sight.',
     ],
     ['Heedless', 'any', 'constraint', 'The unit can neither hold nor contest objectives.'],
     ['Line', 'active', 'applies', 'The unit scores more for an objective that it holds.'],
@@ -627,6 +712,12 @@ const BY_MOMENT: Record<string, Row[]> = {
       'any',
       'applies',
       'Ogryn Brutes are not Heedless while a model with Instill Order is in their unit.',
+    ],
+    [
+      'Psycho-Conditioned',
+      'any',
+      'mandatory',
+      'Before the unit scores an objective, it makes a Willpower Check. Failed: it is Stunned and scores nothing.',
     ],
     [
       'Reapers of Lives',

@@ -140,7 +140,8 @@ function triggerBreaches({ factions, forceSystem }: HH3Data): string[] {
     ...grants,
   ])
   const oaths = (forceSystem?.oaths ?? []).flatMap(({ options }) => options)
-  const known = new Set([...rules, ...granted, ...oaths].map(({ name }) => ruleStem(name)))
+  const ofArmies = (forceSystem?.detachments ?? []).flatMap(({ terms }) => terms?.rules ?? [])
+  const known = new Set([...rules, ...granted, ...oaths, ...ofArmies].map(({ name }) => ruleStem(name)))
   return [...new Set(HH3_TRIGGERS.map(({ rule }) => rule))]
     .filter((rule) => !known.has(ruleStem(rule)))
     .map((rule) => `the reminder of "${rule}": no unit has that rule`)
