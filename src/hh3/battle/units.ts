@@ -170,9 +170,11 @@ interface MorePoints {
   primary?: string
   /** Where the unit has to stand. */
   kinds?: readonly HH3DetachmentKind[]
+  /** In place of one. */
+  points?: number
 }
 
-/** Rules that bring their side one more reaction point while a unit with them is in play. */
+/** Rules that bring their side more reaction points while a unit with them is in play. */
 const MORE_POINTS: readonly MorePoints[] = [
   { stem: 'master of war' },
   { stem: 'golden exemplar', primary: 'legio-custodes' },
@@ -181,6 +183,8 @@ const MORE_POINTS: readonly MorePoints[] = [
     primary: 'daemons-of-the-ruinstorm',
     kinds: ['primary', 'lord-of-war'],
   },
+  // The player rolls a D3 in place of the usual point: these are the most that it can bring.
+  { stem: 'tides of change', points: 2 },
 ]
 
 /** The units with each of these rules. */
@@ -197,9 +201,12 @@ const bringingPoints = remember((rows: readonly HH3BattleUnitRow[]) => {
 })
 
 export const extraReactionPoints = (rows: readonly HH3BattleUnitRow[], session?: HH3BattleSession): number =>
-  bringingPoints(rows).filter((bearers) =>
-    bearers.some(({ key }) => !(session && conditionOf(session, key).destroyed)),
-  ).length
+  bringingPoints(rows)
+    .map((bearers, at) => {
+      const isInPlay = bearers.some(({ key }) => !(session && conditionOf(session, key).destroyed))
+      return isInPlay ? (MORE_POINTS[at]?.points ?? 1) : 0
+    })
+    .reduce((sum, points) => sum + points, 0)
 
 /** The states that a unit can enter: those of its legion's rite, and those that one of its kin brings. */
 export function legionStatesFor(

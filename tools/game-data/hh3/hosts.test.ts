@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { giftsIn } from '@/hh3/battle/gifts'
 import { powersFor } from '@/hh3/battle/psychic'
 import { armyReactionCards } from '@/hh3/battle/reactions'
+import { battleUnits, extraReactionPoints } from '@/hh3/battle/units'
 import { addDetachment, availableDetachments } from '@/hh3/lists/detachments'
 import { designationsFor, setSubFaction } from '@/hh3/lists/muster'
 import type { HH3Roster } from '@/hh3/lists/records'
@@ -96,6 +97,12 @@ test('an Oblitum cohort has no designation, not even a stored one', () => {
     armyReactionCards(data, force).some(({ reaction }) => reaction.name === 'Diversion')
   expect([designated, oblitum].map(deals)).toEqual([true, false])
   expect(designationsFor(data, oblitum)).toEqual([])
+})
+
+test('a Lord of Change brings the most reaction points that a D3 can', () => {
+  const daemons = { legion: 'daemons-of-the-ruinstorm', allegiance: 'traitor', pointsLimit: 3000 } as const
+  const led = fielding(daemons, [], { 'warlord/Warlord#0': 'Lord of Change' })
+  expect(extraReactionPoints(battleUnits(data, led, 0))).toBe(2)
 })
 
 test('an army of daemons can be led by a Keeper of Secrets', () => {
