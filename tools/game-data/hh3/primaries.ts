@@ -7,7 +7,7 @@ import type { HH3DetachmentDef, HH3SlotDef } from '@/hh3/data/records'
 
 const prime = (role: string, max: number): HH3SlotDef => ({ role, max, prime: true })
 
-const PAID_FOR = 'Each time such a unit is destroyed, your opponent scores 1 victory point.'
+const PAID_FOR = 'The enemy gains 1 victory point when this unit is destroyed.'
 
 const ROWS: Omit<HH3DetachmentDef, 'kind'>[] = [
   {
