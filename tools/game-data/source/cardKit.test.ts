@@ -181,3 +181,18 @@ test('models that only their weapons tell apart stay what they were, with bare h
     ['Brother with Hammer', 'Cannon and Knives and Fists'],
   ])
 })
+
+test('bare hands that come by themselves keep no weapon out that was picked in their place', () => {
+  const now = kit(
+    ['Pistol', 'Sword', 'Ceramite Fists'],
+    {
+      composition: ['1 Hero'],
+      loadout: ['This model is equipped with: 1 Pistol; 1 Ceramite Fists.'],
+      wargear: ['This model can have their Ceramite Fists replaced with 1 Sword.'],
+    },
+    [1],
+  )
+  const hands: [string, string[]] = ['Close combat weapon', ['Close combat weapon']]
+  const { optionMigrations } = migrationsOf([{ name: 'Hero', items: ['Pistol'], groups: [[hands]] }], now)
+  expect(optionMigrations).toEqual([{ from: ['Close combat weapon'], to: [] }])
+})

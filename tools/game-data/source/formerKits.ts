@@ -232,7 +232,10 @@ function kitOf(model: CompModel) {
       const wanted = items.map(now).filter((item) => known.has(item) || !TRIFLES.has(item))
       const same = options.filter(
         (option) =>
-          option.items.length === wanted.length && wanted.every((item) => option.items.includes(item)),
+          option.items.length === wanted.length &&
+          wanted.every((item) => option.items.includes(item)) &&
+          // Bare hands that come by themselves need no pick: it would keep another one of their group out.
+          (wanted.length > 0 || !defaults.has(option.key)),
       )
       const alike = same.find(({ key: name }) => isPair(name) === isPair(called)) ?? same[0]
       if (alike) return [alike.key]
