@@ -82,7 +82,10 @@ export const standingOf = memoByUnit((roster, unit): StandingModel => {
   const isCharacter = isBaseCharacter || characterUpgradeOn
   const grant = characterGrant(roster, data)
   const ally = allyStanding(roster, unit)
-  const bans = { ...datasheetBans(detachmentNames, data, edition), ...enhancementBans(roster, unit) }
+  const bans = {
+    ...datasheetBans(detachmentNames, data, edition, unit.alliedFactionId),
+    ...enhancementBans(roster, unit),
+  }
   const ledByOwnFaction = ally.detachmentAlly && Boolean(ally.bindingRule?.warlordFromOwnFaction)
   return {
     ...(data && { data }),
