@@ -17,16 +17,18 @@ import { pickedNames } from '../../lists/loadout'
 import type { KTRoster, KTRosterOp } from '../../lists/records'
 import { operativesText } from '../words'
 
-interface OperativesPanelProps extends Pick<KTRoster, 'ops'> {
+interface OperativesPanelProps extends Pick<KTRoster, 'ops' | 'choices'> {
   team: KTTeam
   operative: SheetOf<string>
   datacards: SheetOf<'all'>
 }
 
 export const OperativesPanel = memo(function OperativesPanel(props: OperativesPanelProps) {
-  const { team, ops, operative, datacards } = props
+  const { team, ops, choices = {}, operative, datacards } = props
   useFactionTheme()
-  const ofTheTeam = pickRuleOptions(ktTeamRules(team.id))
+  // What the team's rules offer is nobody's until it is picked.
+  const picked = new Set(Object.values(choices).flat())
+  const hidden = new Set([...pickRuleOptions(ktTeamRules(team.id))].filter((name) => !picked.has(name)))
   return (
     <Panel title={tr('Operatives')} headerRight={operativesText(ops.length)}>
       <View style={styles.rows}>
@@ -41,7 +43,7 @@ export const OperativesPanel = memo(function OperativesPanel(props: OperativesPa
                 key={entry.uid}
                 op={op}
                 entry={entry}
-                picked={pickedNames(op, entry.picks, ofTheTeam).join(' · ')}
+                picked={pickedNames(op, entry.picks, hidden).join(' · ')}
                 operative={operative}
               />
             )

@@ -124,7 +124,7 @@ const Parts = memo(function Parts({ roster, team, datacards, operative }: PartsP
       </Panel>
       <CompositionPanel team={team} ops={ops} equipment={equipment} />
       <TeamRulesPanel rosterId={id} teamId={team.id} choices={choices} />
-      <OperativesPanel team={team} ops={ops} operative={operative} datacards={datacards} />
+      <OperativesPanel team={team} ops={ops} choices={choices} operative={operative} datacards={datacards} />
       <EquipmentPanel
         rosterId={id}
         team={team}
