@@ -196,3 +196,26 @@ test('bare hands that come by themselves keep no weapon out that was picked in t
   const { optionMigrations } = migrationsOf([{ name: 'Hero', items: ['Pistol'], groups: [[hands]] }], now)
   expect(optionMigrations).toEqual([{ from: ['Close combat weapon'], to: [] }])
 })
+
+test('a weapon that bears another word before its name today is the same one; what others of the unit still have is not', () => {
+  const now = kit(
+    ['Rifle', 'Long-barrelled Rifle', 'Initiate Chainsword'],
+    {
+      composition: ['1 Sergeant', '4 Brothers'],
+      loadout: [
+        'The Sergeant is equipped with: 1 Rifle.',
+        'Every Brother is equipped with: 1 Long-barrelled Rifle.',
+      ],
+      wargear: ['Any number of Sergeant models can have their Rifle replaced with 1 Initiate Chainsword.'],
+    },
+    [5],
+  )
+  const groups: [string, string[]][][] = [
+    [
+      ['Blade', ['Astartes chainsword']],
+      ['Long gun', ['Long-barrelled Rifle']],
+    ],
+  ]
+  const { optionMigrations } = migrationsOf([{ name: 'Sergeant', items: [], groups }], now)
+  expect(optionMigrations.map(({ from, to }) => [...from, to])).toEqual([['Blade', ['Initiate Chainsword']]])
+})

@@ -90,7 +90,7 @@ export function migrationsOf(
   for (const old of former) {
     const model = successorOf(old, models)
     if (!model) continue
-    const kit = kitOf(model)
+    const kit = kitOf(model, heldBy(models))
     const scope = models.length > 1 ? { model: model.name } : {}
     if (old.name !== model.name && !models.some(({ name }) => name === old.name)) {
       const keys = kit.keysFor(old.items, [])
@@ -172,9 +172,20 @@ function successorOf({ name, items, groups }: FormerModel, models: CompModel[]):
 }
 
 const itemName = (weapon: string) => weapon.replace(/^➤ /, '').replace(/ - .*$/, '')
+const key = (item: string) => foldPlural(withoutRemark(itemName(item)))
 
-function kitOf(model: CompModel) {
-  const key = (item: string) => foldPlural(withoutRemark(itemName(item)))
+const heldBy = (models: readonly CompModel[]): ReadonlySet<string> =>
+  new Set(
+    models.flatMap(({ fixedWeapons, weaponGroups }) =>
+      [
+        ...fixedWeapons,
+        ...weaponGroups.flatMap(({ options }) => options.flatMap(({ weapons }) => weapons)),
+      ].map(({ name }) => key(name)),
+    ),
+  )
+
+/** A stalker-pattern boltgun that others of the unit still have didn't become a boltgun. */
+function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
   const fixed = new Map(
     [...model.fixedWeapons, ...(model.fixedAbilities ?? [])].map(({ name }) => [key(name), itemName(name)]),
   )
@@ -203,8 +214,10 @@ function kitOf(model: CompModel) {
     if (known.has(own)) return own
     const named = RENAMED[own] ?? own.replace(/^astartes/, '').replace(/^twin/, 'dual')
     if (known.has(named)) return named
-    const within = [...known].filter((other) => own.endsWith(other) || other.endsWith(own))
-    return within.length === 1 ? within[0]! : own
+    const alike = (name: string) =>
+      [...known].filter((other) => other.endsWith(name) || (name.endsWith(other) && !inUnit.has(name)))
+    const found = [own, named].map(alike).find(({ length }) => length)
+    return found?.length === 1 ? found[0]! : own
   }
 
   const usual = new Set(options.flatMap((option) => (defaults.has(option.key) ? option.items : [])))
