@@ -74,7 +74,7 @@ export function textsWordedAlike(
         .filter(({ name }) => !own.textFor({ kind: 'detachment', faction, owner, name })?.fields.omit),
     armyRulesFor(faction) {
       // A codex brings army rules of its own, which the older edition never had.
-      const hasCodex = toldFacts.find(({ id }) => id === faction)?.units.some((unit) => unit.codexOf)
+      const hasCodex = toldFacts.find(({ id }) => id === faction)?.units.every((unit) => unit.codexOf)
       if (hasCodex) return own.armyRulesFor(faction)
       const written = new Map(own.armyRulesFor(faction).map((rule) => [rule.name, rule.description]))
       return texts

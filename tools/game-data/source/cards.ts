@@ -42,6 +42,8 @@ export interface PrintedSheet {
   /** The size of its base. */
   base: string
   legends?: boolean
+  /** The title of the codex that prints it, where its faction has none. */
+  codex?: string
   /** Where no catalogue knows the unit: what the card says of its models and their wargear, sentence by sentence. */
   kit?: PrintedKit
 }
@@ -447,6 +449,9 @@ const CODEXES: Record<string, string> = {
   'space-wolves': 'Codex: Space Marines',
 }
 
+/** The codex that prints some units of a faction which has none: the Deathwatch's. */
+const CODEXES_OF_SOME: Record<string, string> = { 'imperial-agents': 'Codex: Space Marines' }
+
 const ADDED = /-additions\.json$/
 
 const OLDER = ['11e-cards']
@@ -468,7 +473,9 @@ function readFolders(dir: string, folders: readonly string[]): Map<string, Print
       const isCodex = folder.endsWith('codex')
       const book = printedFaction(JSON.parse(readFileSync(join(folder, file), 'utf8')), file, isCodex)
       const codex = isCodex ? CODEXES[id] : undefined
-      if (ADDED.test(file)) printed.get(id)?.sheets.push(...book.sheets)
+      const lender = CODEXES_OF_SOME[id]
+      const sheets = book.sheets.map((sheet) => ({ ...sheet, ...(lender && { codex: lender }) }))
+      if (ADDED.test(file)) printed.get(id)?.sheets.push(...sheets)
       else printed.set(id, { ...book, ...(codex && { codex }) })
     }
   }

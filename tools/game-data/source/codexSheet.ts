@@ -49,6 +49,7 @@ export function codexSheet(
     composition,
     pricing: [],
     ...(legends && { legends: true }),
+    ...(card.codex && { codexOf: card.codex, codexAlias: `codex-${slug(name)}` }),
     ...(unit.support && { support: true }),
     ...(unit.leads.length && { attachTo: unit.leads }),
     wordings: Object.fromEntries(
