@@ -67,14 +67,16 @@ export function goneUnitIssues(roster: Roster): ValidationIssue[] {
     )
 }
 
-/** Only a faction whose book has been replaced marks its datasheets with the book they belong to. */
+/** Only datasheets of a replaced book are marked with the new one. Allies can come from such a book, too. */
 export function bookChangedIssues(
   roster: Roster,
   faction: Faction | undefined = rosterFaction(roster),
 ): ValidationIssue[] {
-  if (!faction?.units.some((datasheet) => datasheet.codexOf)) return []
-  const issues = retiredDetachmentIssue(roster, faction)
-  const units = roster.units.flatMap((unit) => retiredPicks(roster, unit))
+  const isReplaced = faction?.units.some((datasheet) => datasheet.codexOf)
+  const issues = faction && isReplaced ? retiredDetachmentIssue(roster, faction) : []
+  const units = roster.units
+    .filter((unit) => isReplaced || (unit.alliedFactionId && unitData(roster, unit)?.codexOf))
+    .flatMap((unit) => retiredPicks(roster, unit))
   if (!units.length) return issues
   const more =
     units.length > UNITS_SHOWN ? trn(units.length - UNITS_SHOWN, '; and {n} more', '; and {n} more') : ''

@@ -77,6 +77,8 @@ test('what a new book took away', () => {
     units: stageless.units.map((entry) => ({ ...entry, codexOf: undefined })),
   }
   expect(bookChangedIssues(list, unchanged)).toEqual([])
+  const allies = army([{ ...old('1'), alliedFactionId: 'space-marines' }], { detachmentNames: ['Gone'] })
+  expect(bookChangedIssues(allies, unchanged).map(({ id }) => id)).toEqual(['loadout-retired'])
 })
 const stageless = {
   id: 'x',
