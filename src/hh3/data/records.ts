@@ -367,6 +367,8 @@ export interface HH3ArmyTerms {
   onlyWith?: { rule: string; subTypes?: string[]; unlessType?: string }
   /** No units that never move. */
   mobile?: true
+  /** Names of other units that the army can't have. */
+  never?: string[]
   rules?: HH3TermsRule[]
 }
 

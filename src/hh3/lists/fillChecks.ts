@@ -31,7 +31,7 @@ import {
   slotChoiceOf,
   slotRestrictionAllows,
 } from './slots'
-import { missedTerm, termsOf } from './terms'
+import { termRefusal, termsOf } from './terms'
 import { fillHasOption, isUnique, unitFitsRole } from './unitTraits'
 
 // Breaches of one unit where it stands, as finished sentences in a fixed order.
@@ -180,13 +180,8 @@ export function configIssues({ data, force, detachment, fill, unit }: Seat): str
 /** What its detachment and the primary one ask of the unit. */
 export function demandIssues(seat: Seat): string[] {
   const { data, force, unit } = seat
-  const { name } = unit
-  const terms = termsOf(data, force)
-  const what = terms && missedTerm(terms, unit)
-  const ofArmy = what
-    ? [tr('{name}: {detachmentName} asks for {what}', { name, detachmentName: terms.name, what })]
-    : []
-  return [...ofArmy, ...ownDemandIssues(seat)]
+  const ofArmy = termRefusal(termsOf(data, force), unit)
+  return [...(ofArmy ? [ofArmy()] : []), ...ownDemandIssues(seat)]
 }
 
 function ownDemandIssues(seat: Seat): string[] {

@@ -16,7 +16,7 @@ import { armyNamesOf, detachmentDef, factionById, gateAdmits, SHARED_LIST, unitB
 import type { HH3Detachment, HH3Fill, HH3FillConfig, HH3Roster } from './records'
 import { RULE_ARMY_CAPS, RULE_SLOT_GRANTS, SPECIAL_ASSIGNMENT } from './ruleTables'
 import { detSlots, fitsSlot, type HH3Slot, restrictionTest, slotOf } from './slots'
-import { missedTerm, mostBeside, termsOf } from './terms'
+import { mostBeside, termRefusal, termsOf } from './terms'
 import { fillHasOption, isUnique, unitFitsRole, unitHasRule, unitHasSubType } from './unitTraits'
 
 /** Below this size no force fields a warlord detachment. */
@@ -130,13 +130,10 @@ function slotRules(
   return (factionId, unit) => {
     const refusal =
       (factionOnly ? granted(factionId, unit) : printed(factionId, unit)) ??
-      provenanceRefusal(data, force, detachment, unit)
+      provenanceRefusal(data, force, detachment, unit) ??
+      termRefusal(terms, unit)
     if (refusal) return refusal
     const { name, maxPerArmy } = unit
-    const what = terms && missedTerm(terms, unit)
-    if (what) {
-      return () => tr('{name}: {detachmentName} asks for {what}', { name, detachmentName: terms.name, what })
-    }
     if (unit.allegiance && unit.allegiance !== force.allegiance) return () => causeFightText(unit)
     if (maxPerArmy !== undefined && (fielded.get(unit.id) ?? 0) >= maxPerArmy) {
       return () => tr('{name} is limited to {maxPerArmy} per army', { name, maxPerArmy })

@@ -1,4 +1,4 @@
-import { tr } from '@/i18n/tr'
+import { paired, tr } from '@/i18n/tr'
 import type { HH3ArmyTerms, HH3Data, HH3DetachmentDef, HH3Unit } from '../data/records'
 import { detachmentOf } from './force'
 import { detachmentDef } from './pack'
@@ -37,8 +37,21 @@ export function mostBeside(
 const neverMoves = (unit: HH3Unit): boolean =>
   allModels(unit).some(({ statline, vehicle }) => /^[0-]$/.test((statline ?? vehicle)?.M?.trim() ?? ''))
 
-/** What a unit lacks for the army. */
-export function missedTerm({ onlyWith, lordsOf, mobile }: HH3ArmyTerms, unit: HH3Unit): string | undefined {
+/** Why the army can't have a unit. */
+export function termRefusal(terms: TermsInForce | undefined, unit: HH3Unit): (() => string) | undefined {
+  if (!terms) return
+  const { name } = unit
+  const { name: detachmentName, never } = terms
+  if (never?.includes(name)) {
+    return () => paired(name, tr('never under {oathBan}', { oathBan: detachmentName }))
+  }
+  const what = missedTerm(terms, unit)
+  return what
+    ? () => tr('{name}: {detachmentName} asks for {what}', { name, detachmentName, what })
+    : undefined
+}
+
+function missedTerm({ onlyWith, lordsOf, mobile }: HH3ArmyTerms, unit: HH3Unit): string | undefined {
   if (onlyWith) {
     const { rule, subTypes, unlessType } = onlyWith
     const isAsked = subTypes

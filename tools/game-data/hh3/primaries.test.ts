@@ -120,6 +120,7 @@ test('Orbital Drop Assault: each unit on foot brings a transport, and there is o
   )
   expect(slotsOf(drop, 'Transport')).toHaveLength(2)
   expect(namesFor(drop, 'Transport#1')).toEqual(expect.arrayContaining(['Drop Pod', 'Dreadclaw Drop Pod']))
+  expect(namesFor(drop, 'Transport#1')).not.toContain('Rhino')
   const full = withUnits(drop, { 'primary/Transport#1': 'Drop Pod', 'primary/Command+#0': 'Centurion' }, data)
   // With fewer units left, the pod keeps its slot.
   const fewer = clearSlot(clearSlot(full, 'primary', 'Command#0'), 'primary', 'Command+#0')

@@ -79,6 +79,7 @@ const ROWS: Omit<HH3DetachmentDef, 'kind'>[] = [
     terms: {
       effect:
         'Every unit of the army has only models with the Antigrav or the Flyer sub-type, or begins the battle aboard a flying transport; any other is lost before it is deployed. White Scars may field Golden Keshig as Retinue and Kyzagan Assault Speeders as Fast Attack. Beside it stand only First Strike, Combat Pioneers and Lords of War. No prime advantage adds a slot.',
+      never: ['Tarantula Battery'],
       beside: { 'first-strike': 0, 'combat-pioneer': 0, 'lord-of-war': 0 },
     },
   },
@@ -144,6 +145,7 @@ const ROWS: Omit<HH3DetachmentDef, 'kind'>[] = [
     terms: {
       effect:
         'Each unit of the army that is no vehicle brings a slot for a Transport or a Heavy Transport. All units arrive by the Orbital Drop Protocols. Beside it stand only Tactical Support, one First Strike, Shock Assault, Heavy Support, a warlord with his court and Lords of War. No prime advantage adds a slot.',
+      never: ['Rhino', 'Spartan Assault Tank'],
       beside: {
         'tactical-support': 0,
         'first-strike': 1,
