@@ -17,6 +17,7 @@ import {
   enemyReturns,
   fallsActivated,
   firefightDone,
+  nextOfSeveral,
   otherFalls,
   otherReturns,
   ourActivations,
@@ -265,16 +266,19 @@ test('the mounted of the Dragon Masters are activated twice, ours and theirs', (
   let battle = startFirefight(setInitiative(begun, 'us'))
   expect([enemyStart, ourActivations(battle), theirReady(battle)]).toEqual([5, 8, 8])
   const acted: string[] = []
+  const told: (string | undefined)[] = []
   while (!firefightDone(battle)) {
     const [next] = ourReady(battle)
     expect(turnOf(battle)).toBe('us')
     acted.push(next!.name.replace('Dragon Master ', ''))
+    told.push(nextOfSeveral(battle, next!))
     const ended = endActivation(activate(battle, next!.uid))
     expect(undoLastActivation(ended)).toMatchObject({ activeUid: next!.uid, ops: battle.ops })
     battle = theyActivated(ended)
   }
   const mounted = ['Clanblade', 'Leystalker', 'Stonesinger']
   expect(acted).toEqual([...mounted.flatMap((name) => [name, name]), 'Drakolithe', 'Drakolithe'])
+  expect(told).toEqual(['1/2', '2/2', '1/2', '2/2', '1/2', '2/2', undefined, undefined])
   expect(ourActivations(setInitiative(endTurningPoint(battle), 'us'))).toBe(8)
   // Theirs with one activation are taken to fall first.
   const fallen = [1, 2, 3].map((enemyDown) => theirReady({ ...begun, enemyDown }))

@@ -52,10 +52,19 @@ export const theirReady = (battle: KTBattle): number => theirsLeft(battle, their
 export const ourReady = ({ ops }: KTBattle): KTBattleOp[] =>
   ops.filter(({ out, expended }) => !out && !expended)
 
+const ourActivationsOf = ({ teamId }: KTBattle, { opId }: KTBattleOp): number =>
+  activationsOf(teamId, ktOperative(ktTeam(teamId), opId))
+
 /** How many activations an operative that is ready still has. */
-function activationsLeft({ teamId, acted = [] }: KTBattle, { uid, opId }: KTBattleOp): number {
-  const done = acted.filter((each) => each === uid).length
-  return Math.max(1, activationsOf(teamId, ktOperative(ktTeam(teamId), opId)) - done)
+function activationsLeft(battle: KTBattle, op: KTBattleOp): number {
+  const done = (battle.acted ?? []).filter((each) => each === op.uid).length
+  return Math.max(1, ourActivationsOf(battle, op) - done)
+}
+
+/** Which activation comes next, of those that an operative with more than one has: "2/2". */
+export function nextOfSeveral(battle: KTBattle, op: KTBattleOp): string | undefined {
+  const all = ourActivationsOf(battle, op)
+  return all > 1 ? `${all + 1 - activationsLeft(battle, op)}/${all}` : undefined
 }
 
 export const ourActivations = (battle: KTBattle): number =>

@@ -35,6 +35,8 @@ interface OpCardProps {
   fighting: boolean
   active: boolean
   mayActivate: boolean
+  /** Which activation is next, where it has more than one: "2/2". */
+  ofSeveral?: string
   isOurTurn: boolean
   mayCounteract: boolean
   reach: Reach
@@ -45,7 +47,8 @@ const LONG_STEP = 5
 
 /** One of our operatives: its state, order and wounds. */
 export const OpCard = memo(function OpCard(props: OpCardProps) {
-  const { op, marks, fighting, active, mayActivate, isOurTurn, mayCounteract, reach, datacard } = props
+  const { op, marks, fighting, active, mayActivate, ofSeveral, isOurTurn, mayCounteract, reach, datacard } =
+    props
   const { accent } = useFactionTheme().faction
   const { uid, opId, name, out, expended } = op
   const frame = active ? accent : expended || out ? Palette.lineStrong : hexToRgba(accent, 0.5)
@@ -62,7 +65,7 @@ export const OpCard = memo(function OpCard(props: OpCardProps) {
       <View style={[rowStyles.row, styles.top]}>
         <Head uid={uid} name={name} datacard={datacard} />
         {fighting && !out && mayActivate && (
-          <Activate uid={uid} opId={opId} name={name} isOurTurn={isOurTurn} reach={reach} />
+          <Activate uid={uid} opId={opId} name={name} {...{ ofSeveral, isOurTurn, reach }} />
         )}
         {fighting && !out && !mayActivate && !active && (
           <Chip
@@ -79,16 +82,19 @@ export const OpCard = memo(function OpCard(props: OpCardProps) {
   )
 })
 
-type ActivateProps = Pick<KTBattleOp, 'uid' | 'opId' | 'name'> & Pick<OpCardProps, 'isOurTurn' | 'reach'>
+type ActivateProps = Pick<KTBattleOp, 'uid' | 'opId' | 'name'> &
+  Pick<OpCardProps, 'ofSeveral' | 'isOurTurn' | 'reach'>
 
-const Activate = memo(function Activate({ uid, opId, name, isOurTurn, reach }: ActivateProps) {
+const Activate = memo(function Activate(props: ActivateProps) {
+  const { uid, opId, name, ofSeveral, isOurTurn, reach } = props
   useThemeRepaint()
+  const title = ofSeveral ? `${tr('Activate')} ${ofSeveral}` : tr('Activate')
   return (
     <AccentButton
       size="sm"
       variant={isOurTurn ? 'solid' : 'outline'}
-      title={tr('Activate')}
-      accessibilityLabel={paired(tr('Activate'), name)}
+      title={title}
+      accessibilityLabel={paired(title, name)}
       {...reach('activation', (battle) => activate(battle, uid), opId)}
     />
   )

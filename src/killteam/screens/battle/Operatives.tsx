@@ -1,7 +1,7 @@
 import { useDeferredValue } from 'react'
 import { isManualTracking } from '@/prefs/trackingMode'
 import type { SheetOf } from '@/ui/SheetOf'
-import { canCounteract, turnOf } from '../../battle/firefight'
+import { canCounteract, nextOfSeveral, turnOf } from '../../battle/firefight'
 import { mayActivate } from '../../battle/steps'
 import type { KTMark } from '../../data/records'
 import type { KTBattle } from '../../lists/records'
@@ -35,6 +35,7 @@ export function Operatives({ battle: present, marks, reach, datacard }: Operativ
       fighting={phase === 'firefight'}
       active={!isManual && op.uid === activeUid}
       mayActivate={mayActivate(battle, op)}
+      ofSeveral={nextOfSeveral(battle, op)}
       isOurTurn={isOurTurn}
       mayCounteract={op.counteracted || canCounteract(battle, op)}
       reach={reach}
