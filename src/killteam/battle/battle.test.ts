@@ -26,6 +26,7 @@ import {
   setOrder,
   theirReady,
   theyActivated,
+  theyCounteractConcealed,
   toggleCounteract,
   toggleExpended,
   toggleOut,
@@ -238,6 +239,14 @@ test.each([
   const { ops, ...battle } = testBattle(1, { teamId })
   const concealed = { ...battle, ops: ops.map((op) => ({ ...op, opId, expended: true })) }
   expect(toggleCounteract(concealed, 'op0').ops[0]!.counteracted).toBe(can)
+})
+
+test.each([
+  ['wolf-scouts', true],
+  ['scout-squad', true],
+  ['kommandos', false],
+])('whether some of theirs counteract on a Conceal order: %s', (opponentTeamId, can) => {
+  expect(theyCounteractConcealed(testBattle(1, { opponentTeamId }))).toBe(can)
 })
 
 test.each([

@@ -169,11 +169,9 @@ export const changeApl = (battle: KTBattle, uid: string, by: number): KTBattle =
   }))
 
 /** What the rules in force change about who may counteract; ploys and equipment do once they are taken. */
-function counteractRules({ teamId, equipment, ...battle }: KTBattle, opId: string) {
+function counteractRules(teamId: string, op: KTOperative | undefined, taken: readonly string[] = []) {
   const rules = ktTeamRules(teamId)
-  const op = ktOperative(ktTeam(teamId), opId)
   if (!rules || !op) return []
-  const taken = [...ploysUsed(battle), ...equipment]
   const chosen = [rules.strategy, rules.firefight, rules.equipment].flat()
   return [
     ...rules.rules,
@@ -186,11 +184,19 @@ function counteractRules({ teamId, equipment, ...battle }: KTBattle, opId: strin
 
 export function canCounteract(battle: KTBattle, { opId, out, expended, order }: KTBattleOp): boolean {
   if (out) return false
-  const rules = counteractRules(battle, opId)
+  const { teamId, equipment } = battle
+  const rules = counteractRules(teamId, ktOperative(ktTeam(teamId), opId), [
+    ...ploysUsed(battle),
+    ...equipment,
+  ])
   if (rules.includes('ready')) return true
   const isTime = expended && allExpended(battle) && theirReady(battle) > 0
   return isTime && (order === 'engage' || rules.length > 0)
 }
+
+/** Whether some of theirs counteract on a Conceal order, too. Nobody notes their ploys and equipment. */
+export const theyCounteractConcealed = ({ opponentTeamId = '' }: KTBattle): boolean =>
+  (ktTeam(opponentTeamId)?.operatives ?? []).some((op) => counteractRules(opponentTeamId, op).length > 0)
 
 export const toggleCounteract = (battle: KTBattle, uid: string): KTBattle =>
   changeOp(battle, uid, (op) =>

@@ -16,7 +16,12 @@ export const counteractWords = (): string =>
   )
 
 /** Once all of theirs are expended. */
-export const theirCounteractWords = (): string =>
-  tr(
-    'All theirs are expended. Between your activations they can counteract: one of theirs on Engage takes an action of 1AP for free, moving 2" at most, each once this turning point.',
-  )
+export const theirCounteractWords = (alsoConcealed: boolean): string =>
+  [
+    tr(
+      'All theirs are expended. Between your activations they can counteract: one of theirs on Engage takes an action of 1AP for free, moving 2" at most, each once this turning point.',
+    ),
+    alsoConcealed && tr('By their rules, some or all of them can do so on Conceal, too.'),
+  ]
+    .filter(Boolean)
+    .join(' ')

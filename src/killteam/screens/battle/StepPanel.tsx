@@ -23,6 +23,7 @@ import {
   theirActing,
   theirReady,
   theyActivated,
+  theyCounteractConcealed,
   turnOf,
   undoActivate,
 } from '../../battle/firefight'
@@ -195,7 +196,9 @@ function Firefight(props: StepPanelProps) {
             onUndo={undo}
             onTheyActivated={() => rosters.editBattle(theyActivated)}
           />
-          {!theirs && enemyStanding(battle) > 0 && <StepCaption>{theirCounteractWords()}</StepCaption>}
+          {!theirs && enemyStanding(battle) > 0 && (
+            <StepCaption>{theirCounteractWords(theyCounteractConcealed(battle))}</StepCaption>
+          )}
         </>
       ) : (
         <TheirActivation battle={battle} />
