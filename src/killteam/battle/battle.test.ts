@@ -292,6 +292,8 @@ test('the mounted of the Dragon Masters are activated twice, ours and theirs', (
   // Theirs with one activation are taken to fall first.
   const fallen = [1, 2, 3].map((enemyDown) => theirReady({ ...begun, enemyDown }))
   expect(fallen).toEqual([7, 6, 4])
+  // One falls between its two.
+  expect(theirReady(enemyFalls(theyActivated(startFirefight(setInitiative(begun, 'them')))))).toBe(6)
   expect(scores({ ...battle, enemyDown: 5 }, true).us.kill).toBe(6)
 })
 

@@ -19,6 +19,7 @@ import {
   otherFalls,
   otherReturns,
   setEnemyStart,
+  someActTwice,
 } from '../../battle/firefight'
 import { killGrade, toNextGrade } from '../../data/game'
 import { ktTeam } from '../../data/teams'
@@ -35,6 +36,7 @@ function takeOut(falls: (battle: KTBattle) => KTBattle): void {
   askIfActivated({
     eyebrow: tr('KILL TEAM'),
     title: tr('Had it activated this turning point?'),
+    note: someActTwice(battle) ? tr('But say no if it had another activation left.') : undefined,
     onYes: () => rosters.editBattle(lastFellActivated),
   })
 }
