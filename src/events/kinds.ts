@@ -9,6 +9,8 @@ interface KindOfEvent {
   /** Unless the organizer chooses another. */
   pairing: PairingMethod
   teams: 'doubles' | 'teams' | 'none'
+  /** What its armies have, where that is always the same. */
+  points?: number
   /** Stands among a player's campaigns. */
   campaign?: true
   /** The statistics offer it even before its first game. */
@@ -24,7 +26,7 @@ const KINDS = {
   doubles: { label: trk('Doubles'), pairing: 'swiss', teams: 'doubles' },
   teams: { label: trk('Teams'), pairing: 'swiss', teams: 'teams' },
   dominatus: { label: trk('Dominatus'), pairing: 'swiss', teams: 'none', campaign: true },
-  'combat-patrol': { label: trk('Combat Patrol'), pairing: 'open', teams: 'none' },
+  'combat-patrol': { label: trk('Combat Patrol'), pairing: 'open', teams: 'none', points: 500 },
   'boarding-actions': { label: trk('Boarding Actions'), pairing: 'open', teams: 'none' },
 } as const satisfies Record<string, KindOfEvent>
 
@@ -51,6 +53,8 @@ export type EventStatus = keyof typeof EVENT_STATUS_LABEL
 export const teamFormatFor = (kind: EventKind): KindOfEvent['teams'] => KINDS[kind].teams
 
 export const pairingForKind = (kind: EventKind): PairingMethod => KINDS[kind].pairing
+
+export const pointsForKind = (kind: EventKind): number | undefined => BY_NAME.get(kind)?.points
 
 /** A league is made of the games that its players log, and teams meet in rounds. */
 export const choosesPairing = (kind: EventKind): boolean =>

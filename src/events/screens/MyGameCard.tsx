@@ -256,6 +256,7 @@ interface ListSheetProps {
 }
 
 function ListSheet({ of: sheet, me, visible, onChoose }: ListSheetProps) {
+  const { kind } = useEvent().event
   const lists = useLists((state) => state.rosters)
   const elsewhere = useEventGame().useListsElsewhere()
   // The organizer sees what is chosen: the player says when.
@@ -297,7 +298,7 @@ function ListSheet({ of: sheet, me, visible, onChoose }: ListSheetProps) {
           title={tr('New List')}
           onMake={() => {
             sheet.close()
-            make('/roster/new')
+            make({ pathname: '/roster/new', params: kind === 'combat-patrol' ? { size: kind } : {} })
           }}
         />
       )}

@@ -25,6 +25,13 @@ test('a new event has what was chosen, and nothing where nothing was', () => {
   expect(formProblem(NEW_EVENT)).toBe('Give the event a name.')
 })
 
+test('a Combat Patrol has its own size, which no other kind takes over', () => {
+  const patrols = withKind({ ...NEW_EVENT, pointsLimit: 1000 }, 'combat-patrol')
+  expect(patrols.pointsLimit).toBe(500)
+  expect(withKind(patrols, 'league').pointsLimit).toBe(2000)
+  expect(withKind({ ...NEW_EVENT, pointsLimit: 1000 }, 'league').pointsLimit).toBe(1000)
+})
+
 test('nobody learns from an event where a private venue is', () => {
   const hall = { id: 'v', name: 'Hall', kind: 'hall', createdAt: '', lat: 48.4, lng: 10 } as const
   const at = (visibility: 'public' | 'private') =>
