@@ -99,6 +99,8 @@ export interface PhaseTrigger {
   /** Not in battles of a lower points limit. */
   fromPoints?: number
   unit?: string
+  /** That of the card from which the player picks it. */
+  section?: string
   units?: string[]
   /** How many living units of that name can use it, when there are several. */
   count?: number

@@ -129,6 +129,23 @@ test('an ability once per battle is left to the squad that has not used it', () 
   expect(counts).toEqual([2, 1, undefined])
 })
 
+test('of abilities to pick from, only the picked one comes up', () => {
+  const now = table(listOf('world-eaters', ['Angron']), {
+    myFactionId: 'world-eaters',
+    phase: 'movement',
+    activeTurn: 'opponent',
+  })
+  const picked = (option: string) =>
+    after(now, {
+      armyChoices: [
+        { side: 'me', rule: 'Wrathful Presence', option, round: 1, turn: 'me', phase: 'command', at: '' },
+      ],
+    })
+  const [fear, fury] = ['Overwhelming Wrath (Aura)', 'Driven by Ultimate Rage (Aura)']
+  const shown = [now, picked(fear!), picked(fury!), after(picked(fury!), { round: 2 })]
+  expect(shown.map((each) => Boolean(row(each, fear!)))).toEqual([true, true, false, true])
+})
+
 test('a stratagem says what it costs its unit besides command points', () => {
   const hosts = { detachmentNames: ['Host of Ascension'] }
   const now = table(listOf('genestealer-cults', ['Neophyte Hybrids'], hosts), { phase: 'movement' })

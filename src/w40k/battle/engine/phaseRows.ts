@@ -4,7 +4,7 @@ import type { PhaseId } from '@/w40k/data/phases'
 import type { BattleForce, PhaseTrigger } from '../force'
 import type { BattleSession } from '../records'
 import { battleShockDue, battleShockTrigger } from '../rules/battleShock'
-import { calledForBattle } from '../rules/choices/armyChoicePicks'
+import { activePicks, calledForBattle, choiceOf } from '../rules/choices/armyChoicePicks'
 import { isKotcGame } from '../rules/formats/gameTypes'
 import { kotcTriggers } from '../rules/formats/kotcBattle'
 import { patrolTriggers } from '../rules/formats/patrolBattle'
@@ -71,11 +71,23 @@ function coreRows(battle: Battle, { units, edition }: BattleForce, side: Side): 
 const fightRows = (phase: PhaseId, force: BattleForce, session: BattleSession, side: Side) =>
   phase === 'fight' ? fightsFirstRows(force, marksOf(session, side)) : []
 
-/** Without the rows that the player has put away, and those that the side has used up. */
+/** An ability that its card offers with others, of which the player has picked another. */
+function passedOver(session: BattleSession, side: Side, { unit, section, name }: PhaseTrigger): boolean {
+  if (!section) return false
+  const picks = [undefined, 'partner'].flatMap((owner) => activePicks(session, side, owner))
+  const ofCard = picks.filter((pick) => {
+    const card = choiceOf(pick, session)?.card
+    return card?.unit === unit && card?.section === section
+  })
+  return ofCard.length > 0 && !ofCard.some(({ option }) => option === name)
+}
+
+/** Without the rows that the player has put away, and those that the side has used up or passed over. */
 function left(battle: Battle, rows: readonly PhaseTrigger[], side: Side): PhaseTrigger[] {
   const { session } = battle
   const dismissed = turnViews.dismissedHere(battle)
   return rows.filter((row) => {
+    if (passedOver(session, side, row)) return false
     const limit = triggerUseLimit(row)
     const used = limit && usedActivation(session, row.name, limit, session.round, side, session.activeTurn)
     const called = row.source === 'army' && calledForBattle(session, side, row.name)

@@ -252,6 +252,7 @@ function unitRows(
           text: ability.description,
           source: 'unit',
           unit,
+          ...(ability.section && { section: ability.section }),
           ...(composition && isWargearAbility(ability, wargear) && { battlegear: ability.name }),
         },
         faction.edition,
