@@ -33,6 +33,9 @@ const ON_FOOT = new Set([
   'The Eternal Vendetta',
 ])
 
+/** Rules that a whole army has, and of which its Psykers alone make use. */
+const FOR_PSYKERS = new Set(['Convocators'])
+
 const MOST_NAMED = 6
 const PROMPTS = ['mandatory', 'choice', 'constraint', 'applies'] as const
 
@@ -73,7 +76,8 @@ export function dueHH3Reminders(
         (unit) =>
           unit.side === side &&
           !conditions[unit.key]?.destroyed &&
-          !(unit.vehicle && ON_FOOT.has(trigger.rule)),
+          !(unit.vehicle && ON_FOOT.has(trigger.rule)) &&
+          (unit.rules.includes('Psyker') || !FOR_PSYKERS.has(trigger.rule)),
       )
       const names = bearers.length > MOST_NAMED ? [] : bearers.map(({ label }) => label)
       return bearers.length ? [{ trigger, side, units: names, count: bearers.length }] : []

@@ -434,6 +434,18 @@ test.each([{ rules: ['Aberrant'] }, { rules: [], oaths: ['The Eternal Vendetta']
   },
 )
 
+test('what only Psykers can use reminds of them alone, though their whole army has the rule', () => {
+  const host = [['Psyker'], []].map((traits, at) => ({
+    key: `0:${at}`,
+    side: 0 as const,
+    label: `U${at}`,
+    rules: ['Convocators', ...traits],
+  }))
+  const due = (units: typeof host) => dueHH3Reminders(units, { phase: 'end', subPhase: 'victory' }, 0)
+  expect(due(host).map(({ units }) => units)).toEqual([['U0']])
+  expect(due(host.slice(1))).toEqual([])
+})
+
 test('a unit is told with its force where both armies have its like', () => {
   const force = (name: string, troops: string) =>
     withUnits(testForce({ name }), { 'primary/Troops#0': troops })
