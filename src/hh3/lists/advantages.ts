@@ -3,7 +3,7 @@ import type { HH3PrimeAdvantage, HH3Unit } from '../data/records'
 import { advantageSwapKey } from './advantageKit'
 import { fillLegion, fillOf, unitOfFill, withDetachment } from './force'
 import { modelCount } from './modelCounts'
-import { detOaths, detSubFaction, oathNamed } from './muster'
+import { detOaths, detSubFaction, oathNamed, sideOnly } from './muster'
 import { advantageNamed, detachmentDef } from './pack'
 import type { HH3Detachment, HH3Fill, HH3FillConfig, HH3Roster } from './records'
 import { INDUCTII, LOGISTICAL_BENEFIT, SPECIAL_ASSIGNMENT } from './ruleTables'
@@ -70,7 +70,7 @@ export function primeAdvantageBlock(
   }
   const legion = fillLegion(data, force, detachment, fill)
   if (legionGate && !(legion && legionGate.includes(legion))) return tr('another legion’s benefit')
-  if (allegiance && allegiance !== force.allegiance) return tr('{allegiance} forces only', { allegiance })
+  if (allegiance && allegiance !== force.allegiance) return sideOnly(allegiance)
   if (slotRole && slotRole !== fill.role) return tr('{slotRole} prime slots only', { slotRole })
   if (name === SPECIAL_ASSIGNMENT && !unitFitsRole(unit, 'High Command')) {
     return tr('{join} units only', { join: 'High Command' })

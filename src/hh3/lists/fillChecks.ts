@@ -17,7 +17,7 @@ import {
   unitCtx,
 } from './gates'
 import { modelCount } from './modelCounts'
-import { oathChoiceBlocks } from './muster'
+import { oathChoiceBlocks, sideOnly } from './muster'
 import { borneGroups, optionNamed, pickedOptions, pickedUpgrades, picksIn } from './optionGroups'
 import { advantageNamed, armyNamesOf, detachmentDef } from './pack'
 import { armyHasUnit, effectiveRules } from './rulesInEffect'
@@ -127,7 +127,7 @@ function closedGate(
 
   const allegiance = nodes.find((node) => !causeAllows(node, here))?.allegianceGate
   if (allegiance) {
-    return paired(unit.name, paired(optName, tr('{allegiance} forces only', { allegiance })))
+    return paired(unit.name, paired(optName, sideOnly(allegiance)))
   }
   const subFactionGate = nodes.find((node) => !provenanceAllows(node, here))?.subFactionGate
   if (subFactionGate) {

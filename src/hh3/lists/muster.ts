@@ -4,6 +4,7 @@ import { ownValue } from '@/basics/ownValue'
 import { remember, rememberPair } from '@/basics/remember'
 import { tr } from '@/i18n/tr'
 import type {
+  HH3Allegiance,
   HH3Data,
   HH3Oath,
   HH3OathSystem,
@@ -23,6 +24,10 @@ import {
 
 // What an army or a contingent chooses once: a sub-faction, Oaths of Moment, a designation, a rite of war. No
 // change here checks the choice; the force's checks do.
+
+/** Why the other side can't have something. */
+export const sideOnly = (allegiance: HH3Allegiance): string =>
+  allegiance === 'loyalist' ? tr('loyalist forces only') : tr('traitor forces only')
 
 /* ---- Sub-factions ---- */
 

@@ -8,6 +8,7 @@ import {
   oathNamed,
   oathSystemFor,
   oathSystemForLegion,
+  sideOnly,
   subFactionFor,
   subFactionsOf,
 } from './muster'
@@ -34,7 +35,7 @@ export function subFactionIssues(data: HH3Data, force: HH3Roster): string[] {
       .map((subFaction) => tr('{subFaction} is not a printed {label}', { subFaction, label: system.label }))
     const ofOthers = system.options.flatMap(({ name, allegiance }) =>
       allegiance && allegiance !== force.allegiance && chosen.includes(name)
-        ? [paired(name, tr('{allegiance} forces only', { allegiance }))]
+        ? [paired(name, sideOnly(allegiance))]
         : [],
     )
     const [name] = chosen.slice(mostSubFactions(data, force, system, detachment))

@@ -24,6 +24,7 @@ import {
   setOaths,
   setRitePackage,
   setSubFaction,
+  sideOnly,
   subFactionFor,
   subFactionsOf,
   toggled,
@@ -223,18 +224,21 @@ const SubFactions = ({ system, title, unchosen, side, chosen, max, onChoose }: S
       chosen={!chosen.length}
       onPress={() => onChoose(() => [])}
     />
-    {system.options.map(({ name, effect, allegiance = side, unlocksDetachment }) => (
-      <PickRow
-        key={name}
-        single={max === 1}
-        label={name}
-        caption={tg(effect)}
-        tags={[unlocksDetachment && tr('Unlocks {unlocksDetachment}', { unlocksDetachment })]}
-        chosen={chosen.includes(name)}
-        blocked={allegiance !== side && !chosen.includes(name)}
-        onPress={() => onChoose((now) => toggled(now, name, max))}
-      />
-    ))}
+    {system.options.map(({ name, effect, allegiance = side, unlocksDetachment }) => {
+      const isOfOtherSide = allegiance !== side && !chosen.includes(name)
+      return (
+        <PickRow
+          key={name}
+          single={max === 1}
+          label={name}
+          caption={isOfOtherSide ? sideOnly(allegiance) : tg(effect)}
+          tags={[unlocksDetachment && tr('Unlocks {unlocksDetachment}', { unlocksDetachment })]}
+          chosen={chosen.includes(name)}
+          blocked={isOfOtherSide}
+          onPress={() => onChoose((now) => toggled(now, name, max))}
+        />
+      )
+    })}
   </ChoicePanel>
 )
 
