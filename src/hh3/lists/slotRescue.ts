@@ -1,6 +1,13 @@
 import type { HH3Data, HH3Unit } from '../data/records'
 import { unitOfFill } from './force'
-import { armyNamesOf, detachmentDef, detachmentDefs, gateAdmits } from './pack'
+import {
+  armyNamesOf,
+  detachmentDef,
+  detachmentDefs,
+  drawsSharedAstartes,
+  gateAdmits,
+  SHARED_LIST,
+} from './pack'
 import type { HH3Detachment, HH3Fill, HH3Roster } from './records'
 import { detSlots, expandSlots, fitsSlot, type HH3Slot, slotRestrictionAllows } from './slots'
 import { isUnique } from './unitTraits'
@@ -48,13 +55,23 @@ export interface FieldedRole {
   detachments: string[]
 }
 
-/** In which roles, and in which detachments open to the legion, the unit may be fielded. */
-export function fieldedIn(data: HH3Data, unit: HH3Unit, legion: string | undefined): FieldedRole[] {
+/**
+ * In which roles, and in which detachments open to the legion, the unit may be fielded. One of another army list stands in
+ * those of its own, and where the legion calls upon that list.
+ */
+export function fieldedIn(
+  data: HH3Data,
+  unit: HH3Unit,
+  legion: string | undefined,
+  list = legion ?? SHARED_LIST,
+): FieldedRole[] {
+  const home = [legion, list].every((id) => drawsSharedAstartes(data, id)) ? legion : list
   const found = new Map<string, Set<string>>()
   for (const def of detachmentDefs(data)) {
-    if (!gateAdmits(data, def.gate, legion)) continue
     for (const slot of expandSlots(def)) {
-      const { role, restriction } = slot
+      const { role, restriction, fillFactions } = slot
+      if (!gateAdmits(data, def.gate, fillFactions ? legion : home)) continue
+      if (fillFactions && !fillFactions.includes(list)) continue
       if (!fitsSlot(unit, slot) || !slotRestrictionAllows(unit, restriction, armyNamesOf(data))) continue
       found.set(role, (found.get(role) ?? new Set()).add(def.name))
     }

@@ -9,6 +9,7 @@ import type { HH3Roster } from '@/hh3/lists/records'
 import { rosterTotals } from '@/hh3/lists/rosterTotals'
 import { effectiveRules } from '@/hh3/lists/rulesInEffect'
 import { slotCandidates } from '@/hh3/lists/slotFilling'
+import { fieldedIn } from '@/hh3/lists/slotRescue'
 import { detachmentIn, fillIn, withUnits } from '@/hh3/testing/forces'
 import { data, fielding, ownForce, unit } from './testing/served.ts'
 
@@ -48,6 +49,20 @@ test('a host takes daemons of one patron', () => {
   const full = Object.entries(fill).map(([slotKey, name]) => [`rapturous-host-1/${slotKey}`, name])
   expect(rosterTotals(data, withUnits(host, Object.fromEntries(full), data)).issues).toEqual([])
 })
+
+test.each([
+  ['word-bearers', ['Ætheric Incursion']],
+  ['solar-auxilia', ['Ætheric Incursion Detachment']],
+  ['daemons-of-the-ruinstorm', []],
+])(
+  'the card of a daemon of the %s names their host beside the detachments of its own list',
+  (legion, hosts) => {
+    const list = 'daemons-of-the-ruinstorm'
+    const [{ detachments } = { detachments: [] }] = fieldedIn(data, unit('Horrors of Tzeentch'), legion, list)
+    expect(detachments.filter((name) => /Incursion|Orbital/.test(name))).toEqual(hosts)
+    expect(detachments).toContain('Crusade Primary Detachment')
+  },
+)
 
 const cohort = (doctrine: string, allegiance: 'loyalist' | 'traitor') =>
   setSubFaction(

@@ -116,7 +116,7 @@ export const HH3UnitDatasheet = memo(function HH3UnitDatasheet(props: UnitDatash
           showBack={!embedded}
         />
         <Tags data={data} unit={unit} faction={faction} seat={seat} />
-        <FieldedIn data={data} unit={unit} legion={legion} />
+        <FieldedIn data={data} unit={unit} legion={legion} list={faction} />
         <UnitBody
           data={data}
           unit={unit}
@@ -191,9 +191,9 @@ interface PrintedProps {
 }
 
 /** The detachments that have a slot for the unit. */
-function FieldedIn({ data, unit, legion }: PrintedProps) {
+function FieldedIn({ data, unit, legion, list }: PrintedProps & { list: string }) {
   useThemeRepaint()
-  const roles = useMemo(() => fieldedIn(data, unit, legion), [data, unit, legion])
+  const roles = useMemo(() => fieldedIn(data, unit, legion, list), [data, unit, legion, list])
   return roles.map(({ role, detachments }) => {
     const more = detachments.length - MOST_NAMES
     return (
