@@ -176,22 +176,22 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
       logSync(`setup: joined room ${code}; the tracker heard in ${trackedIn} is not this game's`)
       data.setState({ trackedIn: undefined })
     },
-    /** Somebody plays in the room of this setup already. */
-    hearTracker(state: LiveState, tracker: Tracker, code: string, mySeat: Tracker['team']): void {
+    /** Somebody plays in the room of this setup already. A sign of life comes without a state. */
+    hearTracker(state: LiveState | undefined, tracker: Tracker, code: string, mySeat: Tracker['team']): void {
       logSync(
         `setup: heard a tracker on team ${tracker.team ?? 'none'} (my seat ${mySeat ?? 'none'}, watching ${code})`,
       )
       const { phase, code: joined } = room.data.getState()
       if (phase !== 'idle' && joined !== code) return
       // Where the teammate’s phone is away, the other pair still knows that it tracks.
-      const isKnown = tracker.hasLeft ? state.oppTracked !== undefined : state.oppTracked
+      const isKnown = tracker.hasLeft ? state?.oppTracked !== undefined : state?.oppTracked
       if (tracker.team && (tracker.team === (mySeat ?? 'host') || isKnown)) {
         if (data.getState().incoming?.late) show(undefined)
         teammateTracks(code)
         setup.change({ doubles: true })
         return
       }
-      if (!state.setup || tracker.hasLeft || data.getState().trackedIn || offeredFor === code) return
+      if (!state?.setup || tracker.hasLeft || data.getState().trackedIn || offeredFor === code) return
       if (tracker.team) {
         lateTimer ??= setTimeout(() => {
           lateTimer = undefined

@@ -778,6 +778,16 @@ test('a proposal is refused, and the teammate’s is confirmed: whoever was refu
   expect(ana.beginning).toMatchObject({ declined: false, trackedIn: code })
 })
 
+test('a phone that was away as its teammate began, and gets no state of the battle, watches all the same', async () => {
+  const { channels, ash, code } = await threePlay()
+  ash.phone.online(false)
+  await wait(1000)
+  channels.weather = () => (channels.sent.at(-1)?.event === 'state' ? [] : [1])
+  ash.phone.online(true)
+  await wait(30_000)
+  expect(ash.beginning.trackedIn).toBe(code)
+})
+
 test('a player without a teammate makes three of four, and the teammate of who begins watches', async () => {
   const { ana, ash, bo, code } = await four()
   ash.linked.room.join(code, 'host')

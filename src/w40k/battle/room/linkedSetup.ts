@@ -5,7 +5,7 @@ import { logSync } from '@/battle/syncLog'
 import { dataVersion } from '@/w40k/data/registry'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
-import type { Seat } from '../link/messages'
+import type { LiveState, Seat } from '../link/messages'
 import { type OpposingSlot, routeOpposingSeats } from '../rules/formats/doubles'
 import { isSame } from '../rules/sessionPatch'
 import { type SetupChoices, withOpponentArmy } from '../setup/choices'
@@ -23,7 +23,7 @@ import {
 import { createBattleRoom } from './battleRoom'
 import { createBeginnings } from './beginning'
 import { teamRoomCaps } from './doublesSeats'
-import { createLiveWatch } from './liveWatch'
+import { createLiveWatch, type Tracker } from './liveWatch'
 import { tableOf } from './table'
 
 /** Keeps a setup in step with the other phones of the table, and brings their armies into it. */
@@ -97,13 +97,16 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
     beginBattle()
   })
   const watch = createLiveWatch(client, {
-    onState(state, tracker) {
-      const { choices } = now()
-      if (choices.linkedCode && !trackedIn())
-        beginnings.hearTracker(state, tracker, choices.linkedCode, linkedSeat(choices))
-    },
+    onState: hearTracker,
+    onHere: (tracker) => hearTracker(undefined, tracker),
     onEnd: () => letGo(trackedIn()),
   })
+
+  function hearTracker(state: LiveState | undefined, tracker: Tracker): void {
+    const { choices } = now()
+    if (choices.linkedCode && !trackedIn())
+      beginnings.hearTracker(state, tracker, choices.linkedCode, linkedSeat(choices))
+  }
 
   function trackedIn(): string | undefined {
     return beginnings.data.getState().trackedIn

@@ -26,6 +26,8 @@ export interface Tracker {
 
 export interface LiveWatchEvents {
   onState(state: LiveState, tracker: Tracker): void
+  /** A sign of life of who tracks the battle. It comes again and again; a state that gets lost doesn't. */
+  onHere?(tracker: Tracker): void
   /** Hears the armies of the others, who can edit their lists meanwhile. */
   onArmy?(army: SharedArmy): void
   /** `isSolo`: whoever tracks the battle goes on alone, and tells no more of it. */
@@ -84,8 +86,10 @@ export function createLiveWatch(client: Channels, events: LiveWatchEvents) {
       const tracker = { team: asSeat(payload._team), from: asText(payload._from), hasLeft }
       if (state) events.onState(state, withFields<Tracker>(tracker))
     },
-    here({ from, role }) {
-      if (role !== 'watch') hear(from)
+    here({ from, role, team }) {
+      if (role === 'watch') return
+      hear(from)
+      events.onHere?.(withFields<Tracker>({ team: asSeat(team), from: asText(from) }))
     },
     army(payload) {
       const shared = readArmy(payload.army)
