@@ -396,6 +396,17 @@ test('a choice for the whole round is changed in its second turn too', () => {
   expect(activePicks(session, 'me').map(({ option }) => option)).toEqual(['B'])
 })
 
+test('a Vow of the 10th edition can be changed in the second turn of its round, and ends with the round', () => {
+  const game = table({ edition: '10e' })
+  const active = () => activePicks(game.session, 'me').map(({ option }) => option)
+  game.play('pickArmyChoice', 'Desperate for Redemption', 'A', 'me', true)
+  game.play('endTurn')
+  game.play('pickArmyChoice', 'Desperate for Redemption', 'B', 'me', true)
+  expect(active()).toEqual(['B'])
+  game.play('endTurn')
+  expect(active()).toEqual([])
+})
+
 test('a team that plays as one army chooses once', () => {
   const shared = armyChoicesFor('space-wolves')
   expect([teamSharesRule(doctrines, true, shared), teamSharesRule(doctrines, false, shared)]).toEqual([

@@ -5,7 +5,7 @@ import { EDITION_IDS, UNNAMED_EDITION } from '@/w40k/data/editionIds'
 import { PHASE_IDS, type PhaseId } from '@/w40k/data/phases'
 import { getFactionData } from '@/w40k/data/registry'
 import type { ArmyChoicePick, BattleSession } from '../../records'
-import { ARMY_CHOICES, type ArmyChoice, unitChoiceOf } from './armyChoices'
+import { ARMY_CHOICES, type ArmyChoice, printedChoices, unitChoiceOf } from './armyChoices'
 import type { ExtraUse } from './armyChoiceTable'
 import type { Option } from './optionLists'
 
@@ -201,17 +201,20 @@ export const repeatOpen = (
 
 // ---- How long a pick holds ----
 
-const choiceOfTable = (rule: string): ArmyChoice | undefined =>
-  ARMY_CHOICES.flatMap((choice) => [choice, ...(choice.earlier ?? [])]).find((choice) => choice.rule === rule)
+const ALL_FORMS = ARMY_CHOICES.flatMap((choice) => [choice, ...(choice.earlier ?? [])])
+
+/** As the edition has it. Boxed forces and older picks can have a form that its books have not. */
+const choiceOfTable = (rule: string, edition = UNNAMED_EDITION): ArmyChoice | undefined =>
+  [...printedChoices(edition), ...ALL_FORMS].find((choice) => choice.rule === rule)
 
 /** The choice behind a pick: of the table, or of a unit of that side's factions. */
 export function choiceOf(
   { rule, side }: Pick<ArmyChoicePick, 'rule' | 'side'>,
   session: BattleSession,
 ): ArmyChoice | undefined {
-  const built = choiceOfTable(rule)
-  if (built) return built
   const { edition: own = UNNAMED_EDITION, myFactionId, myPartnerArmy } = session
+  const built = choiceOfTable(rule, own)
+  if (built) return built
   const { opponentFactionId, opponentArmy, opponentPartnerArmy } = session
   const factions =
     side === 'me'

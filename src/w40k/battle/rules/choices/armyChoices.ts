@@ -26,6 +26,10 @@ const earlierForms = (choice: ArmyChoice): readonly ArmyChoice[] => choice.earli
 
 const PRESENT_CHOICES = ARMY_CHOICES.filter(({ earlierOnly }) => !earlierOnly)
 
+/** As the books of the edition have them. */
+export const printedChoices = (edition: EditionId): readonly ArmyChoice[] =>
+  editionRules(edition).earlierChoices ? ARMY_CHOICES.flatMap(earlierForms) : PRESENT_CHOICES
+
 const isArmyWide = ({ detachment, detachmentSuffix }: ArmyChoice) => !detachment && !detachmentSuffix
 
 export function armyChoicesFor(
@@ -34,8 +38,7 @@ export function armyChoicesFor(
   edition: EditionId = PRESENT_EDITION,
 ): ArmyChoice[] {
   const chosen = detachments.map(norm)
-  const printed = editionRules(edition).earlierChoices ? ARMY_CHOICES.flatMap(earlierForms) : PRESENT_CHOICES
-  const own = printed.filter((choice) => isOf(choice, factionId))
+  const own = printedChoices(edition).filter((choice) => isOf(choice, factionId))
   const ofDetachments = own.filter(
     ({ detachment, detachmentSuffix }) =>
       (detachment && chosen.includes(norm(detachment))) ||
