@@ -226,8 +226,8 @@ export function strikeOf(profile: AttackProfile, meeting: Meeting): Strike {
   if (situation.overwatch && input.kind === 'ranged' && input.skill !== null) {
     input.missOnUnmodBelow = Math.max(5, input.missOnUnmodBelow ?? 0)
     input.rerollHit = 'none'
-    input.critHitOn = 7
-    delete input.allHitsCrit
+    // None of its hits is critical, so it goes without all that Critical Hits bring.
+    for (const field of ['critHitOn', 'allHitsCrit', 'sustained', 'lethal'] as const) delete input[field]
   }
   if (input.missOnUnmodBelow) {
     if (input.forcesCover) input.rerollHit = 'none'

@@ -38,7 +38,7 @@ export interface WeaponInput {
   kind: WeaponKind
   hitMod?: number
   woundMod?: number
-  /** 6 when absent; 7 stands for never. */
+  /** 6 when absent. */
   critHitOn?: number
   /** 6 when absent. */
   critWoundOn?: number

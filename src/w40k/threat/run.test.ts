@@ -158,6 +158,7 @@ describe('units as they come', () => {
     const run = shoot(intercessors, side('space-marines', 'Intercessor Squad'), { overwatch: true })
     expect(run.math.map(({ input }) => [input.count, input.skill])).toEqual([[10, 3]])
     expect(run.result!.expEffectiveDamage).toBeCloseTo(1.111111, 4)
+    expect(run.trail[0]).not.toMatch(/crit/i)
   })
 
   test.each([
