@@ -176,8 +176,10 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
       logSync(`setup: joined room ${code}; the tracker heard in ${trackedIn} is not this game's`)
       data.setState({ trackedIn: undefined })
     },
-    /** Somebody plays in the room of this setup already. A sign of life comes without a state. */
+    /** Somebody plays in the room of this setup already. Signs of life have no state, and only a teammate's says enough. */
     hearTracker(state: LiveState | undefined, tracker: Tracker, code: string, mySeat: Tracker['team']): void {
+      const isTeammate = tracker.team === (mySeat ?? 'host')
+      if (!state && !isTeammate) return
       logSync(
         `setup: heard a tracker on team ${tracker.team ?? 'none'} (my seat ${mySeat ?? 'none'}, watching ${code})`,
       )
@@ -185,7 +187,7 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
       if (phase !== 'idle' && joined !== code) return
       // Where the teammate’s phone is away, the other pair still knows that it tracks.
       const isKnown = tracker.hasLeft ? state?.oppTracked !== undefined : state?.oppTracked
-      if (tracker.team && (tracker.team === (mySeat ?? 'host') || isKnown)) {
+      if (isTeammate || (tracker.team && isKnown)) {
         if (data.getState().incoming?.late) show(undefined)
         teammateTracks(code)
         setup.change({ doubles: true })
