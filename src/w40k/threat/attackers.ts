@@ -230,7 +230,7 @@ export interface FiringRules {
   whileEngaged: readonly EffectSpec[]
 }
 
-const isBigGun = ({ unit }: SideUnit) =>
+export const isMonsterOrVehicle = ({ unit }: SideUnit) =>
   unit.keywords.some((keyword) => ['monster', 'vehicle'].includes(lowerKey(keyword)))
 
 type Firing = Partial<Record<'assault' | 'closeQuarters' | 'indirect' | 'blast', boolean>>
@@ -309,7 +309,7 @@ export function attackerProfiles(
 ): AttackProfile[] {
   const kind: WeaponKind = phase === 'shooting' ? 'ranged' : 'melee'
   const suffix = label ? ` (${label})` : ''
-  const bigGun = isBigGun(own)
+  const bigGun = isMonsterOrVehicle(own)
   const rows = carriedRows(own).filter((row) => row.printed.kind === kind)
   const families = new Set<string>()
   const profiles = rows.map((row): AttackProfile => {

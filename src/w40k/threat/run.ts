@@ -1,7 +1,7 @@
 import type { ThreatSituation } from '@/prefs/threatMemory'
 import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
 import type { BuffedWeapon } from '@/w40k/lists/stats/weaponBuffs'
-import type { AttackProfile } from './attackers'
+import { type AttackProfile, isMonsterOrVehicle } from './attackers'
 import { customFxGroups, toggleCustomFx } from './customFx'
 import type { DefenderProfile } from './defenders'
 import { mean } from './dice/distributions'
@@ -14,7 +14,7 @@ import type { Attack, SideInForce } from './inForce'
 import { type EffectToggle, tapStratToggle, togglesWith } from './offers'
 import { firingProfiles, type Outline, outlineOf } from './outline'
 import type { AttackResult, DefenderInput, Role, ThreatPhase, WeaponInput } from './records'
-import type { SideUnit, ThreatSide } from './sides'
+import type { ThreatSide } from './sides'
 
 /** One unit against another: the figures, and all that the screen says about them. */
 
@@ -56,12 +56,9 @@ interface RunOptions {
 const failedHazards = ({ perWeapon }: AttackResult): number =>
   perWeapon.reduce((sum, { hazardFails }) => sum + (hazardFails ? mean(hazardFails) : 0), 0)
 
-const isLarge = ({ unit }: SideUnit) =>
-  ['Monster', 'Vehicle'].some((keyword) => unit.keywords.includes(keyword))
-
 /** Each failed hazard roll is 1 mortal wound, or 3 where all models are a MONSTER or VEHICLE. */
 const selfDamage = (result: AttackResult, { force }: ThreatSide): number =>
-  failedHazards(result) * (force.units.every(isLarge) ? 3 : 1)
+  failedHazards(result) * (force.units.every(isMonsterOrVehicle) ? 3 : 1)
 
 const byDealt = (result: AttackResult): AttackResult => ({
   ...result,
