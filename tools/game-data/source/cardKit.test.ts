@@ -182,6 +182,28 @@ test('models that only their weapons tell apart stay what they were, with bare h
   ])
 })
 
+test('a model that its card calls otherwise today is found by its weapon', () => {
+  const now = kit(
+    ['Rifle', 'Incinerator'],
+    {
+      composition: [
+        '2-4 Kill Team Intercessor with Rifle models',
+        '2 Deathwatch Intercessor with Incinerator models',
+      ],
+      loadout: [
+        'Every Kill Team Intercessor with Rifle is equipped with: 1 Rifle.',
+        'Every Deathwatch Intercessor with Incinerator is equipped with: 1 Incinerator.',
+      ],
+      wargear: [],
+    },
+    [4],
+  )
+  const former = { name: 'Kill Team Intercessor w/ incinerator', items: ['Incinerator'], groups: [] }
+  expect(migrationsOf([former], now).modelMigrations).toMatchObject([
+    { to: 'Deathwatch Intercessor with Incinerator', mergePicks: true },
+  ])
+})
+
 test('bare hands that come by themselves keep no weapon out that was picked in their place', () => {
   const now = kit(
     ['Pistol', 'Sword', 'Ceramite Fists'],

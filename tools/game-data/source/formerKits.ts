@@ -54,6 +54,9 @@ const RENAMED: Record<string, string> = {
   witchseekerflamer: 'mastercraftedflamer',
 }
 
+/** Models that the new cards call otherwise. */
+const RENAMED_MODELS: Record<string, string> = { 'Deathwatch Intercessor': 'Kill Team Intercessor' }
+
 /** Bare hands, hulls and sidearms that a card leaves out or calls otherwise: nobody chose them. */
 const TRIFLES = new Set([
   'armouredfeet',
@@ -150,9 +153,10 @@ function becomes(
   ]
 }
 
+const kindOf = (name: string): string => name.replace(/ (?:w\/|with |\().*$/, '')
+
 const plainWords = (name: string): string[] =>
-  name
-    .replace(/ (?:w\/|with |\().*$/, '')
+  (RENAMED_MODELS[kindOf(name)] ?? kindOf(name))
     .split(/[^A-Za-z']+/)
     .map((word) => fold(word).replace(/ies$/, 'y').replace(/[sz]$/, ''))
     .filter(Boolean)
