@@ -65,6 +65,35 @@ test('a unit that was sold in other sizes takes the nearest, and says so', () =>
   expect(points(saved('orks', [gretchin]))).toEqual([45])
 })
 
+test('models that a unit can have fewer of today have become others, and it says so', () => {
+  const fortis = (counts: Record<string, number>) =>
+    found(
+      saved('deathwatch', [
+        entry('k', {
+          unitId: 'fortis-kill-team',
+          name: 'Fortis Kill Team',
+          comp: { counts: { 'Kill Team Sergeant': 1, ...counts }, weapons: {} },
+        }),
+      ]),
+    ).get('tier-resized-k')
+  expect(fortis({ 'Kill Team Intercessor': 9 })).toMatch(
+    /210 pts buys 2× Kill Team Intercessor with Deathwatch Bolt Rifle.* saved with 9× /,
+  )
+  const asToday = ['', ' w/ heavy bolt pistol', ' w/ pyreblaster', ' w/ bolt pistol and incinerator']
+  const counts = asToday.map((weapon) => [`Kill Team Intercessor${weapon}`, 2])
+  const launcher = 'Kill Team Intercessor w/ superfrag missile launcher'
+  expect(fortis({ ...Object.fromEntries(counts), [launcher]: 1 })).toBeUndefined()
+
+  // The second Nob of a large mob takes nobody's weapon.
+  const boyz = entry('b', {
+    unitId: 'boyz',
+    name: 'Boyz',
+    tierIndex: 1,
+    comp: { counts: { 'Boss Nob': 1, 'Boy w/ Slugga and choppa': 19 }, weapons: {} },
+  })
+  expect(found(saved('orks', [boyz])).get('tier-resized-b')).toBeUndefined()
+})
+
 test('the copies of a unit, and its priced weapons', () => {
   const copies = (unitId: string, count: number, tierIndex: number, comp?: UnitComp) =>
     points(

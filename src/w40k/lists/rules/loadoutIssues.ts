@@ -2,9 +2,10 @@ import { tierMakeupParts } from '@/collection/makeup'
 import { tg, tgModel } from '@/i18n/content'
 import { titleCaseWeapon } from '@/i18n/naming'
 import { tr, trn } from '@/i18n/tr'
-import type { Composition } from '@/w40k/data/records'
+import type { Composition, Datasheet } from '@/w40k/data/records'
 import { pricingFor } from '@/w40k/data/registry'
 import { clampComp } from '../loadout/clamp'
+import { migrateSavedPicks } from '../loadout/migrate'
 import { type DroppedPicks, type PickOverflow, pickOverflow, rangedCapOverflow } from '../loadout/overflow'
 import { formerSize, rosterShape, shapeOf } from '../loadout/unitSizes'
 import type { Roster, RosterUnit, UnitComp, ValidationIssue } from '../records'
@@ -53,24 +54,44 @@ export function tierMakeupIssues(roster: Roster): ValidationIssue[] {
   })
 }
 
-/** Units that were larger or smaller in the book before. */
+/** Kinds of which a unit was saved with more models than a newer book lets it have, so that some became others. */
+function exchangedModels(datasheet: Datasheet | undefined, unit: RosterUnit) {
+  const { composition, size, tier } = shapeOf(datasheet, unit)
+  if (!datasheet?.codexOf || !composition || !unit.comp || tier?.counts) return []
+  const { counts: saved } = migrateSavedPicks(composition, unit.comp)
+  const { counts: now } = clampComp(composition, size, unit.comp)
+  const kinds = composition.models.map(({ name, max }) => ({
+    name,
+    max,
+    saved: saved[name] ?? 0,
+    now: now[name] ?? 0,
+  }))
+  // A leader took nobody's weapon: older lists counted him among the others, or had one for twenty models.
+  const isExchanged = kinds.some((kind) => kind.now > kind.saved && kind.max !== 1)
+  return isExchanged ? kinds.filter((kind) => kind.saved > kind.now) : []
+}
+
+/** Units that had more or fewer models in the book before, or more of a kind. */
 export function resizedIssues(roster: Roster): ValidationIssue[] {
   return roster.units.flatMap((unit) => {
     const datasheet = unitData(roster, unit)
-    const saved = formerSize(datasheet, unit)
+    const size = formerSize(datasheet, unit)
     const { tier } = shapeOf(datasheet, unit)
-    if (!saved || !tier?.models) return []
+    const exchanged = size ? [] : exchangedModels(datasheet, unit)
+    if (!tier?.models || !(size || exchanged.length)) return []
     const models = (n: number) => trn(n, '{n} model', '{n} models')
+    const kinds = (when: 'saved' | 'now') =>
+      exchanged.map((kind) => `${kind[when]}× ${tgModel(kind.name)}`).join(', ')
     return [
       warning(
         ['tier-resized', unit.uid],
         tr('{name}: {points} pts buys {makeup}', {
           name: tg(unit.name),
           points: tier.points,
-          makeup: models(tier.models),
+          makeup: size ? models(tier.models) : kinds('now'),
         }),
         tr('This list was saved with {saved}. Pick a size on the unit to clear this.', {
-          saved: models(saved),
+          saved: size ? models(size) : kinds('saved'),
         }),
       ),
     ]

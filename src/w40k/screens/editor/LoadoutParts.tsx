@@ -8,10 +8,10 @@ import { Labelled } from '@/ui/Labelled'
 import { pricingFor } from '@/w40k/data/registry'
 import { compositionPricedKeys } from '@/w40k/lists/loadout/kitCost'
 import { costKey } from '@/w40k/lists/loadout/nameKeys'
-import { formerSize, shapeOf, tierMakeupLabel, tierOrder } from '@/w40k/lists/loadout/unitSizes'
+import { shapeOf, tierMakeupLabel, tierOrder } from '@/w40k/lists/loadout/unitSizes'
 import { playOf } from '@/w40k/lists/play'
 import { useRosters } from '@/w40k/lists/RostersProvider'
-import { tierMakeupIssues } from '@/w40k/lists/rules/loadoutIssues'
+import { resizedIssues, tierMakeupIssues } from '@/w40k/lists/rules/loadoutIssues'
 import { standingOf } from '@/w40k/lists/rules/standing'
 import { enhancementBearer } from '@/w40k/lists/stats/bearer'
 import { familyContextFor } from '@/w40k/lists/stats/familyContext'
@@ -30,8 +30,8 @@ export function SizePart({ roster, unit }: PartProps) {
   const { data } = standingOf(roster, unit)
   const tiers = pricingFor(data, Boolean(unit.alliedFactionId)) ?? []
   // Of a size that is sold no more: even the only one left is to be picked once.
-  const resized =
-    formerSize(data, unit) !== undefined || tierMakeupIssues({ ...roster, units: [unit] }).length > 0
+  const alone = { ...roster, units: [unit] }
+  const resized = resizedIssues(alone).length > 0 || tierMakeupIssues(alone).length > 0
   if ((tiers.length < 2 && !resized) || playOf(roster).units === 'fixed') return null
   const choose = (index: number, points: number) => {
     if (index === unit.tierIndex && !resized) return
