@@ -715,7 +715,7 @@ const BY_MOMENT: Record<string, Row[]> = {
     ],
     [
       'Psycho-Conditioned',
-      'any',
+      'active',
       'mandatory',
       'Before the unit scores an objective, it makes a Willpower Check. Failed: it is Stunned and scores nothing.',
     ],
