@@ -3,12 +3,9 @@ import { tr } from '@/i18n/tr'
 import type { HH3Data } from '../data/records'
 import { detLegion, unitOfFill } from '../lists/force'
 import { ritePackageFor } from '../lists/muster'
-import type { HH3Detachment, HH3Partner, HH3Roster } from '../lists/records'
+import { type HH3Detachment, type HH3Partner, type HH3Roster, PARTNER_MARK } from '../lists/records'
 
 /** Two forces that fight as one side. */
-
-/** Marks the detachments of the second force. */
-export const PARTNER_MARK = 'p2-'
 
 const uniqueUnits = (data: HH3Data, force: HH3Roster): Set<string> =>
   new Set(

@@ -1,7 +1,6 @@
 import { trk } from '@/i18n/tr'
-import type { HH3Roster } from '../lists/records'
+import { type HH3Roster, PARTNER_MARK } from '../lists/records'
 import type { HH3BattleLink } from './battleLink'
-import { PARTNER_MARK } from './doubles'
 import { type HH3BattleSession, type HH3Side, unitKey } from './records'
 import { conditionOf } from './units'
 

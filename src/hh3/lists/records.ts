@@ -81,3 +81,5 @@ export interface HH3FillConfig {
 export const MAIN_CONTINGENT = 'main'
 export const PRIMARY_KEY = 'primary'
 export const WARLORD_KEY = 'warlord'
+/** Before the keys of the second force's detachments, where two forces fight as one side. */
+export const PARTNER_MARK = 'p2-'

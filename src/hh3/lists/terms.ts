@@ -2,7 +2,7 @@ import { paired, tr } from '@/i18n/tr'
 import type { HH3ArmyTerms, HH3Data, HH3DetachmentDef, HH3Unit } from '../data/records'
 import { detachmentOf } from './force'
 import { detachmentDef } from './pack'
-import { type HH3Detachment, type HH3Roster, PRIMARY_KEY } from './records'
+import { type HH3Detachment, type HH3Roster, PARTNER_MARK, PRIMARY_KEY } from './records'
 import {
   allModels,
   modelTypeLine,
@@ -19,8 +19,8 @@ interface TermsInForce extends HH3ArmyTerms {
   name: string
 }
 
-export function termsOf(data: HH3Data, force: HH3Roster): TermsInForce | undefined {
-  const def = detachmentDef(data, detachmentOf(force, PRIMARY_KEY)?.defId ?? '')
+export function termsOf(data: HH3Data, force: HH3Roster, primary = PRIMARY_KEY): TermsInForce | undefined {
+  const def = detachmentDef(data, detachmentOf(force, primary)?.defId ?? '')
   return def?.terms && { ...def.terms, name: def.name }
 }
 
@@ -67,7 +67,7 @@ function missedTerm({ onlyWith, lordsOf, mobile }: HH3ArmyTerms, unit: HH3Unit):
 export const mayAddSlot = (terms: HH3ArmyTerms | undefined, role: string): boolean =>
   !terms || !!terms.addedRoles?.includes(role)
 
-/** The rules that a unit has by the primary detachment of its army. */
+/** The rules that a unit has by the primary detachment of its army. Of two that fight as one, each has its own. */
 export function termsRules(
   data: HH3Data,
   force: HH3Roster,
@@ -75,10 +75,11 @@ export function termsRules(
   role: string,
   unit: HH3Unit,
 ) {
-  const terms = termsOf(data, force)
+  const primary = key.startsWith(PARTNER_MARK) ? `${PARTNER_MARK}${PRIMARY_KEY}` : PRIMARY_KEY
+  const terms = termsOf(data, force, primary)
   return (terms?.rules ?? [])
     .filter(({ modelType }) => !modelType || unitHasModelType(unit, modelType))
     .filter(({ roles }) => !roles || roles.includes(role))
-    .filter(({ withRule }) => !withRule || (key === PRIMARY_KEY && unitHasRule(unit, withRule)))
+    .filter(({ withRule }) => !withRule || (key === primary && unitHasRule(unit, withRule)))
     .map(({ name, description }) => ({ name, description, source: terms!.name }))
 }

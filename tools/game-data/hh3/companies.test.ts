@@ -6,7 +6,7 @@ import { newCondition } from '@/hh3/battle/statuses'
 import { battleUnits, extraReactionPoints } from '@/hh3/battle/units'
 import { primeAdvantageChoices } from '@/hh3/lists/advantages'
 import { allowance } from '@/hh3/lists/credits'
-import { addDetachment, availableDetachments } from '@/hh3/lists/detachments'
+import { addDetachment, availableDetachments, swapPrimaryDef } from '@/hh3/lists/detachments'
 import { unitOfFill } from '@/hh3/lists/force'
 import { offerCtxFor } from '@/hh3/lists/gates'
 import { configuredLoadout } from '@/hh3/lists/loadout'
@@ -237,6 +237,22 @@ test('of two forces that fight as one, each keeps its own oaths', () => {
   const areClones = (...pair: [HH3Roster, HH3Roster]) =>
     battleUnits(data, mergeForces(...pair), 0).map(({ gifts }) => gifts.has('Clone'))
   expect([areClones(clones, others), areClones(others, clones)]).toEqual([
+    [true, false],
+    [false, true],
+  ])
+})
+
+test('of two forces that fight as one, each has the rules of its own primary detachment', () => {
+  const rhino = { 'primary/Transport#0': 'Rhino' }
+  const crusade = traitors({ legion: 'ultramarines' }, [], rhino)
+  const spearhead = withUnits(
+    swapPrimaryDef(data, traitors({ legion: 'iron-hands' }, [], {}), 'armoured-spearhead'),
+    { 'primary/Armour#0': 'Predator' },
+    data,
+  )
+  const inSquadrons = (...pair: [HH3Roster, HH3Roster]) =>
+    battleUnits(data, mergeForces(...pair), 0).map(({ rules }) => rules.includes('Squadron Tactics'))
+  expect([inSquadrons(spearhead, crusade), inSquadrons(crusade, spearhead)]).toEqual([
     [true, false],
     [false, true],
   ])
