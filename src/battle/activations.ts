@@ -12,8 +12,11 @@ interface Activations {
   theirActivations?: number
   /** Who has activated, one after the other: the ids of ours, and "" for each of theirs. */
   acted?: string[]
-  /** Of theirs who have fallen since the round began, one after the other: whether each had activated. */
-  theirFallen?: boolean[]
+  /**
+   * Of theirs who have fallen since the round began, one after the other: whether each had activated. A number where some
+   * of theirs activate more than once: as many activations are counted beside those of the others.
+   */
+  theirFallen?: (boolean | number)[]
 }
 
 /** How many of theirs have activated, of those that they have in the battle. Some may have fallen since. */
@@ -94,7 +97,7 @@ export function undoLast<T extends Activations>(
 
 /** Of theirs, all who activate this round: who fell after its activation counts as well. */
 export const theirsActing = ({ theirFallen = [] }: Activations, standing: number): number =>
-  standing + theirFallen.filter(Boolean).length
+  theirFallen.reduce<number>((sum, activated) => sum + Number(activated), standing)
 
 /** Whether one of theirs who falls now had its activation; undefined where only the player knows. */
 export function hadActivated(battle: Activations, standing: number, turn: ActingSide): boolean | undefined {
@@ -105,12 +108,13 @@ export function hadActivated(battle: Activations, standing: number, turn: Acting
 }
 
 /** Who may have activated counts as ready until the player says so. */
-export const noteFall = <T extends Activations>(battle: T, activated = false): T => ({
+export const noteFall = <T extends Activations>(battle: T, activated: boolean | number = false): T => ({
   ...battle,
   theirFallen: [...(battle.theirFallen ?? []), activated],
 })
 
-export const lastFellActivated = <T extends Activations>(battle: T): T => noteFall(forgetFall(battle), true)
+export const lastFellActivated = <T extends Activations>(battle: T, activated: boolean | number = true): T =>
+  noteFall(forgetFall(battle), activated)
 
 /** In a round that goes on although the next one had begun, all had activated who have fallen since. */
 export const noteFallsSince = <T extends Activations>(battle: T, { theirFallen = [] }: Activations): T =>

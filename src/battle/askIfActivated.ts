@@ -4,17 +4,15 @@ import { confirm } from '@/ui/confirm'
 interface Question {
   eyebrow: string
   title: string
-  /** What else is to be thought of. */
-  note?: string
   onYes: () => void
 }
 
 /** About one of theirs who fell: if it had activated, the others keep as many activations as before. */
-export const askIfActivated = ({ eyebrow, title, note, onYes }: Question): void =>
+export const askIfActivated = ({ eyebrow, title, onYes }: Question): void =>
   confirm({
     eyebrow,
     title,
-    message: [tr('Also say yes if it fell during its own activation.'), note].filter(Boolean).join(' '),
+    message: tr('Also say yes if it fell during its own activation.'),
     buttons: [
       { text: tr('No'), style: 'cancel' },
       { text: tr('Yes'), onPress: onYes },

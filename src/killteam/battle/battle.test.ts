@@ -17,6 +17,7 @@ import {
   enemyReturns,
   fallsActivated,
   firefightDone,
+  lastFellWith,
   nextOfSeveral,
   otherFalls,
   otherReturns,
@@ -292,8 +293,15 @@ test('the mounted of the Dragon Masters are activated twice, ours and theirs', (
   // Theirs with one activation are taken to fall first.
   const fallen = [1, 2, 3].map((enemyDown) => theirReady({ ...begun, enemyDown }))
   expect(fallen).toEqual([7, 6, 4])
-  // One falls between its two.
-  expect(theirReady(enemyFalls(theyActivated(startFirefight(setInitiative(begun, 'them')))))).toBe(6)
+  // One falls after their first activation, while all five or only the mounted stand.
+  const leftAfter = [0, 2].map((enemyDown) => {
+    const fallen = enemyFalls(theyActivated(startFirefight(setInitiative({ ...begun, enemyDown }, 'them'))))
+    return [0, 1, 2].map((left) => theirReady(lastFellWith(left)(fallen)))
+  })
+  expect(leftAfter).toEqual([
+    [7, 6, 5],
+    [5, 4, 3],
+  ])
   expect(scores({ ...battle, enemyDown: 5 }, true).us.kill).toBe(6)
 })
 

@@ -5,6 +5,7 @@ import {
   countTheirActivation,
   forgetFall,
   hadActivated,
+  lastFellActivated,
   noteFall,
   passTurn,
   theirsActing,
@@ -31,10 +32,9 @@ function activationsOf(teamId: string, op: KTOperative | undefined): number {
   return rules && op && rulesOfItsKind(rules, op).some(({ twice }) => twice) ? 2 : 1
 }
 
-/** Of theirs who stand, all activations. Nobody notes who fell: those with two are taken to fall last. */
-function enemyActivations(battle: KTBattle): number {
+/** All activations of theirs, when so many stand. Nobody notes who fell: those with two are taken to fall last. */
+function enemyActivations(battle: KTBattle, standing = enemyStanding(battle)): number {
   const { opponentTeamId = '' } = battle
-  const standing = enemyStanding(battle)
   const twice = (ktTeam(opponentTeamId)?.operatives ?? []).reduce(
     (sum, op) => sum + (op.min ?? 0) * (activationsOf(opponentTeamId, op) - 1),
     0,
@@ -219,6 +219,14 @@ export const enemyFalls = (battle: KTBattle): KTBattle =>
   battle.enemyDown < battle.enemyStart
     ? { ...noteFall(battle, fallsActivated(battle)), enemyDown: battle.enemyDown + 1 }
     : battle
+
+/** Where some of theirs are activated twice: the last one who fell had so many activations left, which go with it. */
+export const lastFellWith =
+  (left: number) =>
+  (battle: KTBattle): KTBattle => {
+    const before = enemyActivations(battle, enemyStanding(battle) + 1)
+    return lastFellActivated(battle, before - left - enemyActivations(battle))
+  }
 
 /** The last one was taken out by mistake. */
 export const enemyReturns = (battle: KTBattle): KTBattle => ({

@@ -6,6 +6,7 @@ import { tr } from '@/i18n/tr'
 import { pageSection } from '@/platform/longPage'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { AccentButton } from '@/ui/AccentButton'
+import { confirm } from '@/ui/confirm'
 import { Panel } from '@/ui/Panel'
 import { useWayTo } from '@/ui/preparedPage'
 import { rowStyles } from '@/ui/rowStyles'
@@ -16,6 +17,7 @@ import {
   enemyFalls,
   enemyReturns,
   fallsActivated,
+  lastFellWith,
   otherFalls,
   otherReturns,
   setEnemyStart,
@@ -33,12 +35,24 @@ function takeOut(falls: (battle: KTBattle) => KTBattle): void {
   const { battle } = rosters.view()
   rosters.editBattle(falls)
   if (!battle || fallsActivated(battle) !== undefined) return
-  askIfActivated({
-    eyebrow: tr('KILL TEAM'),
-    title: tr('Had it activated this turning point?'),
-    note: someActTwice(battle) ? tr('But say no if it had another activation left.') : undefined,
-    onYes: () => rosters.editBattle(lastFellActivated),
-  })
+  const eyebrow = tr('KILL TEAM')
+  if (someActTwice(battle)) {
+    confirm({
+      eyebrow,
+      title: tr('How many activations did it have left?'),
+      message: tr('Not counting the one during which it fell.'),
+      buttons: [0, 1, 2].map((left) => ({
+        text: String(left),
+        onPress: () => rosters.editBattle(lastFellWith(left)),
+      })),
+    })
+  } else {
+    askIfActivated({
+      eyebrow,
+      title: tr('Had it activated this turning point?'),
+      onYes: () => rosters.editBattle(lastFellActivated),
+    })
+  }
 }
 
 /** How many of them there were, and how many have fallen. */
