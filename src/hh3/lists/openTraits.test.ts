@@ -65,6 +65,18 @@ test('all Thousand Sons but their vehicles are Psykers', () => {
   expect(traitsOf('Predator Squadron')).toEqual(['Thousand Sons'])
 })
 
+test('a trait that a unit picks takes the place of its brackets', () => {
+  const rules = [
+    { name: '[Skitarii]', kind: 'trait' },
+    { name: 'Acquisitor', kind: 'special' },
+  ]
+  const unit = { ...TEST_PACK.factions[0]!.units[0]!, rules }
+  expect(settledInList(TEST_PACK, unit, 'skitarii-conclaves')[0]).toEqual({
+    name: 'Acquisitor',
+    kind: 'trait',
+  })
+})
+
 test('what is only browsed keeps the brackets that its list leaves open', () => {
   const units = TEST_PACK.factions.flatMap((faction) => faction.units)
   const browsed = (name: string, list?: string) => {

@@ -3,7 +3,7 @@ import type { HH3Allegiance, HH3Data, HH3Rule, HH3Unit } from '../data/records'
 import { fillLegion, lordsOf } from './force'
 import { detSubFaction, type SubFactionsInForce } from './muster'
 import { allegiancesOf, factionById, SHARED_LIST, SHARED_LIST_TRAIT } from './pack'
-import { DOMINIONS, MECHANICUM_TRAITS, RULE_SLOT_GRANTS } from './ruleTables'
+import { DOMINIONS, MECHANICUM_TRAITS, RULE_SLOT_GRANTS, SKITARII_TRAITS } from './ruleTables'
 import type { Seat } from './seat'
 import { isArcane } from './statMods'
 import { unitIsAllModelType } from './unitTraits'
@@ -16,6 +16,7 @@ import { unitIsAllModelType } from './unitTraits'
 /** Of these the unit has one among its rules. */
 const ONE_OF: ReadonlyMap<string, readonly string[]> = new Map([
   ['[Mechanicum]', [...MECHANICUM_TRAITS, ...RULE_SLOT_GRANTS.map(({ trait }) => trait.to)]],
+  ['[Skitarii]', SKITARII_TRAITS],
   ['[Ætheric Dominion]', DOMINIONS],
   ['[Crew]', ['Minoris', 'Senioris', 'Majoris']],
 ])

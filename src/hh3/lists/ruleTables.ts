@@ -39,6 +39,9 @@ export const MECHANICUM_TRAITS: readonly string[] = [
   'Archimandrite',
 ]
 
+/** The Faction Traits of the Skitarii. */
+export const SKITARII_TRAITS: readonly string[] = ['Acquisitor', 'Expurgator', 'Vindictor', 'Scourger']
+
 /** The Ætheric Dominions of Daemons. */
 export const DOMINIONS: readonly string[] = [
   'Encroaching Ruin',
