@@ -115,10 +115,12 @@ export function primeAdvantageBlock(
     if (other) return tr('never beside {rival}', { rival: other.advantage })
   }
   const terms = termsOf(data, force)
-  const addsClosed = advantage.grantsSlots
-    ? !mayAddSlot(terms, advantage.grantsSlots.role)
-    : slotChoiceOf(advantage) && !grantRoleChoices(data, force, advantage).length
-  if (terms && addsClosed) return tr('never under {oathBan}', { oathBan: terms.name })
+  if (terms) {
+    const addsClosed = advantage.grantsSlots
+      ? !mayAddSlot(terms, advantage.grantsSlots.role)
+      : slotChoiceOf(advantage) && !grantRoleChoices(data, force, advantage).length
+    if (addsClosed) return tr('never under {oathBan}', { oathBan: terms.name })
+  }
   if (oathBan && oaths.includes(oathBan)) return tr('never under {oathBan}', { oathBan })
   if (oathGate && !oaths.includes(oathGate)) return tr('{oathGate} only', { oathGate })
   // Of the Lords of War only knights have advantages, those of their household.

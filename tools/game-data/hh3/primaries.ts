@@ -7,6 +7,12 @@ import type { HH3DetachmentDef, HH3SlotDef } from '@/hh3/data/records'
 
 const prime = (role: string, max: number): HH3SlotDef => ({ role, max, prime: true })
 
+const OFFICERS: HH3SlotDef[] = [
+  { role: 'High Command', max: 1 },
+  { role: 'Command', max: 1 },
+  prime('Command', 1),
+]
+
 const PAID_FOR = 'The enemy gains 1 victory point when this unit is destroyed.'
 
 const ROWS: Omit<HH3DetachmentDef, 'kind'>[] = [
@@ -14,9 +20,7 @@ const ROWS: Omit<HH3DetachmentDef, 'kind'>[] = [
     id: 'pride-of-the-legion',
     name: 'Pride of the Legion',
     slots: [
-      { role: 'High Command', max: 1 },
-      { role: 'Command', max: 1 },
-      prime('Command', 1),
+      ...OFFICERS,
       { role: 'Retinue', max: 3 },
       { role: 'Elites', max: 4 },
       prime('Elites', 1),
@@ -43,14 +47,7 @@ const ROWS: Omit<HH3DetachmentDef, 'kind'>[] = [
   {
     id: 'fury-of-the-ancients',
     name: 'Fury of the Ancients',
-    slots: [
-      { role: 'High Command', max: 1 },
-      { role: 'Command', max: 1 },
-      prime('Command', 1),
-      { role: 'Retinue', max: 1 },
-      { role: 'War-engine', max: 8 },
-      prime('War-engine', 2),
-    ],
+    slots: [...OFFICERS, { role: 'Retinue', max: 1 }, { role: 'War-engine', max: 8 }, prime('War-engine', 2)],
     terms: {
       effect:
         'Commanders and specialists come only if they have Battlesmith. The army gives the enemy 1 victory point for each War-engine unit that is destroyed. Beside it stand only Techmarine Covenants, Heavy Support and transports as Lords of War. Prime advantages add no slots but those for War-engines.',
@@ -65,9 +62,7 @@ const ROWS: Omit<HH3DetachmentDef, 'kind'>[] = [
     id: 'sky-hunter-phalanx',
     name: 'Sky-Hunter Phalanx',
     slots: [
-      { role: 'High Command', max: 1 },
-      { role: 'Command', max: 1 },
-      prime('Command', 1),
+      ...OFFICERS,
       { role: 'Retinue', max: 2, alsoFor: { legion: 'white-scars', units: ['Golden Keshig'] } },
       {
         role: 'Fast Attack',
@@ -123,9 +118,7 @@ const ROWS: Omit<HH3DetachmentDef, 'kind'>[] = [
     id: 'orbital-drop-assault',
     name: 'Orbital Drop Assault',
     slots: [
-      { role: 'High Command', max: 1 },
-      { role: 'Command', max: 1 },
-      prime('Command', 1),
+      ...OFFICERS,
       { role: 'Retinue', max: 1 },
       { role: 'Elites', max: 1 },
       prime('Elites', 1),

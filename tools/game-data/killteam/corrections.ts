@@ -157,15 +157,11 @@ const SAVES = new Map([
   ['Warpcoven', { option: /blade & shield/i, save: '4+' }],
 ])
 
-/** Saves that are another card's there: only the Deathknell has 4+. */
-const SAVES_MENDED: [team: string, card: RegExp, save: string][] = [
-  ['Fellgor Ravagers', /^(?!Deathknell)/, '5+'],
-]
-
-/** Wounds that an update has changed since. */
-const WOUNDS_MENDED: [team: string, card: RegExp, wounds: number][] = [
-  ['Raveners', /Prime/, 19],
-  ['Raveners', /./, 18],
+/** Figures that are another card's there, as the Deathknell's save, or that an update has changed since. */
+const FIGURES_MENDED: [team: string, card: RegExp, figures: Partial<KTOperative>][] = [
+  ['Fellgor Ravagers', /^(?!Deathknell)/, { save: '5+' }],
+  ['Raveners', /Prime/, { wounds: 19 }],
+  ['Raveners', /./, { wounds: 18 }],
 ]
 
 /** Actions whose cost isn't told there, or is told wrongly. */
@@ -305,16 +301,14 @@ export function mendCard(team: string, card: KTOperative): KTOperative {
       ...(shield?.option.test(option.name) && { save: shield.save }),
     })),
   }))
-  const save = SAVES_MENDED.find(([of, name]) => of === team && name.test(card.name))?.[2] ?? card.save
-  const wounds = WOUNDS_MENDED.find(([of, name]) => of === team && name.test(card.name))?.[2] ?? card.wounds
+  const mendedFigures = FIGURES_MENDED.find(([of, name]) => of === team && name.test(card.name))?.[2]
   const actions = (card.actions ?? ACTIONS_LACKING[place])
     ?.filter(({ name }) => name !== FOREIGN_ACTIONS.get(card.name))
     .map((action) => ({ ...action, ap: ACTION_POINTS[action.name] ?? action.ap }))
   const forgotten = ABILITIES_LACKING.filter(([of, name]) => of === team && name.test(card.name))
   return {
     ...card,
-    save,
-    wounds,
+    ...mendedFigures,
     ...(forgotten.length && {
       abilities: [...(card.abilities ?? []), ...forgotten.map(([, , ability]) => ability)],
     }),

@@ -204,8 +204,10 @@ export const repeatOpen = (
 const ALL_FORMS = ARMY_CHOICES.flatMap((choice) => [choice, ...(choice.earlier ?? [])])
 
 /** As the edition has it. Boxed forces and older picks can have a form that its books have not. */
-const choiceOfTable = (rule: string, edition = UNNAMED_EDITION): ArmyChoice | undefined =>
-  [...printedChoices(edition), ...ALL_FORMS].find((choice) => choice.rule === rule)
+function choiceOfTable(rule: string, edition = UNNAMED_EDITION): ArmyChoice | undefined {
+  const isCalled = (choice: ArmyChoice) => choice.rule === rule
+  return printedChoices(edition).find(isCalled) ?? ALL_FORMS.find(isCalled)
+}
 
 /** The choice behind a pick: of the table, or of a unit of that side's factions. */
 export function choiceOf(

@@ -25,10 +25,11 @@ const isOf = ({ factionId }: ArmyChoice, faction: string) =>
 const earlierForms = (choice: ArmyChoice): readonly ArmyChoice[] => choice.earlier ?? [choice]
 
 const PRESENT_CHOICES = ARMY_CHOICES.filter(({ earlierOnly }) => !earlierOnly)
+const EARLIER_CHOICES = ARMY_CHOICES.flatMap(earlierForms)
 
 /** As the books of the edition have them. */
 export const printedChoices = (edition: EditionId): readonly ArmyChoice[] =>
-  editionRules(edition).earlierChoices ? ARMY_CHOICES.flatMap(earlierForms) : PRESENT_CHOICES
+  editionRules(edition).earlierChoices ? EARLIER_CHOICES : PRESENT_CHOICES
 
 const isArmyWide = ({ detachment, detachmentSuffix }: ArmyChoice) => !detachment && !detachmentSuffix
 
