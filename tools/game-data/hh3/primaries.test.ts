@@ -7,6 +7,7 @@ import { effectiveRules } from '@/hh3/lists/rulesInEffect'
 import { clearSlot, slotCandidates } from '@/hh3/lists/slotFilling'
 import { detSlots } from '@/hh3/lists/slots'
 import { detachmentIn, fillIn, withUnits } from '@/hh3/testing/forces'
+import { PRIMARIES } from './primaries.ts'
 import { data, keyOffering, ownForce, unit, withFill } from './testing/served.ts'
 
 // Primary detachments that a Legion may choose in place of the usual one.
@@ -31,6 +32,11 @@ test('only Legions, warbands and survivors choose', () => {
   expect(['mechanicum', 'solar-auxilia', 'questoris-familia', 'knights-errant'].map(choices)).toEqual([
     1, 1, 1, 1,
   ])
+})
+
+test('what an army can never have is named as the lists name it', () => {
+  const closed = PRIMARIES.flatMap(({ terms }) => terms?.never ?? [])
+  expect(closed.filter((name) => !unit(name))).toEqual([])
 })
 
 test('Pride of the Legion: heavy transports follow its units, and few detachments stand beside it', () => {

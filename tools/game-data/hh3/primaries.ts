@@ -13,6 +13,21 @@ const OFFICERS: HH3SlotDef[] = [
   prime('Command', 1),
 ]
 
+const MOUNTED = [
+  'Praetor',
+  'Centurion',
+  'Librarian',
+  'Esoterist',
+  'Legion Champion',
+  'Chaplain',
+  'Herald',
+  'Siege Breaker',
+  'Master Of Signals',
+  'Forge Lord',
+  'Primus Medicae',
+  'Delegatus',
+].map((officer) => `Mounted ${officer}`)
+
 const PAID_FOR = 'The enemy gains 1 victory point when this unit is destroyed.'
 
 const ROWS: Omit<HH3DetachmentDef, 'kind'>[] = [
@@ -74,7 +89,7 @@ const ROWS: Omit<HH3DetachmentDef, 'kind'>[] = [
     terms: {
       effect:
         'Every unit of the army has only models with the Antigrav or the Flyer sub-type, or begins the battle aboard a flying transport; any other is lost before it is deployed. White Scars may field Golden Keshig as Retinue and Kyzagan Assault Speeders as Fast Attack. Beside it stand only First Strike, Combat Pioneers and Lords of War. No prime advantage adds a slot.',
-      never: ['Tarantula Battery'],
+      never: ['Tarantula Battery', 'Sabre', 'Outrider Squadron', 'Attack Bike Squadron'],
       beside: { 'first-strike': 0, 'combat-pioneer': 0, 'lord-of-war': 0 },
     },
   },
@@ -138,7 +153,20 @@ const ROWS: Omit<HH3DetachmentDef, 'kind'>[] = [
     terms: {
       effect:
         'Each unit of the army that is no vehicle brings a slot for a Transport or a Heavy Transport. All units arrive by the Orbital Drop Protocols. Beside it stand only Tactical Support, one First Strike, Shock Assault, Heavy Support, a warlord with his court and Lords of War. No prime advantage adds a slot.',
-      never: ['Rhino', 'Spartan Assault Tank'],
+      never: [
+        'Rhino',
+        'Damocles Command Rhino',
+        'Land Raider Carrier',
+        'Land Raider Achilles',
+        'Spartan Assault Tank',
+        'Spartan Prometheus Command Tank',
+        'Araknae Quad Accelerator Platform',
+        'Saturnine Dreadnought',
+        'Kyzagan Assault Speeder',
+        'Praetorian Command Squad On Scimitar Jetbikes',
+        'Outrider Praetorian Command Squad',
+        ...MOUNTED,
+      ],
       beside: {
         'tactical-support': 0,
         'first-strike': 1,
