@@ -26,6 +26,7 @@ const MOUNTED = [
   'Forge Lord',
   'Primus Medicae',
   'Delegatus',
+  'Caster Of Runes',
 ].map((officer) => `Mounted ${officer}`)
 
 const PAID_FOR = 'The enemy gains 1 victory point when this unit is destroyed.'
@@ -89,7 +90,13 @@ const ROWS: Omit<HH3DetachmentDef, 'kind'>[] = [
     terms: {
       effect:
         'Every unit of the army has only models with the Antigrav or the Flyer sub-type, or begins the battle aboard a flying transport; any other is lost before it is deployed. White Scars may field Golden Keshig as Retinue and Kyzagan Assault Speeders as Fast Attack. Beside it stand only First Strike, Combat Pioneers and Lords of War. No prime advantage adds a slot.',
-      never: ['Tarantula Battery', 'Sabre', 'Outrider Squadron', 'Attack Bike Squadron'],
+      never: [
+        'Tarantula Battery',
+        'Sabre',
+        'Outrider Squadron',
+        'Attack Bike Squadron',
+        'Iron Circle Maniple',
+      ],
       beside: { 'first-strike': 0, 'combat-pioneer': 0, 'lord-of-war': 0 },
     },
   },
@@ -163,6 +170,7 @@ const ROWS: Omit<HH3DetachmentDef, 'kind'>[] = [
         'Araknae Quad Accelerator Platform',
         'Saturnine Dreadnought',
         'Kyzagan Assault Speeder',
+        'Iron Circle Maniple',
         'Praetorian Command Squad On Scimitar Jetbikes',
         'Outrider Praetorian Command Squad',
         ...MOUNTED,
