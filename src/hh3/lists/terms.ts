@@ -37,6 +37,9 @@ export function mostBeside(
 const neverMoves = (unit: HH3Unit): boolean =>
   allModels(unit).some(({ statline, vehicle }) => /^[0-]$/.test((statline ?? vehicle)?.M?.trim() ?? ''))
 
+/** An Ordinatus can have passengers aboard its gun, without being a Transport by its type. */
+const carriesInGun = (unit: HH3Unit): boolean => allModels(unit).some(({ gun }) => Number(gun?.Transport) > 0)
+
 /** Why the army can't have a unit. */
 export function termRefusal(terms: TermsInForce | undefined, unit: HH3Unit): (() => string) | undefined {
   if (!terms) return
@@ -59,7 +62,9 @@ function missedTerm({ onlyWith, lordsOf, mobile }: HH3ArmyTerms, unit: HH3Unit):
       : allModels(unit).some((model) => modelTypeLine(model).type !== unlessType)
     if (isAsked && !unitHasRule(unit, rule)) return rule
   }
-  if (lordsOf && unitFitsRole(unit, 'Lord of War') && !unitHasSubType(unit, lordsOf)) return lordsOf
+  if (lordsOf && unitFitsRole(unit, 'Lord of War') && !unitHasSubType(unit, lordsOf) && !carriesInGun(unit)) {
+    return lordsOf
+  }
   return mobile && neverMoves(unit) ? tr('movement') : undefined
 }
 

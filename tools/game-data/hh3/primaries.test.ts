@@ -85,6 +85,15 @@ test('Pride of the Legion: heavy transports follow its units, and few detachment
   expect(rules).toEqual(expect.arrayContaining(['Pride of the Legion', 'Vanguard or Line (1)']))
 })
 
+test('Lords of War beside Pride of the Legion carry troops, an Ordinatus in its gun', () => {
+  const force = addDetachment(data, under('pride-of-the-legion'), 'lord-of-war')
+  const lords = slotCandidates(data, force, 'lord-of-war-1', 'Lord of War#0').map(
+    ({ unit: { name } }) => name,
+  )
+  expect(lords).toEqual(expect.arrayContaining(['Thunderhawk Transporter', 'Mechanicum Ordinatus Aktaeus']))
+  expect(lords).not.toContain('Mechanicum Ordinatus Ulator')
+})
+
 test('Fury of the Ancients: officers are smiths, and its Dreadnoughts Ancients of War', () => {
   const fury = under('fury-of-the-ancients')
   expect(namesFor(fury, 'Command#0')).toContain('Forge Lord')
