@@ -646,6 +646,7 @@ export interface HH3Mission {
 export interface HH3GambitRecord {
   name: string
   effect: string
+  /** With a discipline, too, the unit has it with that alone. */
   unit?: string
   legion?: string
   discipline?: string

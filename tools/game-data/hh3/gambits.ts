@@ -12,6 +12,9 @@ const rite = (name: string, effect: string): Row => ({ name, effect })
 
 const custodes = (name: string, effect: string): Row => ({ name, legion: 'legio-custodes', effect })
 
+const OF_LORD_OF_CHANGE =
+  'In the Strike step the model can fight with the Weapon Skill, the Strength and the weapons of a Lord of Change.'
+
 const ROWS: Row[] = [
   rite(
     'Sword of the Order',
@@ -271,10 +274,10 @@ const ROWS: Row[] = [
     'Osmeotic Regeneration',
     'Nothing is added to the Focus roll. If the abomination survives the next Strike step and has cost its opponent a Wound there, it regains one that it has lost.',
   ),
-  ...each(
-    ['Ascendant Lord of Tzeentch', 'Herald of Tzeentch'],
-    'Master of Fates',
-    'In the Strike step the model can fight with the Weapon Skill, the Strength and the weapons of a Lord of Change.',
+  ...each(['Ascendant Lord of Tzeentch', 'Herald of Tzeentch'], 'Master of Fates', OF_LORD_OF_CHANGE),
+  // Officers of the Auxilia in a Fateweaver Cohort.
+  ...each(['Legatine Command Section', 'Tactical Command Section'], 'Master of Fates', OF_LORD_OF_CHANGE).map(
+    (row) => ({ ...row, discipline: 'Fateweaving' }),
   ),
   ...each(
     ['Ascendant Lord of Slaanesh', 'Herald of Slaanesh', 'Keeper of Secrets'],
