@@ -125,6 +125,12 @@ test('one model that is a Character makes its whole unit a Character unit, and t
   expect(named(list, sheet('Squad'), { family: { units: [saint] } })).toEqual(['Hymns of Battle'])
 })
 
+test('Relentless Rage is for World Eaters, not for the daemons of an Open Play list', () => {
+  const list = army([], { factionId: 'world-eaters', detachmentNames: ['Berzerker Warband'] })
+  const rules = ['World Eaters', 'Blood Legions'].map((keyword) => named(list, sheet('Squad', [keyword])))
+  expect(rules).toEqual([['Relentless Rage'], []])
+})
+
 test('an Enhancement changes its bearer, and the unit only when it leads the right one', () => {
   const list = army([], stormlance)
   const hero = sheet('Hero')
