@@ -8,7 +8,7 @@ import { choiceOf, detOaths, detSubFaction } from './muster'
 import { foldSpaces, outdoes, ruleStem, sameRule } from './names'
 import { groupsOf, pickedOptions, untouchedDefaults } from './optionGroups'
 import { advantageNamed, advantageOfSlot, detachmentDef } from './pack'
-import type { HH3Detachment, HH3FillConfig, HH3Roster } from './records'
+import { type HH3Detachment, type HH3FillConfig, type HH3Roster, PARTNER_MARK } from './records'
 import { RULE_SLOT_GRANTS, ruleGrantOfSlot } from './ruleTables'
 import type { Seat } from './seat'
 import { termsRules } from './terms'
@@ -96,6 +96,10 @@ const conditional = ({ name, description, kind, models, when }: HH3ConditionalRu
   source: describeRuleWhen(when),
 })
 
+/** The list of the army that a detachment belongs to. Of two that fight as one, each has its own. */
+const armyList = ({ legion, partners }: HH3Roster, { key }: HH3Detachment): string | undefined =>
+  partners && key.startsWith(PARTNER_MARK) ? partners[1].legion : legion
+
 export function ruleWhenHolds(seat: Seat, when: HH3RuleWhen): boolean {
   const { data, force, detachment, fill, unit } = seat
   const holds = (inner: HH3RuleWhen) => ruleWhenHolds(seat, inner)
@@ -116,7 +120,7 @@ export function ruleWhenHolds(seat: Seat, when: HH3RuleWhen): boolean {
     const name = detachmentDef(data, detachment.defId)?.name ?? ''
     return foldSpaces(name).includes(foldSpaces(when.detachment))
   }
-  if (when.primary !== undefined) return force.legion === when.primary
+  if (when.primary !== undefined) return armyList(force, detachment) === when.primary
   if (when.advantage !== undefined) return fill.advantage === when.advantage
   if (when.option !== undefined) return hasOption(unit, fill.config, foldSpaces(when.option))
   return false

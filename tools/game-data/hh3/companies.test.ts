@@ -258,6 +258,14 @@ test('of two forces that fight as one, each has the rules of its own primary det
   ])
 })
 
+test('beside the Alpha Legion, who serves his own Legion keeps the rule that he has not in theirs', () => {
+  const loyal = (legion: string, fielded: Record<string, string>) =>
+    traitors({ legion, allegiance: 'loyalist' }, [], fielded)
+  const fists = loyal('imperial-fists', { 'primary/High Command#0': 'Sigismund' })
+  const side = mergeForces(loyal('alpha-legion', {}), fists)
+  expect(battleUnits(data, side, 0)[0]!.rules).toContain('Fire Discipline')
+})
+
 test('of two forces that fight as one, each has its own rite and regiment', () => {
   const corrupted = { legion: 'emperors-children', ritePackage: 'hereticus' as const }
   const squad = { 'primary/Troops#0': 'Tactical Squad' }
