@@ -97,7 +97,10 @@ export function undoLast<T extends Activations>(
 
 /** Of theirs, all who activate this round: who fell after its activation counts as well. */
 export const theirsActing = ({ theirFallen = [] }: Activations, standing: number): number =>
-  theirFallen.reduce<number>((sum, activated) => sum + Number(activated), standing)
+  Math.max(
+    0,
+    theirFallen.reduce<number>((sum, activated) => sum + Number(activated), standing),
+  )
 
 /** Whether one of theirs who falls now had its activation; undefined where only the player knows. */
 export function hadActivated(battle: Activations, standing: number, turn: ActingSide): boolean | undefined {
