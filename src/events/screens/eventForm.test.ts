@@ -25,6 +25,24 @@ test('a new event has what was chosen, and nothing where nothing was', () => {
   expect(formProblem(NEW_EVENT)).toBe('Give the event a name.')
 })
 
+test('a league without a day of its own starts with its season, also once that is moved', () => {
+  const league = { ...withKind(NEW_EVENT, 'league'), name: 'L', seasonStart: '2027-01-01' }
+  expect(newEventOf(league).startsOn).toBe('2027-01-01')
+  expect(newEventOf({ ...league, startsOn: '2026-12-30' }).startsOn).toBe('2026-12-30')
+  const stored = {
+    id: 'e',
+    name: 'L',
+    kind: 'league',
+    starts_on: '2027-01-01',
+    league: { seasonStart: '2027-01-01' },
+  }
+  const before = formOf(toEvent(stored))
+  expect(changesTo(before, { ...before, seasonStart: '2027-01-08' })).toEqual({
+    startsOn: '2027-01-08',
+    league: { seasonStart: '2027-01-08' },
+  })
+})
+
 test('a Combat Patrol has its own size, which no other kind takes over', () => {
   const patrols = withKind({ ...NEW_EVENT, pointsLimit: 1000 }, 'combat-patrol')
   expect(patrols.pointsLimit).toBe(500)

@@ -118,6 +118,7 @@ export function newEventOf(form: EventForm): NewEvent {
   const { venue } = form
   // Everybody can read where an event is: a home's pin stays its player's own.
   const pin = venue?.visibility === 'public' ? venue : undefined
+  const league = leagueOf(form)
   return withFields<NewEvent>({
     name: form.name.trim(),
     kind: form.kind,
@@ -127,13 +128,14 @@ export function newEventOf(form: EventForm): NewEvent {
     rounds: (form.pairing === 'swiss' && number(form.rounds)) || 0,
     registrationOpen: form.registrationOpen,
     maxPlayers: number(form.maxPlayers),
-    startsOn: form.startsOn,
+    // Lists of events tell no other day.
+    startsOn: form.startsOn ?? league?.seasonStart,
     location: placeOf(form) ?? venue?.name,
     city: text(form.city) ?? venue?.city,
     lat: pin?.lat,
     lng: pin?.lng,
     description: text(form.description),
-    league: leagueOf(form),
+    league,
     clubId: form.clubId,
     venueId: venue?.id,
     private: form.isPrivate || undefined,
@@ -151,7 +153,8 @@ export function formOf(event: Event, venue?: Venue): EventForm {
     pairing: event.pairing,
     pointsLimit: event.pointsLimit,
     rounds: typed(event.rounds),
-    startsOn: event.startsOn,
+    // The day of the season goes with it.
+    startsOn: event.startsOn === league?.seasonStart ? undefined : event.startsOn,
     // The venue's own go with it.
     location: location === venue?.name ? '' : location,
     city: city === venue?.city ? '' : city,
