@@ -20,6 +20,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { confirm } from '@/ui/confirm'
+import { prettyDate, todayIso } from '@/ui/dates'
 import { FormPanel } from '@/ui/FormPanel'
 import { Notice } from '@/ui/Notice'
 import type { Way } from '@/ui/preparedPage'
@@ -210,10 +211,12 @@ function Registered({ me }: { me: EventPlayer }) {
     mayBePaired(event, pairings, me.id) &&
     (teamFormatFor(event.kind) === 'none' || !me.teamId)
   const nextStep = () => {
-    if (plays) return tr('Play whenever you like. Track the game here and say who you played.')
-    return isOpen
-      ? tr('Games count from the day the organizer starts the event.')
-      : tr('Your pairing appears here the moment the organizer starts a round.')
+    if (!isOpen) return tr('Your pairing appears here the moment the organizer starts a round.')
+    const first = event.league?.seasonStart ?? ''
+    const counting = first > todayIso() && tr('Games count from {date}.', { date: prettyDate(first) })
+    if (!plays) return counting || tr('Games count from the day the organizer starts the event.')
+    const invitation = tr('Play whenever you like. Track the game here and say who you played.')
+    return counting ? `${invitation} ${counting}` : invitation
   }
   return (
     <>
