@@ -236,6 +236,8 @@ export function AddByName({ label, action, busy, onAdd }: AddByNameProps) {
           placeholder={label}
           maxLength={80}
           returnKeyType="done"
+          // The keyboard stays for the next name.
+          blurOnSubmit={!name.trim()}
           value={name}
           onChangeText={setName}
           onSubmitEditing={() => void add()}
