@@ -190,7 +190,7 @@ describe('changes', () => {
     ])
   })
 
-  test('a mustered army has the cards that its units have in the force, but not in the middle of a battle', async () => {
+  test('a mustered army has the cards and the losses of its force, but not in the middle of a battle', async () => {
     const unit = (xp: number) => entry('u', { crusade: crusadeCard({ xp }) })
     // What "new" has earned went with a version of the force that another device has replaced.
     const others = [
@@ -198,16 +198,18 @@ describe('changes', () => {
       entry('new', { crusade: crusadeCard({ xp: 3 }) }),
       // Bought since the last battle: a card without a day would say that it fought in all.
       entry('bought'),
+      entry('fell', { crusade: crusadeCard({ xp: 4 }) }),
     ]
+    const log = [{ id: 'l', at: '2026-03-01', kind: 'removed', uid: 'fell' } as const]
     const army = (id: string) => list([unit(1), ...others], { id, locked: true, crusadeArmyOf: 'f' })
-    await startWith(list([unit(1)], { id: 'f', crusade: crusadeForce() }), army('a'), army('b'))
+    await startWith(list([unit(1)], { id: 'f', crusade: crusadeForce({ log }) }), army('a'), army('b'))
     app.updateCrusade('f', (force) => ({ ...force, units: [unit(7), entry('new'), entry('bought')] }))
     const before = app.getRoster('a')!
     const seen = () => ['a', 'b'].map((id) => app.getRoster(id)!.units.map(({ crusade }) => crusade?.xp))
     app.settleCrusadeCards('b')
     expect(seen()).toEqual([
       [7, 2, 0, undefined],
-      [1, 2, 3, undefined],
+      [1, 2, 3, undefined, 4],
     ])
     app.settleCrusadeCards(null)
     expect(seen()[1]).toEqual([7, 2, 0, undefined])

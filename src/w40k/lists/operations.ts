@@ -10,7 +10,7 @@ import type { DispositionChange } from '@/w40k/data/missions'
 import type { Detachment } from '@/w40k/data/records'
 import { listsOf, rosterEdition } from '@/w40k/data/registry'
 import { isCrusadeForce, withCardsOf } from './crusade/records'
-import { correctResultsTx } from './crusade/settle'
+import { correctResultsTx, withoutLostUnits } from './crusade/settle'
 import { emitRosterEvent } from './events'
 import { setColourTx, setFolderTx } from './folders'
 import { PATROL, patrolRosterTx, rosterPatrol } from './formats/patrolLists'
@@ -147,11 +147,13 @@ export function listOperations(store: ListStore) {
       const before = get(id)
       if (before && !isLocked(before)) settle(before, withFields(before, settled))
     },
-    /** Gives mustered armies the Crusade cards of their forces, but for the army that is in battle. */
+    /** Mustered armies have the Crusade cards of their forces and lose whom those lost, but not in battle. */
     settleCrusadeCards(inBattle: string | null) {
       for (const army of data.getState().items) {
         const force = army.crusadeArmyOf && army.id !== inBattle ? get(army.crusadeArmyOf) : undefined
-        if (isCrusadeForce(force) && !isCrusadeForce(army)) settle(army, withCardsOf(force, army))
+        if (!isCrusadeForce(force) || isCrusadeForce(army)) continue
+        const left = isSubmitted(army) ? army : withoutLostUnits(force, army)
+        settle(army, withCardsOf(force, left))
       }
     },
     /** Counts the battles of a force as the battle log has them; answers the force where that changes it. */

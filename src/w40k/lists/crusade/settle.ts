@@ -7,6 +7,7 @@ import {
   type CrusadeCard,
   type CrusadeClock,
   type CrusadeForce,
+  type CrusadeList,
   type CrusadeLogEntry,
   cardOf,
   isCrusadeForce,
@@ -85,6 +86,16 @@ const settlementOf = ({ log }: Pick<CrusadeForce, 'log'>, battleId: string): Cru
 /** Whether the force knows the outcome, even where the battle's own mark was lost to an older copy. */
 export const hasSettled = (force: Pick<CrusadeForce, 'log'>, battleId: string): boolean =>
   settlementOf(force, battleId) !== undefined
+
+/** A mustered army without the units that a battle has taken from its force for good. */
+export const withoutLostUnits = ({ units, crusade }: CrusadeList, army: Roster): Roster =>
+  army.units
+    .filter(
+      ({ uid }) =>
+        crusade.log.some((entry) => entry.kind === 'removed' && entry.uid === uid) &&
+        !units.some((unit) => unit.uid === uid),
+    )
+    .reduce((list, { uid }) => removeUnitTx(list, uid), army)
 
 /** Battles whose scores were corrected after they were settled count as the battle log has them. */
 export function correctResultsTx(
