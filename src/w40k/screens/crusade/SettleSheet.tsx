@@ -113,14 +113,16 @@ export function SettleSheet({ game, battle, onClose }: SettleSheetProps) {
         </Text>
       }
     >
-      <View style={boxStyles.row}>
-        <Text variant="label" tone="muted" numberOfLines={1} style={boxStyles.texts}>
-          {tr('Enemy units destroyed: {n}', { n: enemyDestroyed })}
-        </Text>
-        <Text variant="caption" tone={given > enemyDestroyed ? 'warning' : 'accent'}>
-          {tr('{given} given out', { given })}
-        </Text>
-      </View>
+      {enemyDestroyed !== undefined && (
+        <View style={boxStyles.row}>
+          <Text variant="label" tone="muted" numberOfLines={1} style={boxStyles.texts}>
+            {tr('Enemy units destroyed: {n}', { n: enemyDestroyed })}
+          </Text>
+          <Text variant="caption" tone={given > enemyDestroyed ? 'warning' : 'accent'}>
+            {tr('{given} given out', { given })}
+          </Text>
+        </View>
+      )}
       <Agendas names={battle.crusadeGame?.agendas ?? []} />
       <Blessings draft={draft} onDevour={(devouring) => edit({ ...draft, devouring })} />
       <View style={styles.sources}>

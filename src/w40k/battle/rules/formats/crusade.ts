@@ -118,7 +118,8 @@ export interface CrusadeGame {
   force: CrusadeList
   /** Equal units with the numbers that the battle gave them. */
   fielded: { uid: string; name: string; nickname?: string; destroyed: boolean }[]
-  enemyDestroyed: number
+  /** Nothing where the battle was played without the enemy's list: nobody could mark its units. */
+  enemyDestroyed?: number
   settled: boolean
 }
 
@@ -136,8 +137,9 @@ function finalMarks({ destroyedLog = [] }: BattleRecord, side: Side): UnitMark[]
 }
 
 /** A mark with an id stands for one unit, a mere name for all of that name. */
-function enemiesDestroyed(record: BattleRecord): number {
-  const units = groupBy(record.opponentList?.units ?? [], ({ name }) => markKey(name))
+function enemiesDestroyed(record: BattleRecord): number | undefined {
+  if (!record.opponentList || record.opponentListAdded) return undefined
+  const units = groupBy(record.opponentList.units, ({ name }) => markKey(name))
   return finalMarks(record, 'opponent').reduce((count, mark) => {
     const { name = '', uid } = parseMark(mark) ?? {}
     return count + (uid === undefined ? (units.get(markKey(name))?.length ?? 1) : 1)
