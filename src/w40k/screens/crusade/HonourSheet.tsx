@@ -216,11 +216,11 @@ function Modifications({ weapons, choice: { weapon, mods }, change }: Modificati
           </Text>
         )}
         <View style={styles.pills}>
-          {weapons.map(({ name, modified }) => (
+          {weapons.map(({ name, modified, carried }) => (
             <Pill
               key={name}
               label={tg(name)}
-              sub={modified ? tr('Already modified') : undefined}
+              sub={modified ? tr('Already modified') : carried ? undefined : tr('Not carried')}
               disabled={modified}
               on={name === weapon}
               onPress={() => change({ weapon: name })}
