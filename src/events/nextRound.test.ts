@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { championOf, mayBePaired } from './champion'
 import { takesEntries } from './entryRules'
 import { planRound, roundObstacle } from './nextRound'
-import type { Event, EventBundle, Pairing } from './records'
+import type { Event, EventBundle, Pairing, TeamMatch } from './records'
 
 const players = ['a', 'b', 'c', 'd', 'e'].map((id) => ({ id, dropped: false }))
 const game = (round: number, p1: string, p2: string | null, result?: Pairing['result'], stage = 'cut') =>
@@ -65,6 +65,20 @@ test('a drawn bracket takes nobody in, and pairs only who is still in it', () =>
   expect([takesEntries(swiss, [], rounds), paired(rounds, swiss)]).toEqual([true, ['a', 'b', 'c', 'd', 'e']])
   const cut = [...rounds, game(2, 'a', 'c')]
   expect([takesEntries(swiss, [], cut), paired(cut, swiss)]).toEqual([false, ['a', 'c']])
+})
+
+test('three teams all meet, and each has one bye, whatever the results', () => {
+  const teams = ['x', 'y', 'z'].map((id) => ({ id }))
+  for (const result of ['p1', 'draw', 'p2'] as const) {
+    const matches: Partial<TeamMatch>[] = []
+    for (const round of [1, 2, 3]) {
+      const teamEvent = { ...bundle([]), players: [], teams, matches } as unknown as EventBundle
+      const { pairs } = planRound(event('swiss', 'teams'), teamEvent)
+      matches.push(...pairs.map(({ p1: t1, p2: t2 }) => ({ round, t1, t2, result })))
+    }
+    const met = matches.map(({ t1, t2 }) => [t1, t2].sort().join('-'))
+    expect(met.sort()).toEqual(['-x', '-y', '-z', 'x-y', 'x-z', 'y-z'])
+  }
 })
 
 test('a match has a table for each player of the largest team, and pairs share one', () => {

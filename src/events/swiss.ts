@@ -217,8 +217,11 @@ function seatEntrants<Rank>({ active, seedingOf, better, random }: Seating<Rank>
     .sort(([a], [b]) => b - a)
     .map(([, group]) => group)
   const lowest = groups.at(-1) ?? []
-  const fresh = lowest.filter((id) => !seedingOf(id).hadBye)
-  const candidates = fresh.length ? fresh : lowest
+  // Of three, each sits out once: the same two would meet again.
+  const fresh = (active.length === 3 ? groups : [lowest]).map((group) =>
+    group.filter((id) => !seedingOf(id).hadBye),
+  )
+  const candidates = fresh.filter(({ length }) => length).at(-1) ?? lowest
   const bye = odd ? candidates[Math.floor(random() * candidates.length)] : undefined
   const order = groups.flatMap((group) =>
     [...groupBy(group, (id) => (id === bye ? undefined : seedingOf(id).rank))]
