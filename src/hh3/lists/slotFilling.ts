@@ -334,7 +334,9 @@ export function duplicateFill(data: HH3Data, force: HH3Roster, detKey: string, s
   for (const detachment of [own, ...force.detachments.filter((other) => other !== own)]) {
     if (!warlordDetachmentShown(data, force, detachment)) continue
     const free = detSlots(data, force, detachment).filter((slot) => !fillOf(detachment, slot.slotKey))
-    for (const slot of [...free.filter((entry) => !entry.prime), ...free.filter((entry) => entry.prime)]) {
+    // A tank that could command, too, has its like beside it, and takes no officer's place.
+    const rank = (slot: HH3Slot) => (slot.prime ? 2 : 0) + (slot.role === role ? 0 : 1)
+    for (const slot of free.sort((one, two) => rank(one) - rank(two))) {
       const block = slotFillBlock(data, force, detachment, slot, factionId, unitId)
       if (block !== undefined) {
         if (slot.role === role) reason ??= block

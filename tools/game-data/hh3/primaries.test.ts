@@ -4,7 +4,7 @@ import { addDetachment, detachmentChoices, primaryDefsFor, swapPrimaryDef } from
 import type { HH3Roster } from '@/hh3/lists/records'
 import { rosterTotals } from '@/hh3/lists/rosterTotals'
 import { effectiveRules } from '@/hh3/lists/rulesInEffect'
-import { clearSlot, slotCandidates } from '@/hh3/lists/slotFilling'
+import { clearSlot, duplicateFill, slotCandidates } from '@/hh3/lists/slotFilling'
 import { detSlots } from '@/hh3/lists/slots'
 import { detachmentIn, fillIn, withUnits } from '@/hh3/testing/forces'
 import { PRIMARIES } from './primaries.ts'
@@ -125,6 +125,9 @@ test('Armoured Spearhead: a tank with a Decurion commands', () => {
   const { issues } = rosterTotals(data, withFill(led, 'primary', 'Command#0', { config }))
   expect(issues).not.toContain(issue)
   expect(effectiveRules(seatOf(led, 'Command#0')).map(({ name }) => name)).toContain('Squadron Tactics')
+  // Its copy is one more tank, not an officer.
+  const tank = withUnits(spearhead, { 'primary/Armour#0': 'Sicaran' }, data)
+  expect(duplicateFill(data, tank, 'primary', 'Armour#0')).toMatchObject({ slotKey: 'Armour#1' })
 })
 
 test('Orbital Drop Assault: each unit on foot brings a transport, and there is one First Strike', () => {
