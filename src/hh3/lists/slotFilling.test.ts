@@ -4,7 +4,7 @@ import { detachmentIn, fillIn, testForce, withUnits } from '../testing/forces'
 import { TEST_PACK } from '../testing/pack'
 import { deepFreeze } from '../testing/records'
 import { allowance } from './credits'
-import { detachmentChoices, unlockedNames, warlordDefsFor } from './detachments'
+import { addDetachment, detachmentChoices, unlockedNames, warlordDefsFor } from './detachments'
 import { detListOf, removeDetachment, setFillConfig, setFillNotes, setHH3PointsLimit } from './force'
 import { modelCount, modelStepMax, modelStepMin, unitModelTotal } from './modelCounts'
 import {
@@ -112,6 +112,16 @@ test('a copy goes into the next free slot that takes it, without what belongs to
   expect(duplicateFill(TEST_PACK, carrier, 'primary', 'Transport#0')).toEqual({
     error: expect.stringMatching(/^No free Transport slot is left for another Armoured Carrier/),
   })
+  // The allies' free slots are for their own list.
+  const troops = ['Troops#0', 'Troops#1', 'Troops#2', 'Troops+#0']
+  const packs = withUnits(
+    testForce(),
+    Object.fromEntries(troops.map((slotKey) => [`primary/${slotKey}`, 'Grey Pack'])),
+  )
+  const allied = addDetachment(TEST_PACK, packs, 'allied', { legion: 'mechanicum' })
+  expect(duplicateFill(TEST_PACK, allied, 'primary', 'Troops#0').error).toMatch(
+    /^No free Troops slot is left/,
+  )
 })
 
 test('models that share a size start at its least, and one of them grows with it', () => {

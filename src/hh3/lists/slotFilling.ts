@@ -339,7 +339,9 @@ export function duplicateFill(data: HH3Data, force: HH3Roster, detKey: string, s
     for (const slot of free.sort((one, two) => rank(one) - rank(two))) {
       const block = slotFillBlock(data, force, detachment, slot, factionId, unitId)
       if (block !== undefined) {
-        if (slot.role === role) reason ??= block
+        // That allies of another list don't take the unit tells the player nothing.
+        const lists = slot.fillFactions ?? detachmentDraw(data, force, detachment)
+        if (slot.role === role && !slot.factionOnly && lists.includes(factionId)) reason ??= block
         continue
       }
       const at = [detachment.key, slot.slotKey] as const
