@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { View } from 'react-native'
 import { ownValue } from '@/basics/ownValue'
 import { RulesText } from '@/datasheets/RulesText'
@@ -17,6 +18,7 @@ import {
   powersFor,
   warpRuptureWounds,
 } from '../../battle/psychic'
+import { hh3LogText } from '../../battle/records'
 import { markPsychicUsed, stampOf } from '../../battle/session'
 import { windowMatches } from '../../battle/turns'
 import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
@@ -143,34 +145,42 @@ function Power({ row, power, willpower, accent, isOpen }: PowerProps) {
 function Perils({ row, view }: { row: HH3BattleUnitRow; view: RoundView }) {
   const condition = conditionOf(view.session, row.key)
   const label = nameOf(row)
+  const [rupturedAt, setRupturedAt] = useState<string>()
+  // Undone, the line is gone from the log.
+  const rupture = view.session.log.find(({ at }) => at === rupturedAt)
   return (
-    <View style={rowStyles.row}>
-      <AccentButton
-        variant="ghost"
-        accentColor={Palette.danger}
-        title={tr('Perils 2-5: Stunned')}
-        style={rowStyles.half}
-        onPress={() =>
-          mark(
-            row,
-            applyFeedback(condition, row.vehicle),
-            trk('{label} suffers Ætheric Feedback and is Stunned.'),
-            { label },
-          )
-        }
-      />
-      <AccentButton
-        variant="ghost"
-        accentColor={Palette.danger}
-        title={tr('Perils 1 or 6: Rupture')}
-        style={rowStyles.half}
-        onPress={() =>
-          tell(trk('{label} suffers a Warp Rupture: {v} wounds, invulnerable saves only.'), {
-            label,
-            v: warpRuptureWounds(row.unit, row.rules) ?? '?',
-          })
-        }
-      />
-    </View>
+    <>
+      <View style={rowStyles.row}>
+        <AccentButton
+          variant="ghost"
+          accentColor={Palette.danger}
+          title={tr('Perils 2-5: Stunned')}
+          style={rowStyles.half}
+          onPress={() =>
+            mark(
+              row,
+              applyFeedback(condition, row.vehicle),
+              trk('{label} suffers Ætheric Feedback and is Stunned.'),
+              { label },
+            )
+          }
+        />
+        <AccentButton
+          variant="ghost"
+          accentColor={Palette.danger}
+          title={tr('Perils 1 or 6: Rupture')}
+          style={rowStyles.half}
+          onPress={() =>
+            setRupturedAt(
+              tell(trk('{label} suffers a Warp Rupture: {v} wounds, invulnerable saves only.'), {
+                label,
+                v: warpRuptureWounds(row.unit, row.rules) ?? '?',
+              }),
+            )
+          }
+        />
+      </View>
+      {rupture && <Text tone="danger">{hh3LogText(rupture)}</Text>}
+    </>
   )
 }
