@@ -19,7 +19,7 @@ export const numberIn = (digits: string): number => Number(digits.replace(/\D/g,
 
 export const isWarlordMark = (item: string): boolean => /^[\s([]*warlord[\s)\].:]*$/i.test(item)
 
-const TOOL_BULLET = /^\s*(?:[•◦▪·‣*–—-]|\.\s)\s*/
+const TOOL_BULLET = /^\s*(?:[•◦▪·‣*]|[–—-]+|\.\s)\s*/
 /** What players put before a line, but also before the name that they give a unit. */
 const ARROW_OR_EMOJI = /^\s*(?:[\u2190-\u27bf]|[\ud83c-\ud83e][\udc00-\udfff])\ufe0f?\s*/
 const BULLET = new RegExp(`${TOOL_BULLET.source}|${ARROW_OR_EMOJI.source}`)
