@@ -14,6 +14,7 @@ test.each([
   ['Dorp Pod', 'Drop Pod'],
   ['Terminators (5 models)', 'Terminator Squad'],
   ['Bob - Captain', 'Captain'],
+  ['Captain [Bane of Terminators]', 'Captain'],
   ['Captain Bob', undefined],
   ['Chaplain in Gravis Armour', undefined],
   ['Squad', undefined],

@@ -163,6 +163,10 @@ export function knownNames<T>(
     start,
     part: (name) => only(name, false),
     amid(name) {
+      // A name that the player gave the unit may hold words of the game: "Lychguard [The Silent Guard]".
+      const [, before = ''] = /^([^"“”„«»[\]]+)["“„«[]/.exec(name) ?? []
+      const titled = exact(before)
+      if (titled) return titled
       const pieces = name.split(/["“”„«»()[\]:,]|\s[-–—]\s/)
       const [piece, ...others] = pieces.filter((text) =>
         canonWords(text).some((word) => vocabulary.has(word)),
