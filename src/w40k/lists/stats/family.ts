@@ -158,7 +158,7 @@ export function familyOf(roster: Roster | undefined, members: readonly FamilyMem
       weaponKeywords,
       saves: [
         ...saves,
-        ...others.flatMap(({ unit }) => savesFromGuard(member.unit, unit)),
+        ...others.flatMap((other) => savesFromGuard(member.unit, asDonor(roster, other))),
         ...others.flatMap(({ ru, unit }) => crusadeFamilySaves(ru?.crusade, unit.name)),
       ],
       keywords,

@@ -158,6 +158,7 @@ test.each([
   ['A CRYPTEK model in the same unit as this one has Feel No Pain 4+.', [4]],
   ['OFFICER models in the same unit as this model have Feel No Pain 4+.', []],
   ['A CHARACTER model that leads this unit has Feel No Pain 5+.', [5]],
+  ["A 5+ invulnerable save protects every model in the bearer's unit.", [5]],
 ])('a bodyguard saves whom its card names: %s', (description, saves) => {
   const guard = { abilities: [{ name: 'Bodyguard', description }] }
   const found = savesFromGuard({ keywords: ['Character', 'Cryptek'] }, guard)

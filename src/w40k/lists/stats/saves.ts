@@ -133,12 +133,19 @@ export function invulnOnlyValue(text: string): string | undefined {
 const FOR_COMPANIONS =
   /^(?:While this model leads a unit, )?(?:(?:[Tt]he other|[Aa]n?) )?([A-Z][A-Z' -]*) models? (?:in the same unit as|that leads|attached to|of a unit that) [^.]* (?:has|have) Feel No Pain (\d)\+\.$/
 
-/** What a bodyguard gives a character beside it: "A CRYPTEK model in the same unit as this one has Feel No Pain 4+." */
+const FOR_ALL = /^An? (\d)\+ invulnerable save protects every model in the bearer's unit\.$/
+
+/**
+ * What a bodyguard gives a character beside it: "A CRYPTEK model in the same unit as this one has Feel No Pain 4+." Of
+ * its wargear, `abilities` has what it carries.
+ */
 export const savesFromGuard = (
   { keywords }: Pick<Datasheet, 'keywords'>,
   { abilities }: Pick<Datasheet, 'abilities'>,
 ): GivenSave[] =>
   abilities.flatMap(({ description: text }): GivenSave[] => {
+    const [, invuln] = FOR_ALL.exec(text) ?? []
+    if (invuln) return [{ save: 'invuln', value: Number(invuln), text }]
     const [, whom = '', value] = FOR_COMPANIONS.exec(text) ?? []
     const isMeant = keywords.some((keyword) => norm(keyword) === norm(whom))
     return isMeant ? [{ save: 'fnp', value: Number(value), text }] : []
