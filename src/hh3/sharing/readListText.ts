@@ -1,5 +1,6 @@
 import { messageOf } from '@/backend/errors'
 import { paired, tr } from '@/i18n/tr'
+import { unquoted } from '@/lists/pastedText'
 import type { HH3Allegiance, HH3Data, HH3DetachmentDef, HH3OathSystem, HH3Unit } from '../data/records'
 import { setFillAdvantage, setFillAdvantageRole } from '../lists/advantages'
 import { addDetachment, swapPrimaryDef, swapWarlordDef } from '../lists/detachments'
@@ -488,7 +489,7 @@ class ListReading {
 /** Nothing for any other text. What can't be placed is left out, and told. */
 export function parseHH3List(data: HH3Data, text: string): ImportedForce | null {
   if (!isHH3ListText(text)) return null
-  const { head, body } = readHead(data, text.split(/\r?\n/))
+  const { head, body } = readHead(data, unquoted(text).split('\n'))
   const reading = new ListReading(data, head)
   const lines = body.map(bare)
   const end = lines.findIndex((line) => RULE.test(line))

@@ -168,7 +168,7 @@ describe('a force comes back as it went', () => {
     expect(read.issues).toEqual([])
     expect(contentOf(read.roster)).toEqual(contentOf(sent))
     expect(hh3RosterToText(DATA, read.roster)).toBe(text)
-    const greeted = parseHH3List(DATA, `For Saturday:\n\n${text}`)!
+    const greeted = parseHH3List(DATA, `For Saturday:\n\n${text}`.replace(/^/gm, '> '))!
     expect(hh3RosterToText(DATA, greeted.roster)).toBe(text)
 
     const noted = {

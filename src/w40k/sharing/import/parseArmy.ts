@@ -1,3 +1,4 @@
+import { unquoted } from '@/lists/pastedText'
 import { PATROL_TYPE } from '@/w40k/lists/formats/patrols'
 import { patrolNameFromLine } from '@/w40k/lists/formats/patrolText'
 import { parseBattleScribe } from './battleScribe'
@@ -9,7 +10,7 @@ import { parseNewRecruit } from './newRecruit'
 import { parseGwArmy } from './officialApp'
 import { parseQuorvel, unitLineOf } from './ownText'
 import { emptyArmy, type ListFormat, type ParsedArmy } from './parsedArmy'
-import { plainLines, unquoted } from './pastedText'
+import { plainLines } from './pastedText'
 import { parseRosterizer } from './rosterizer'
 import { parseWarOrgan } from './warOrgan'
 

@@ -1,4 +1,5 @@
 import type { Lang } from '@/i18n/tr'
+import { unquoted } from '@/lists/pastedText'
 import type { EditionId } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { type CombatPatrol, patrolsFor, patrolUnits } from '@/w40k/lists/formats/patrols'
@@ -6,7 +7,6 @@ import { patrolFromLine } from '@/w40k/lists/formats/patrolText'
 import { listLines, unitLine } from '../listLines'
 import { factionOf } from '../matchArmy'
 import { type ParsedText, parseArmy } from '../parseArmy'
-import { unquoted } from '../pastedText'
 import { delocalizeArmy, listReverseIndexFor, nameFold } from './nameIndex'
 import { type LocalNames, normalizeListText } from './readingRules'
 

@@ -10,7 +10,7 @@ import {
 } from '@/i18n/listWords'
 import { LETTERS } from '@/i18n/naming'
 import { dataLanguage, type Lang, type PluralForms } from '@/i18n/tr'
-import { unquoted } from '../pastedText'
+import { unquoted } from '@/lists/pastedText'
 
 /** The name of something of the game in a list's language. */
 export type LocalNames = (englishName: string) => string | null | undefined
