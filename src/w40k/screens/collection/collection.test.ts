@@ -5,6 +5,8 @@ import { applyCsvRows } from '@/collection/spreadsheet/importing'
 import { readCollectionCsv } from '@/collection/spreadsheet/reading'
 import { collectionToCsv } from '@/collection/spreadsheet/writing'
 import { AT, collectionOf, owned } from '@/collection/testing'
+import { contentKey, installContent } from '@/i18n/content'
+import { installDataLanguage } from '@/i18n/tr'
 import { getFactionData } from '@/w40k/data/registry'
 import { crucibleBook } from '@/w40k/lists/crucible/books'
 import { crucibleIdFor } from '@/w40k/lists/crucible/builds'
@@ -158,6 +160,16 @@ test.each([
 test.each(['T’au Empire', 'Tau', 'tau-empire'])('%s is one faction', (name) => {
   const unit = getFactionData('11e', 'tau-empire')!.units[0]!
   expect(NAMES['11e'].target(name, unit.name)?.factionId).toBe('tau-empire')
+})
+
+test('a sheet names factions and units as the app shows them', () => {
+  const { target, knowsFaction } = NAMES['11e']
+  expect(knowsFaction('Grünhäute')).toBe(false)
+  installDataLanguage('de', new Map())
+  installContent({ t: { [contentKey('Orks')]: 'Grünhäute', [contentKey('Meganobz')]: 'Großbosse' } })
+  expect(target('Grünhäute', 'Großbosse')?.unitId).toBe('meganobz')
+  installDataLanguage('en', new Map())
+  installContent(null)
 })
 
 test('sheets of other programs: their columns, quotes and gaps', () => {

@@ -3,6 +3,7 @@ import type { CollectionGame } from '@/collection/game'
 import { ownershipUnitId, shelvesOwnRow } from '@/collection/queries'
 import { findCsvFaction, foldCell, onlyOnes, singularHorde } from '@/collection/spreadsheet/names'
 import type { CsvNames } from '@/collection/spreadsheet/reading'
+import { tg } from '@/i18n/content'
 import type { Datasheet, EditionId, Faction } from '@/w40k/data/records'
 import { findUnit, getEditionFactions } from '@/w40k/data/registry'
 
@@ -37,21 +38,34 @@ export function csvUnitName(game: CollectionGame, factionId: string, unitId: str
   return unit && (game.units(factionId).includes(unit) ? unit.name : `${unit.name} [${unit.id}]`)
 }
 
+/** The one that the app shows by this name, which players may take over into their sheets. */
+const shownAs = <T extends { name: string }>(items: readonly T[], text: string): T | undefined =>
+  items.find(({ name }) => foldCell(tg(name)) === foldCell(text))
+
+function factionNamed(edition: EditionId, text: string): Faction | undefined {
+  const factions = getEditionFactions(edition)
+  return findCsvFaction(factions, text) ?? (foldCell(text) ? shownAs(factions, text) : undefined)
+}
+
 /** How a spreadsheet names the datasheets of an edition. */
 export const csvNames = (edition: EditionId): CsvNames => ({
   target(factionText, unitText) {
-    const faction = findCsvFaction(getEditionFactions(edition), factionText)
+    const faction = factionNamed(edition, factionText)
     const name = bareName(unitText)
     if (!faction || !name) return undefined
     const told = findUnit(faction, WITH_ID.exec(unitText)?.[1] ?? '')
     if (told) return { factionId: faction.id, unitId: ownershipUnitId(told), name: told.name }
     const { exact, former, loose, previews, byId } = datasheetsByName(faction)
+    const shown = () => {
+      const unit = shownAs(faction.units.filter(shelvesOwnRow), unitText)
+      return unit && ownershipUnitId(unit)
+    }
     const unitId = exact.has(name)
       ? exact.get(name)
-      : (former.get(name) ?? loose.get(singularHorde(name)) ?? previews.get(singularHorde(name)))
+      : (former.get(name) ?? loose.get(singularHorde(name)) ?? previews.get(singularHorde(name)) ?? shown())
     if (unitId === undefined) return undefined
     const { name: nameNow, legacyIds: formerIds } = byId.get(unitId) ?? {}
     return { factionId: faction.id, unitId, name: nameNow, formerIds }
   },
-  knowsFaction: (text) => findCsvFaction(getEditionFactions(edition), text) !== undefined,
+  knowsFaction: (text) => factionNamed(edition, text) !== undefined,
 })
