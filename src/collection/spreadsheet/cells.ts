@@ -12,6 +12,9 @@ export function fileText(bytes: Uint8Array): string {
   }
 }
 
+/** What a file of these cells holds. Excel reads the letters as those of Windows unless a mark says otherwise. */
+export const sheetFile = (text: string): string => `\uFEFF${text}`
+
 /** Copied cells are parted by tabs, and where numbers have a decimal comma, programs save semicolons. */
 function separatorOf(text: string): string {
   const [first = ''] = text.trimStart().split(/[\n\r]/, 1)

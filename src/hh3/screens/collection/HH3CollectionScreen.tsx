@@ -5,6 +5,7 @@ import { collectionSummary, type ShelfGroup } from '@/collection/queries'
 import { type Collection, HH3 } from '@/collection/records'
 import { CountByBar, countedModels } from '@/collection/ShelfCount'
 import { type ShelfFields, ShelfList, shelfLabel, useShelves } from '@/collection/ShelfList'
+import { sheetFile } from '@/collection/spreadsheet/cells'
 import { collectionToCsv, onlyOf } from '@/collection/spreadsheet/writing'
 import { TotalsPanel } from '@/collection/TotalsPanel'
 import { tr, trn } from '@/i18n/tr'
@@ -230,7 +231,7 @@ function shareSheet(data: HH3Data, collection: Collection): void {
     faction: game.factionName,
     unit: (factionId, unitId) => game.unit(factionId, unitId)?.name,
   })
-  shareTextFile(text, {
+  shareTextFile(sheetFile(text), {
     fileName: 'quorvel-heresy-collection.csv',
     mimeType: 'text/csv',
     title: tr('Your Heresy collection as a spreadsheet'),
