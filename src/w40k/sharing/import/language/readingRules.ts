@@ -30,6 +30,8 @@ const BLANKS = '[ \\u00a0\\u202f]*'
 const SPACE = '[^\\S\\n]'
 const LINE = `^(${SPACE}*)`
 const LINE_END = `(?=${SPACE}*$)`
+/** Chats, mails and players have marks of their own for the tools' bullets. */
+const BULLET = `(?:[•◦▪·‣*➤►→–—-]+${BLANKS})?`
 const WORD_END = `(?![${LETTERS}])`
 const DASH = `(${SPACE}-${SPACE})`
 const COLON = `${BLANKS}:`
@@ -96,7 +98,7 @@ export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] 
   word('Allied', `(·${BLANKS})`, WORD_END, { flags: 'gm' })
   for (const key of ['Leads', 'Supports'] as const) label(key, `([└·]${BLANKS})`)
   word('Support', `(·${BLANKS})`, WORD_END, { flags: 'gm' })
-  for (const key of ['Enhancement', 'Upgrade'] as const) label(key, `^(${SPACE}*(?:[·•]${BLANKS})?)`)
+  for (const key of ['Enhancement', 'Upgrade'] as const) label(key, `^(${SPACE}*${BULLET})`)
   word('Warlord', DASH, `(?=${SPACE}-${SPACE}|${SPACE}*$)`)
   for (const key of ['Enhancement', 'Upgrade'] as const) label(key, DASH)
   // The app's own lists name a boxed force behind the size's label.
@@ -110,7 +112,7 @@ export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] 
       '$1King of the Colosseum',
       'gm',
     )
-  word('Warlord', `^(${SPACE}*(?:•${BLANKS})?)`, LINE_END)
+  word('Warlord', `^(${SPACE}*${BULLET})`, LINE_END)
 
   const roles = new Map(
     (['Leader', 'Support', 'Bodyguard'] as const).flatMap((key) =>
@@ -121,7 +123,7 @@ export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] 
   add(
     'Attached as',
     [...roles.keys()],
-    `^(${SPACE}*(?:•${BLANKS})?)(?!attached as)[^\\s:•][^:\\n•]{2,40}:${BLANKS}` +
+    `^(${SPACE}*${BULLET})(?!attached as)[^\\s:•][^:\\n•]{2,40}:${BLANKS}` +
       `(${anyOf([...roles.keys()])})${BLANKS}(?:\\([^()\\n]{0,60}\\))?${LINE_END}`,
     (_, before = '', role = '') => `${before}Attached as: ${roles.get(role.toLowerCase())}`,
   )
