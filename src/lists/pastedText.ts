@@ -6,18 +6,23 @@ const QUOTED = /^[^\S\n]*>(?:[^\S\n]?>)*[^\S\n]?/gm
 /** "[12:30, 01/02/2026] Ann: " */
 const SENDER = /^([^\S\n]*)\[[^\]\n]*\d:\d\d[^\]\n]*\]\s[^:\n]{1,60}:\s/gm
 const CODE_FENCE = /^[^\S\n]*```.*$/gm
+/** "*Boyz* (85 pts)"; two stars are Discord's, and mean something in its lists. */
+const CHAT_BOLD = /(?<![*\w])\*(?=[^\s*])([^*\n]*[^\s*])\*(?![*\w])/g
 const GAP = /\n{4,}/g
 
 /** A pasted list without what chats put around it. Files are left as they are. */
 export function unquoted(text: string): string {
   if (/^\s*[{<]/.test(text)) return text
   const plain = text
+    // Some systems write "é" as two signs.
+    .normalize('NFC')
     .replace(LINE_END, '\n')
     .replace(INVISIBLE, '')
     .replace(HARD_BLANK, ' ')
     .replace(QUOTED, '')
     .replace(SENDER, '$1')
     .replace(CODE_FENCE, '')
+    .replace(CHAT_BOLD, '$1')
     .replace(GAP, '\n\n\n')
   const lines = plain.split('\n')
   const margins = lines.flatMap((line) => (line.trim() ? line.length - line.trimStart().length : []))

@@ -156,6 +156,7 @@ test.each([
   ['with line ends of Windows and invisible letters', GW.replace(/$/gm, '\u200b\r')],
   ['with blanks that never break', GW.replace(/ /g, '\u00a0')],
   ['with bold names', GW.replace(/^([A-Z].*?) \(/gm, '**$1** (')],
+  ['in the bold type of a chat', GW.replace(/^([A-Z].*?) \(/gm, '*$1* (').replace(/^Orks$/m, '*Orks*')],
   ['with dashes for bullets', GW.replace(/•/g, '-').replace(/◦/g, '--')],
   ['with emoji', GW.replace(/^(?=[A-Z][a-z]+ \(\d)/gm, '⚔️ ').replace('⚔️ Green', 'Green')],
 ])('a list %s says the same', (_, text) => {
