@@ -127,7 +127,7 @@ export function parseGwArmy(text: string): ParsedArmy {
       continue
     }
     const priced = unitLine(line)
-    if (!priced && unit && /^\d+x\s+\S/.test(line)) {
+    if (!priced && unit && /^\d+\s?[x×]\s+\S/i.test(line)) {
       addWeaponTokens(unit, line)
       continue
     }

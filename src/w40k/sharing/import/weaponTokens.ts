@@ -7,7 +7,7 @@ const MAX_COUNT = 999
 const numberOf = (digits: string): number => Math.min(MAX_COUNT, Number(digits))
 
 /** "12x Warrior: Gauss flayer": models, and behind the colon what each of them has. */
-const MODELS = /^\s*(\d+)(?:\s?x)?\s+(?=\S)[^,:]+:\s+(?=\S)/i
+const MODELS = /^\s*(\d+)(?:\s?[x×])?\s+(?=\S)[^,:]+:\s+(?=\S)/i
 /** "12 with Gauss flayer", which goes for the items that follow too. */
 const BEARERS = /^\s*(\d+)\s+with\s+/i
 const COUNTED = /^(\d+)\s*[x×]?\s+(.*)$/i
