@@ -8,6 +8,8 @@ const SENDER = /^([^\S\n]*)\[[^\]\n]*\d:\d\d[^\]\n]*\]\s[^:\n]{1,60}:\s/gm
 const CODE_FENCE = /^[^\S\n]*```.*$/gm
 /** "*Boyz* (85 pts)"; two stars are Discord's, and mean something in its lists. */
 const CHAT_BOLD = /(?<![*\w])\*(?=[^\s*])([^*\n]*[^\s*])\*(?![*\w])/g
+/** Text from a PDF has them between its words. */
+const WIDE_BLANKS = /(?<=\S)[^\S\n]{2,}(?=\S)/g
 const GAP = /\n{4,}/g
 
 /** A pasted list without what chats put around it. Files are left as they are. */
@@ -23,6 +25,7 @@ export function unquoted(text: string): string {
     .replace(SENDER, '$1')
     .replace(CODE_FENCE, '')
     .replace(CHAT_BOLD, '$1')
+    .replace(WIDE_BLANKS, ' ')
     .replace(GAP, '\n\n\n')
   const lines = plain.split('\n')
   const margins = lines.flatMap((line) => (line.trim() ? line.length - line.trimStart().length : []))
