@@ -10,6 +10,7 @@ import { testBattle, testFighter, testGang } from '../../testing'
 import { AfterSheet } from './AfterSheet'
 
 vi.mock('@/ui/CrusadeSheet', () => ({ CrusadeSheet: ({ children }: { children: unknown }) => children }))
+vi.mock('@/ui/confirm', () => ({ confirm: () => {} }))
 vi.mock('@/ui/Icon', () => ({ Icon: () => null }))
 
 test('what was entered after a battle is kept with it until all is there', async () => {

@@ -7,6 +7,7 @@ import { paired, tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
+import { confirm } from '@/ui/confirm'
 import { Labelled } from '@/ui/Labelled'
 import { rowStyles } from '@/ui/rowStyles'
 import { StepControl } from '@/ui/StepControl'
@@ -123,6 +124,11 @@ function settle(outcome: NecroOutcome) {
   const at = new Date().toISOString()
   gangs.edit(battle.gangId, (gang) => settleBattle(gang, battle, outcome, () => newId('ev'), at))
   gangs.setBattle(null)
+  confirm({
+    eyebrow: tr('NECROMUNDA'),
+    title: tr('Saved.'),
+    message: tr('You find this battle on the page of its gang and among your statistics.'),
+  })
 }
 
 function AfterSkills({ battle, fighters }: Pick<AfterSheetProps, 'battle' | 'fighters'>) {
