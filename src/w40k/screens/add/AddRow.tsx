@@ -220,7 +220,8 @@ const styles = themedSheet(() => ({
   },
   nameText: { flexShrink: 1 },
   caption: { flexShrink: 1 },
-  sizes: { marginLeft: 'auto' },
+  /** A cut price is wrong; a cut chip says the rest once it is tapped. */
+  sizes: { flexShrink: 0, marginLeft: 'auto' },
   plus: {
     width: 40,
     height: 40,
