@@ -5,6 +5,7 @@ import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
+import { SheetScrollView } from '@/ui/SwipeSheet'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { SwapOptions } from '@/w40k/battle/engine/discards'
@@ -183,15 +184,17 @@ export function WhenDrawnSheet({ sheet, view, onClose }: LayerProps<'whenDrawn'>
         </>
       }
     >
-      {card?.swap?.condition && <Text>{tg(card.swap.condition)}</Text>}
-      {card?.whenDrawn && <Text tone="muted">{tg(card.whenDrawn)}</Text>}
-      {bars && (
-        <Text tone="accent">
-          {keeps
-            ? tr('By the enemy’s list there is: {units}', { units: [...new Set(bars)].map(tg).join(', ') })
-            : tr('By the enemy’s list there is none.')}
-        </Text>
-      )}
+      <SheetScrollView contentContainerStyle={styles.ways}>
+        {card?.swap?.condition && <Text>{tg(card.swap.condition)}</Text>}
+        {card?.whenDrawn && <Text tone="muted">{tg(card.whenDrawn)}</Text>}
+        {bars && (
+          <Text tone="accent">
+            {keeps
+              ? tr('By the enemy’s list there is: {units}', { units: [...new Set(bars)].map(tg).join(', ') })
+              : tr('By the enemy’s list there is none.')}
+          </Text>
+        )}
+      </SheetScrollView>
     </SideSheet>
   )
 }

@@ -61,6 +61,14 @@ export const whose = (side: Side, { opponentName }: TrackerView): string =>
   side === 'me' ? '' : `${opponentName.toUpperCase()} · `
 
 const styles = themedSheet(() => ({
-  actions: { flexDirection: 'row', alignItems: 'center', gap: Spacing.four, marginTop: Spacing.two },
-  action: { flex: 1, flexDirection: 'row', justifyContent: 'flex-end', gap: Spacing.two },
+  // Where they don't fit beside each other, the way out stands above.
+  actions: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    columnGap: Spacing.four,
+    rowGap: Spacing.three,
+    marginTop: Spacing.two,
+  },
+  action: { flexGrow: 1, flexDirection: 'row', justifyContent: 'flex-end', gap: Spacing.two },
 }))
