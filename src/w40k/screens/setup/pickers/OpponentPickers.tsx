@@ -70,6 +70,7 @@ function Detachments() {
           key={detachment.name}
           label={tg(detachment.name)}
           sub={objectivesLabel(detachment)}
+          subLines={2}
           colour={chosen ? accent : undefined}
           chosen={chosen}
           locked={locked}

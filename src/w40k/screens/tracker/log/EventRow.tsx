@@ -28,7 +28,7 @@ export const EventRow = memo(function EventRow({ entry, who, tint, action, onUnd
     <View style={styles.row}>
       <View style={[styles.stripe, { backgroundColor: tint }]} />
       <View style={styles.texts}>
-        <Text variant="bodySm" numberOfLines={1} style={undone && styles.undone}>
+        <Text variant="bodySm" style={undone && styles.undone}>
           {cpEntryText(entry)}
         </Text>
         <Text variant="caption" tone="muted" numberOfLines={1}>

@@ -152,7 +152,7 @@ export function FlipRow({ flipped, accent, onPress, top }: FlipRowProps) {
         {tr('⇅ FLIP THE MAP')}
       </Text>
       {top && (
-        <Text variant="caption" tone="muted" numberOfLines={1} style={styles.caption}>
+        <Text variant="caption" tone="muted" numberOfLines={2} style={styles.caption}>
           {top === 'D' ? tr('The Defender’s edge at the top') : tr('The Attacker’s edge at the top')}
         </Text>
       )}
