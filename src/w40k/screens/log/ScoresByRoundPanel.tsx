@@ -105,18 +105,12 @@ interface LineProps {
   label: string
   value: number | string
   ink: string
-  /** A card's name may be long. */
   card?: boolean
 }
 
 const Line = ({ label, value, ink, card }: LineProps) => (
   <View style={styles.line}>
-    <Text
-      variant="caption"
-      tone={card ? 'secondary' : 'muted'}
-      numberOfLines={card ? 2 : 1}
-      style={styles.label}
-    >
+    <Text variant="caption" tone={card ? 'secondary' : 'muted'} numberOfLines={2} style={styles.label}>
       {label}
     </Text>
     <Text variant="stat" color={ink}>
@@ -137,5 +131,6 @@ const styles = themedSheet(() => ({
   number: { width: 32 },
   side: { flex: 1, minWidth: 0 },
   line: { flexDirection: 'row', alignItems: 'center', gap: Spacing.one },
-  label: { flex: 1 },
+  // One long word would else push the points out of the panel.
+  label: { flex: 1, minWidth: 0 },
 }))

@@ -66,7 +66,7 @@ function SecondaryRow({ event }: { event: SecondaryEvent }) {
         <Text variant="bodySm" numberOfLines={1} style={status === 'discarded' && styles.struck}>
           {tg(event.name)}
         </Text>
-        <Text variant="caption" color={colour} numberOfLines={1}>
+        <Text variant="caption" color={colour} numberOfLines={1} adjustsFontSizeToFit minimumFontScale={0.75}>
           {secDetail(event)}
         </Text>
       </View>
