@@ -15,6 +15,8 @@ interface AccentButtonProps extends Partial<Way> {
   left?: ReactNode
   fullWidth?: boolean
   disabled?: boolean
+  /** Of buttons among which one is chosen. */
+  selected?: boolean
   accentColor?: string
   accessibilityLabel?: string
   style?: StyleProp<ViewStyle>
@@ -52,7 +54,7 @@ export function AccentButton(props: AccentButtonProps) {
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={props.accessibilityLabel}
-      accessibilityState={{ disabled }}
+      accessibilityState={{ disabled, selected: props.selected }}
       disabled={disabled}
       hitSlop={HIT_SLOP[size]}
       onPress={onPress}

@@ -202,6 +202,7 @@ export function SignedOut({ deleted, onRecovering }: SignedOutProps) {
             key={choice}
             title={choice === 'signin' ? tr('Sign In') : tr('Create Account')}
             variant={mode === choice ? 'solid' : 'outline'}
+            selected={mode === choice}
             style={styles.mode}
             onPress={() => switchTo(choice)}
           />
