@@ -72,6 +72,7 @@ export function TriggerRow(props: TriggerRowProps) {
           </Pressable>
           {onSpend && row.cost !== undefined && !spent && !barred && (
             <Spend
+              name={name}
               cost={row.cost}
               price={price}
               adjust={adjust}
@@ -115,6 +116,8 @@ export function TriggerRow(props: TriggerRowProps) {
 }
 
 interface SpendProps {
+  /** Of the stratagem: a screen reader goes from button to button. */
+  name: string
   cost: number
   price: number
   adjust: number
@@ -126,20 +129,31 @@ interface SpendProps {
 const MOST_ADDED = 3
 
 /** Other rules can make a stratagem cheaper or dearer. */
-function Spend({ cost, price, adjust, onAdjust, payer, onSpend }: SpendProps) {
+function Spend({ name, cost, price, adjust, onAdjust, payer, onSpend }: SpendProps) {
   const affordable = useSession((session) => price <= session[payer].cp)
   const [adjusting, setAdjusting] = useState(false)
   return (
     <>
       {adjusting ? (
         <>
-          <Sign sign="−" disabled={price === 0} onPress={() => onAdjust(Math.max(-cost, adjust - 1))} />
-          <Sign sign="+" disabled={adjust >= MOST_ADDED} onPress={() => onAdjust(adjust + 1)} />
+          <Sign
+            sign="−"
+            name={name}
+            disabled={price === 0}
+            onPress={() => onAdjust(Math.max(-cost, adjust - 1))}
+          />
+          <Sign sign="+" name={name} disabled={adjust >= MOST_ADDED} onPress={() => onAdjust(adjust + 1)} />
         </>
       ) : (
-        <Sign sign="±" onPress={() => setAdjusting(true)} />
+        <Sign sign="±" name={name} onPress={() => setAdjusting(true)} />
       )}
-      <LinkButton small label={tr('SPEND')} disabled={!affordable} onPress={onSpend} />
+      <LinkButton
+        small
+        label={tr('SPEND')}
+        accessibilityLabel={`${name}, ${tr('{eff} CP{v}', { eff: price, v: '' })}, ${tr('SPEND')}`}
+        disabled={!affordable}
+        onPress={onSpend}
+      />
     </>
   )
 }
@@ -152,14 +166,15 @@ const SIGN_LABELS = {
 
 interface SignProps {
   sign: keyof typeof SIGN_LABELS
+  name: string
   disabled?: boolean
   onPress: () => void
 }
 
-const Sign = ({ sign, disabled = false, onPress }: SignProps) => (
+const Sign = ({ sign, name, disabled = false, onPress }: SignProps) => (
   <Pressable
     accessibilityRole="button"
-    accessibilityLabel={SIGN_LABELS[sign]()}
+    accessibilityLabel={`${name}, ${SIGN_LABELS[sign]()}`}
     accessibilityState={{ disabled }}
     disabled={disabled}
     hitSlop={5}
