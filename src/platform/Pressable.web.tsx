@@ -41,7 +41,7 @@ export function Pressable(props: Props) {
       'aria-description':
         [accessibilityValue?.text, accessibilityHint].filter(Boolean).join('. ') || undefined,
       'aria-disabled': disabled || undefined,
-      tabIndex: props.tabIndex ?? (disabled || props.focusable === false ? -1 : 0),
+      tabIndex: props.tabIndex ?? (disabled || [props.focusable, props.accessible].includes(false) ? -1 : 0),
       ...(!disabled && handlers),
       onContextMenu: onLongPress && !disabled ? keepMenuAway : undefined,
       children: hitSlop ? (

@@ -166,7 +166,7 @@ export function Panel({
       {!collapsed &&
         hasContent(children) &&
         (hold && !hasHeader ? (
-          <Pressable {...hold} style={[padded && styles.body, holdArea]}>
+          <Pressable {...hold} accessible={false} style={[padded && styles.body, holdArea]}>
             {children}
           </Pressable>
         ) : (
