@@ -150,6 +150,15 @@ test('after a unit is removed, the keyboard stands at the next one', async () =>
   await expect.poll(() => focused(page)).toBe('Ladz')
 })
 
+test('“Next” leads the keyboard to the head of the next step, from which Tab goes on', async () => {
+  const { page } = await open('/battle/start')
+  await button(page, 'Next · Armies').focus()
+  await page.keyboard.press('Enter')
+  await expect.poll(() => focused(page)).toBe('Muster Armies')
+  await page.keyboard.press('Tab')
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Go to Account')
+})
+
 test('after an army was picked for the opponent, the keyboard goes on behind its place', async () => {
   const { page } = await open('/battle/start')
   await button(page, 'Next · Armies').click()

@@ -12,6 +12,9 @@ export const focusWithinTap = (_field: unknown): (() => void) => releaseNothing
 /** Leads the keyboard from a row into the pane that it opened beside its list, and from the pane's ends back. */
 export const visitPane = (_pane: unknown): (() => void) => releaseNothing
 
+/** Has the keyboard go on from a place that can't be pressed itself; a screen reader says what begins there. */
+export const goOnFrom = (_place: unknown): void => {}
+
 /** For what shows in another way that it has the focus. */
 export const noFocusRing = {}
 

@@ -59,6 +59,11 @@ function goOnBehind(covered: HTMLElement | null): void {
   covered.removeAttribute('tabindex')
 }
 
+/** Has the keyboard go on from a place that can't be pressed itself; a screen reader says what begins there. */
+export function goOnFrom(place: unknown): void {
+  if (place instanceof HTMLElement) place.focus({ preventScroll: true })
+}
+
 /**
  * An iPhone brings up its keyboard only for a field that takes the focus within the tap itself. On a page that was built
  * ahead it can't before that shows.
