@@ -272,7 +272,9 @@ test('a screen reader hears both players’ names, totals and command points', a
   expect(await ana.getAttribute('aria-description')).toBe('Show only the score and CP')
   expect(await row(page, 1).getAttribute('aria-label')).toMatch(/^Round 1\. Ana, Primary .+ Bo, Primary /)
   for (const name of ['Ana', 'Bo']) await button(page, `${name}, CP Gained up`).waitFor()
+  const heard = await page.getByTestId('score-me').elementHandle()
   // Nothing moves under the second tap when the first action can be undone; the total is that of the log.
   await button(page, 'Ana, CP Gained up').dblclick()
   await button(page, 'Ana, 17 VP, Primary 12, Secondary 5, CP 2').waitFor()
+  expect(await heard?.textContent()).toBe('Ana, 17 VP, CP 2')
 })

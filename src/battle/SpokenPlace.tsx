@@ -7,13 +7,13 @@ import type { ActingSide } from './activations'
  * Says where the battle stands whenever it moves on. It belongs among the page's `overlays`: a sheet that opens with the
  * next phase silences the page.
  */
-export const SpokenPlace = ({ parts }: { parts: readonly string[] }) => (
+export const SpokenPlace = ({ parts, testID = 'place' }: { parts: readonly string[]; testID?: string }) => (
   <Text
     numberOfLines={1}
     color="transparent"
     accessibilityLiveRegion="polite"
     style={styles.unseen}
-    testID="place"
+    testID={testID}
   >
     {parts.join(', ')}
   </Text>

@@ -1,15 +1,34 @@
 import { SpokenPlace } from '@/battle/SpokenPlace'
+import type { Side } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
+import { finalScores } from '@/w40k/battle/rules/results'
 import { phaseTitle } from '@/w40k/battle/rules/rows/phaseTexts'
-import { useSessionFields } from './useSession'
+import { useSession, useSessionFields } from './useSession'
 import { turnTitle, useView } from './view'
 
-/** Says the round that is looked at, and in the one being played whose turn it is. */
+/** Says the round that is looked at, in the one being played whose turn it is, and what a side has once that changes. */
 export function SpokenTurn({ byPhase = false }: { byPhase?: boolean }) {
+  return (
+    <>
+      <Turn byPhase={byPhase} />
+      <Score side="me" />
+      <Score side="opponent" />
+    </>
+  )
+}
+
+function Turn({ byPhase }: { byPhase: boolean }) {
   const { viewed, isPast, sides } = useView()
   const { phase, activeTurn } = useSessionFields('phase', 'activeTurn')
   const round = tr('Round {n}', { n: viewed })
   if (isPast) return <SpokenPlace parts={[tr('Round Complete'), round]} />
   const turn = turnTitle(sides, activeTurn)
   return <SpokenPlace parts={byPhase ? [phaseTitle(phase), turn, round] : [turn, round]} />
+}
+
+function Score({ side }: { side: Side }) {
+  const { name } = useView().sides[side]
+  const n = useSession((session) => finalScores(session)[side])
+  const cp = useSession((session) => session[side].cp)
+  return <SpokenPlace testID={`score-${side}`} parts={[name, tr('{n} VP', { n }), `${tr('CP')} ${cp}`]} />
 }
