@@ -3,6 +3,7 @@ import { singleTap } from '@/platform/doubleTap'
 import { inkOn } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
+import { useLargeText } from '@/ui/useLargeText'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { TheirMove } from '../../TurnPanel'
 import { useSession } from '../../useSession'
@@ -22,6 +23,7 @@ export function AdvanceButton({ view, tint }: { view: TrackerView; tint: string 
     if (phase !== 'end') return 'phase'
     return activeTurn === firstTurn ? 'turn' : 'round'
   })
+  const isLarge = useLargeText()
   const { viewed, isPast, sides, showRound, askEnd } = view
   if (!isPast && !canAdvance) return <TheirMove name={sides.opponent.name} tint={tint} />
   const ends = !isPast && isOver
@@ -34,7 +36,7 @@ export function AdvanceButton({ view, tint }: { view: TrackerView; tint: string 
   return (
     <AccentButton
       accentColor={tint}
-      style={WIDE}
+      style={isLarge ? WHOLE : WIDE}
       title={ends ? tr('End Battle') : titles[isPast ? 'round' : next]}
       left={<Icon name={ends ? 'check' : 'chevron-right'} size={16} color={inkOn(tint)} />}
       // It means another phase then.
@@ -44,3 +46,5 @@ export function AdvanceButton({ view, tint }: { view: TrackerView; tint: string 
 }
 
 const WIDE = { flex: 1 }
+/** The buttons beside it go below. */
+const WHOLE = { flexBasis: '100%', flexGrow: 1 } as const

@@ -45,7 +45,7 @@ export function TurnSection({ view, hold }: SectionProps) {
           </Pressable>
         </View>
         {!isPast && <Link view={view} />}
-        <View style={styles.row}>
+        <View style={[styles.row, styles.buttons]}>
           <AdvanceButton view={view} tint={tint} />
           {!isPast && (
             <>
@@ -129,6 +129,7 @@ const PastRound = ({ view: { viewed, round, showRound } }: { view: TrackerView }
 const styles = themedSheet(() => ({
   panel: { gap: Spacing.two },
   row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
+  buttons: { flexWrap: 'wrap', justifyContent: 'flex-end' },
   title: { flex: 1, minWidth: 0, alignItems: 'flex-end' },
   past: { flex: 1 },
 }))
