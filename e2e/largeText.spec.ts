@@ -139,3 +139,20 @@ test('the tracker that only counts says what it is and names its panels, in Germ
     await context.close()
   }
 })
+
+test('where the browser draws all texts twice as large, figures and tabs are whole, and the next phase is named', async () => {
+  const { page, context, seed, open, shot } = await product.device(NARROW, { isMobile: true })
+  await context.addInitScript(() => {
+    document.documentElement.style.setProperty('text-size-adjust', '200%')
+  })
+  await seed({ ...DEVICE, 'quorvel.prefs.language': 'de' })
+  await open()
+  await isWhole(page.getByText(/^\d{4} \/ 2000$/))
+  for (const label of await page.getByRole('tab').getByText(/../).all()) await isWhole(label)
+  await shot('large-text/zoomed-hq')
+  await open('/battle/track')
+  const next = page.getByRole('button', { name: de['Next Phase'], exact: true })
+  const width = async () => (await next.boundingBox())!.width
+  await expect.poll(width).toBeGreaterThan(NARROW.width * 0.8)
+  await shot('large-text/zoomed-tracker')
+})

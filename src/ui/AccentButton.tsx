@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { type StyleProp, View, type ViewStyle } from 'react-native'
 import { Pressable } from '@/platform/Pressable'
+import { textZoom } from '@/platform/textZoom'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { accentOnPage, glowStyle, inkOn, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
@@ -31,6 +32,7 @@ export function AccentButton(props: AccentButtonProps) {
   const base = accentOnPage(props.accentColor ?? faction.accent)
   // Half-faded colours are hard to tell from strong ones on a light page: there the button says it is off.
   const statedOff = disabled && mode === 'light'
+  const within = textZoom() > 1 && styles.within
   const solid = variant === 'solid'
 
   let labelColour = accentOnPage(props.accentColor ?? faction.accentBright)
@@ -64,18 +66,19 @@ export function AccentButton(props: AccentButtonProps) {
         size === 'sm' && styles.small,
         fullWidth && styles.fullWidth,
         fill(pressed),
+        within,
         pressed && styles.pressed,
         disabled && (statedOff ? styles.statedOff : styles.disabled),
         style,
       ]}
       testID={props.testID}
     >
-      <View style={styles.content}>
+      <View style={[styles.content, within]}>
         {left}
         <Text
           variant={size === 'md' ? 'subheading' : 'label'}
           color={labelColour}
-          style={[styles.label, { letterSpacing: size === 'md' ? 1.5 : 1 }]}
+          style={[styles.label, { letterSpacing: size === 'md' ? 1.5 : 1 }, within]}
         >
           {title}
         </Text>
@@ -105,4 +108,6 @@ const styles = themedSheet(() => ({
   },
   content: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: Spacing.two },
   label: { textTransform: 'uppercase', textAlign: 'center', flexShrink: 1 },
+  /** A word that is wider than its button is broken: it would lie on the next one. */
+  within: { maxWidth: '100%', minWidth: 0 },
 }))

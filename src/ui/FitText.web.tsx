@@ -1,6 +1,7 @@
 import { useCallback, useRef, useState, useSyncExternalStore } from 'react'
 import { Dimensions, Text as PlatformText, StyleSheet, type TextProps } from 'react-native'
 import { textElement } from '@/platform/textElement.web'
+import { textZoom } from '@/platform/textZoom'
 import { DEFAULT_FLOOR, nextFitScale } from './fitScale'
 import { FitScaleContext, fontOf, paddingAcross, scaledFont, wordsOf } from './fitStyle'
 import { useMeasured } from './measured.web'
@@ -45,10 +46,11 @@ function BrowserFitText({
 
   const refit = useCallback(() => {
     if (!text.current) return
+    const least = floor / textZoom()
     const next = oneLine
-      ? nextFitScale({ scale, floor, tolerance: TOLERANCE, ...widthsOf(text.current, padding) })
+      ? nextFitScale({ scale, floor: least, tolerance: TOLERANCE, ...widthsOf(text.current, padding) })
       : overflowsBelow(text.current)
-        ? Math.max(Math.min(floor, scale), scale - LINES_STEP)
+        ? Math.max(Math.min(least, scale), scale - LINES_STEP)
         : scale
     if (next !== scale) setHeld({ subject, scale: next })
   }, [subject, scale, floor, oneLine, padding])

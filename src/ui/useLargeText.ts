@@ -1,4 +1,5 @@
 import { useWindowDimensions } from 'react-native'
+import { textZoom } from '@/platform/textZoom'
 import { TextScales } from '@/theme/appearance'
 import { useTextScale } from '@/theme/ThemeProvider'
 
@@ -6,5 +7,5 @@ import { useTextScale } from '@/theme/ThemeProvider'
 export function useLargeText(): boolean {
   const textScale = useTextScale()
   const { fontScale } = useWindowDimensions()
-  return TextScales[textScale] * fontScale >= TextScales.largest
+  return TextScales[textScale] * fontScale * textZoom() >= TextScales.largest
 }

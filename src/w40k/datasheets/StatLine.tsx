@@ -1,6 +1,7 @@
 import { StyleSheet, View } from 'react-native'
 import { decimalsLocal, tr } from '@/i18n/tr'
 import { profileLabel } from '@/i18n/weaponStrip'
+import { textZoom } from '@/platform/textZoom'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { buffColor, Palette, Radius, SMALLEST_TEXT, Spacing, themedSheet } from '@/theme/tokens'
@@ -25,6 +26,7 @@ export interface StatLineProps {
 export function StatLine({ stats, boosts = {}, base, accent, inv, fnp }: StatLineProps) {
   const { faction } = useFactionTheme()
   const tint = accent ?? faction.accent
+  const room = { minWidth: LEAST_WIDTH * textZoom() }
   const cells = [
     { key: 'M', label: 'M', value: stats.M },
     { key: 'T', label: 'T', value: stats.T },
@@ -46,7 +48,7 @@ export function StatLine({ stats, boosts = {}, base, accent, inv, fnp }: StatLin
             <View
               key={key}
               testID={`stat-${key}`}
-              style={[styles.cell, { borderColor: buff ? hexToRgba(buff, 0.7) : hexToRgba(tint, 0.3) }]}
+              style={[styles.cell, room, { borderColor: buff ? hexToRgba(buff, 0.7) : hexToRgba(tint, 0.3) }]}
             >
               <Text variant="label" tone="muted" numberOfLines={1} style={styles.label}>
                 {profileLabel(label)}
@@ -74,6 +76,9 @@ export function StatLine({ stats, boosts = {}, base, accent, inv, fnp }: StatLin
   )
 }
 
+/** Of a cell: eight stand beside each other on a small phone. */
+const LEAST_WIDTH = 28
+
 /** The size of a model's base, under its characteristics. */
 export function BaseSize({ base }: { base: string }) {
   return (
@@ -90,10 +95,9 @@ export function BaseSize({ base }: { base: string }) {
 
 const styles = themedSheet(() => ({
   block: { gap: Spacing.one },
-  row: { flexDirection: 'row', gap: Spacing.one },
+  row: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one },
   cell: {
     flex: 1,
-    minWidth: 0,
     alignItems: 'center',
     paddingVertical: Spacing.one,
     borderRadius: Radius.sm,

@@ -42,7 +42,7 @@ export function ArmyRefButton(props: ArmyRefButtonProps) {
       image={image ?? getFactionBanner(factionId)}
       disabled={disabled}
       sub2={compact ? undefined : sub2}
-      style={{ flex: 1, height, paddingHorizontal: compact ? Spacing.two + 2 : Spacing.three }}
+      style={{ flex: 1, minHeight: height, paddingHorizontal: compact ? Spacing.two + 2 : Spacing.three }}
     />
   )
 }
@@ -55,7 +55,7 @@ interface FeatureRefButtonProps extends Look, Way {
 
 /** Opens a feature, over the whole width of a page. */
 export const FeatureRefButton = ({ img, ...props }: FeatureRefButtonProps) => (
-  <PictureButton {...props} image={img} style={{ height: 96, paddingHorizontal: Spacing.three }} />
+  <PictureButton {...props} image={img} style={{ minHeight: 96, paddingHorizontal: Spacing.three }} />
 )
 
 interface PictureButtonProps extends Look, Way {
