@@ -190,7 +190,8 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
       if (isTeammate || (tracker.team && isKnown)) {
         if (data.getState().incoming?.late) show(undefined)
         teammateTracks(code)
-        setup.change({ doubles: true })
+        // Also for a phone that has come since, which goes back there when it is started anew.
+        setup.change({ doubles: true, linkedCode: code })
         return
       }
       if (!state?.setup || tracker.hasLeft || data.getState().trackedIn || offeredFor === code) return

@@ -778,6 +778,19 @@ test('a proposal is refused, and the teammate’s is confirmed: whoever was refu
   expect(ana.beginning).toMatchObject({ declined: false, trackedIn: code })
 })
 
+test('a teammate who only comes once the battle runs can watch it, also after a restart', async () => {
+  const { ana, bo, bea, code } = await threePlay()
+  await wait(10_000)
+  // Who plays has closed the setup.
+  for (const { linked } of [ana, bo]) linked.room.reset()
+  bea.linked.room.join(code, 'away')
+  await wait(10_000)
+  expect([bea.beginning.trackedIn, bea.beginning.incoming]).toEqual([code, undefined])
+  bea.restart()
+  await wait(10_000)
+  expect(bea.beginning.trackedIn).toBe(code)
+})
+
 test('a phone that was away as its teammate began, and gets no state of the battle, watches all the same', async () => {
   const { channels, ash, code } = await threePlay()
   ash.phone.online(false)

@@ -102,10 +102,18 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
     onEnd: () => letGo(trackedIn()),
   })
 
+  /** Whoever comes once a pair's battle runs finds nobody left to swap armies with, and hears of it all the same. */
+  function tableCode(): string | undefined {
+    const { linkedCode, doubles } = now().choices
+    return (doubles && room.data.getState().code) || linkedCode
+  }
+
   function hearTracker(state: LiveState | undefined, tracker: Tracker): void {
     const { choices } = now()
-    if (choices.linkedCode && !trackedIn())
-      beginnings.hearTracker(state, tracker, choices.linkedCode, linkedSeat(choices))
+    const code = tableCode()
+    // What is left of the last battle in a room is nothing to whoever still waits there for the next.
+    if (!code || trackedIn() || (tracker.hasLeft && code !== choices.linkedCode)) return
+    beginnings.hearTracker(state, tracker, code, linkedSeat(choices))
   }
 
   function trackedIn(): string | undefined {
@@ -206,7 +214,7 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
     if (code) beginnings.forgetTrackerOutside(code)
     // The page from which a teammate's battle is watched takes its channel.
     const tracked = trackedIn()
-    const followed = tracked ? (isInFront ? tracked : undefined) : choices.linkedCode
+    const followed = tracked ? (isInFront ? tracked : undefined) : tableCode()
     watch.bring(tracked ? choices.watched?.army : undefined)
     watch.follow(battle ? undefined : followed)
   }
