@@ -3,8 +3,9 @@ import { holdArea } from '@/platform/dragHold'
 import { Pressable } from '@/platform/Pressable'
 import { getFactionBanner } from '@/theme/banners'
 import { hexToRgba } from '@/theme/colour'
+import { accentForMode } from '@/theme/factionThemes'
 import { useFactionTheme } from '@/theme/ThemeProvider'
-import { accentOnPage, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { CoverImage, type CoverSource } from '@/ui/CoverImage'
 import type { HoldHandlers } from '@/ui/Panel'
 import type { Way } from '@/ui/preparedPage'
@@ -69,7 +70,7 @@ interface PictureButtonProps extends Look, Way {
 function PictureButton(props: PictureButtonProps) {
   const { accent, accentBright, title, sub, image, disabled = false, hold, style, sub2 } = props
   const { mode } = useFactionTheme()
-  const ink = image && mode === 'light' ? Palette.onArt : accentOnPage(accent)
+  const ink = image && mode === 'light' ? Palette.onArt : accentForMode(accent, mode)
   const dim = image ? Palette.onArtDim : Palette.textSecondary
   const shadow = image ? styles.shadow : undefined
   return (
