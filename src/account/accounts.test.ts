@@ -78,6 +78,17 @@ test('a wrong current password changes nothing and leaves the session alone', as
   expect(await accounts.signInWithPassword(email, 'secret-3')).toEqual({})
 })
 
+test('a device whose session was ended from another one is told how to change the password', async () => {
+  const email = 'left@example.com'
+  await signedUp(email)
+  const other = connect(server)
+  await other.auth.signInWithPassword({ email, password: 'secret-1' })
+  await other.auth.signOut()
+  const { error } = await accounts.changePassword(email, { current: 'secret-1' }, 'secret-2')
+  expect(error).toBe('For your safety, sign out and sign in again, then change your password.')
+  expect(await accounts.signInWithPassword(email, 'secret-1')).toEqual({})
+})
+
 test('an address that has an account is told so, and gets no code', async () => {
   await signedUp('twice@example.com')
   const sent = server.outbox.length
