@@ -254,7 +254,8 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     await b.quiet()
     a.state.online = true
     await a.restart()
-    expect(named(a)).toEqual(['by a (from another device)', 'by b'])
+    // In this order: the first one is active where none was chosen.
+    expect(Object.values(a.names())).toEqual(['by b', 'by a (from another device)'])
   })
 
   test('what another phone makes of a new item is built on it, though its first answer was lost', async () => {
