@@ -6,6 +6,7 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { LinkButton } from '@/ui/LinkButton'
 import { Text, type TextTone } from '@/ui/Text'
+import { useLargeText } from '@/ui/useLargeText'
 import type { CpLogEntry } from '@/w40k/battle/records'
 import { cpEntryText, cpKindLabel } from '@/w40k/battle/rules/ledgerTexts'
 import { outOfPhaseNote } from '@/w40k/battle/rules/rows/phaseTexts'
@@ -24,11 +25,12 @@ export const EventRow = memo(function EventRow({ entry, who, tint, action, onUnd
   useThemeRepaint()
   const { id, by, round, kind, undone, recordedIn } = entry
   const value = changeOf(entry)
+  const isLarge = useLargeText()
   return (
     <View style={styles.row}>
       <View style={[styles.stripe, { backgroundColor: tint }]} />
       <View style={styles.texts}>
-        <Text variant="bodySm" style={undone && styles.undone}>
+        <Text variant="bodySm" numberOfLines={isLarge ? undefined : 1} style={undone && styles.undone}>
           {cpEntryText(entry)}
         </Text>
         <Text variant="caption" tone="muted" numberOfLines={1}>
