@@ -2,7 +2,7 @@ import { groupBy } from '@/basics/grouping'
 import { lowerKey } from '@/basics/names'
 import type { WeaponKind } from '@/w40k/data/records'
 import { memoByRecord } from '@/w40k/lists/memo'
-import { cardKeywords, keywordKeys } from '@/w40k/lists/rules/cards/cardKeywords'
+import { keywordKeys, unitKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
 import {
   type AttackProfile,
   type AttackSituation,
@@ -33,7 +33,7 @@ export interface Strike {
 }
 
 const keywordsOf = memoByRecord(({ units }: SideView): readonly string[] => [
-  ...new Set(units.flatMap(cardKeywords)),
+  ...new Set(units.flatMap(unitKeywords)),
 ])
 
 const changesFiring = ({ addKeywords, loseKeywords }: EffectSpec): boolean => {

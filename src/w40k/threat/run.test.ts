@@ -88,6 +88,16 @@ describe('units as they come', () => {
     expect(covered.trail[0]).toContain('hits on 5+ (BS 4+, cover -1 BS)')
   })
 
+  test('a unit is a PSYKER by one of its models, where that one is there', () => {
+    const greyfax = side('imperial-agents', 'Inquisitor Greyfax')
+    const stake = (seekers: number) => {
+      const comp = { counts: { 'Way Seeker': seekers }, weapons: {} }
+      return shoot(greyfax, side('aeldari', 'Corsair Voidscarred', { tierIndex: 1, comp })).trail[1]
+    }
+    expect(stake(1)).toContain('critical wounds on 2+')
+    expect(stake(0)).not.toContain('critical wounds')
+  })
+
   test('Terminators fight Boyz, of whom the Nob is hit last', () => {
     const run = runThreat(side('space-marines', 'Terminator Squad'), side('orks', 'Boyz'), 'fight', {})
     expect(run.result!.expEffectiveDamage).toBeCloseTo(6.730773, 5)

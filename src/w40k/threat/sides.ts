@@ -11,6 +11,7 @@ import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachRoleOf, companionsOf, squadOf } from '@/w40k/lists/rules/attachment/attachment'
 import { rosterDatasheet } from '@/w40k/lists/rules/chosenKeyword'
+import { ofFieldedModels } from '@/w40k/lists/rules/grants/carriedKeywords'
 import { musteredKeywords } from '@/w40k/lists/rules/muster'
 import { familyContextFor } from '@/w40k/lists/stats/familyContext'
 import type { SheetUnit } from '@/w40k/lists/stats/unitMods'
@@ -105,13 +106,14 @@ export function pickShown(side: ThreatSide | undefined): string | undefined {
 
 /** The unit's datasheet with the keywords that its list gives and takes. */
 function musteredUnit(roster: Roster, entry: RosterUnit): Datasheet | undefined {
-  const unit = unitData(roster, entry)
-  if (!unit) return undefined
+  const printed = unitData(roster, entry)
+  if (!printed) return undefined
+  const unit = ofFieldedModels(printed, entry.comp, entry.tierIndex)
   const gains = familyKeywordGains(roster, entry)
   const { keywords, gained, lost } = musteredKeywords(
     roster,
     entry,
-    rosterDatasheet(roster, entry) ?? unit,
+    rosterDatasheet(roster, entry) ?? printed,
     gains,
   )
   return gained.length || lost.length ? { ...unit, keywords } : unit

@@ -1,10 +1,10 @@
 import { distinctBy } from '@/basics/grouping'
 import { norm } from '@/basics/names'
 import { factionKeywordLine } from '@/w40k/data/codex'
-import type { Datasheet, Stratagem } from '@/w40k/data/records'
+import type { Stratagem } from '@/w40k/data/records'
 import { unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import { canLeadNoteText, isAttachRow, settledAttachText } from '@/w40k/lists/rules/attachment/leaderText'
-import { fieldedModelKeywords } from '@/w40k/lists/rules/grants/carriedKeywords'
+import { ofFieldedModels } from '@/w40k/lists/rules/grants/carriedKeywords'
 import { attachmentFamily, familyOf, heldEnhancement } from '@/w40k/lists/stats/family'
 import type { FamilyMember, GrantedAbility } from '@/w40k/lists/stats/familyRecords'
 import { repeatsInvulnCell } from '@/w40k/lists/stats/modelSaves'
@@ -16,20 +16,13 @@ import type { BattlegearItem, UnitAbilityRow, UnitView, UnitViewInput, UnitViewM
 import { distinctStratagems } from './stratagems'
 import { keywordPart } from './unitKeywords'
 
-/** The datasheet without the keywords of models that the unit doesn't field, such as the BEASTS of Headtakers. */
-function ofFieldedModels({ ru, unit }: FamilyMember): Datasheet {
-  const fielded = ru && fieldedModelKeywords(unit, ru.comp, ru.tierIndex)
-  const modelKeywords = unit.modelKeywords?.filter(({ keyword }) => !fielded || fielded.includes(keyword))
-  return modelKeywords?.length === unit.modelKeywords?.length ? unit : { ...unit, modelKeywords }
-}
-
 /** Everyone of the unit, with what the sheet of each takes into account. */
 function unitSheets(input: UnitViewInput) {
   const { edition, factionId, unit, roster, rosterUnit: ru, battleChoices, round, twist } = input
   const found = (roster && ru && attachmentFamily(roster, ru)) ?? [{ ru, unit, factionId }]
   const living = found.map((member) => ({
     ...member,
-    unit: ofFieldedModels(member),
+    unit: member.ru ? ofFieldedModels(member.unit, member.ru.comp, member.ru.tierIndex) : member.unit,
     dead: isDead(input, member),
   }))
   const { inputs, ...given } = familyOf(roster, living)

@@ -14,6 +14,12 @@ export const cardKeywords = ({ keywords, cardFactionKeywords = [] }: Card): stri
   ...cardFactionKeywords,
 ]
 
+/** Those by which the enemy meets the unit: it has the keywords of each of its models. */
+export const unitKeywords = (card: Card): string[] => [
+  ...cardKeywords(card),
+  ...(card.modelKeywords ?? []).map(({ keyword }) => keyword),
+]
+
 /** The same keywords as `norm` makes them, to look one up. */
 export const keywordKeys = remember(
   (card: Card): ReadonlySet<string> => new Set(cardKeywords(card).map(norm)),

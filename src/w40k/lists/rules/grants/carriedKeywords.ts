@@ -186,6 +186,15 @@ export function fieldedModelKeywords(
   return found.list
 }
 
+/** The datasheet without the keywords of models that the unit doesn't field, such as the BEASTS of Headtakers. */
+export function ofFieldedModels(datasheet: Datasheet, comp: UnitComp | undefined, tierIndex: number) {
+  const fielded = fieldedModelKeywords(datasheet, comp, tierIndex)
+  const modelKeywords = datasheet.modelKeywords?.filter(({ keyword }) => fielded.includes(keyword))
+  return modelKeywords?.length === datasheet.modelKeywords?.length
+    ? datasheet
+    : { ...datasheet, modelKeywords }
+}
+
 /** A row may name the whole unit. A model of that name that has others beside it is a model all the same: Fabius Bile. */
 export function modelKeywordRows(datasheet: Datasheet | undefined): ModelKeyword[] {
   const unit = lowerKey(datasheet?.name ?? '')
