@@ -4,7 +4,7 @@ import { customFxDef } from './customFx'
 import { mean } from './dice/distributions'
 import { armourSave, atSlot, effectiveSkill, mitigate, neededFace, rollNets, skillNet } from './dice/rolls'
 import { signed } from './display'
-import type { Strike } from './firing'
+import { overwatchRoll, type Strike } from './firing'
 import type { EffectToggle } from './offers'
 import type { Outline } from './outline'
 import type { DefenderInput, Role, WeaponInput } from './records'
@@ -102,12 +102,10 @@ export function mathLine({ input, defender }: Strike): string {
   return pieces.filter(Boolean).join(' | ')
 }
 
-function situationLines(
-  situation: ThreatSituation,
-  { waivers, target, kind }: Outline,
-  coverAffects: boolean,
-): string[] {
+function situationLines(situation: ThreatSituation, outline: Outline, coverAffects: boolean): string[] {
+  const { waivers, target, kind, attacker } = outline
   const shoots = kind === 'ranged'
+  const overwatch = overwatchRoll(attacker.view)
   const moved = (how: string, waiver: string | undefined, otherwise: string) =>
     `attacker ${how} this turn${waiver ? `; ${waiver} keeps it eligible to shoot` : ` (${otherwise})`}`
   const lines: [unknown, string][] = [
@@ -127,7 +125,7 @@ function situationLines(
     [situation.beyond12, 'target more than 12" away'],
     [
       situation.overwatch && shoots,
-      'firing Overwatch: hits only on an unmodified 6, no Hit re-rolls (an attack that needs no Hit roll still hits)',
+      `firing Overwatch: hits only on an unmodified ${overwatch < 6 ? `${overwatch}+` : 6}, no Hit re-rolls (an attack that needs no Hit roll still hits)`,
     ],
     [
       situation.defenderInCover,

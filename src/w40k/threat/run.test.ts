@@ -172,6 +172,20 @@ describe('units as they come', () => {
   })
 
   test.each([
+    ['leagues-of-votann', 'Ironkin Steeljacks with Heavy Volkanite Disintegrators', 5],
+    ['necrons', 'Hexmark Destroyer', 2],
+    ['space-marines', 'Firestrike Servo-turrets', 4],
+    ['space-marines', 'Tarantula Sentry Battery', 4],
+    ['tau-empire', 'Drone Sentry Turret', 5],
+    ['aeldari', 'Firestorm', 6],
+  ])('Overwatch hits by the datasheet’s own rule, in cover too: %s, %s', (faction, name, roll) => {
+    const covered = { overwatch: true, defenderInCover: true }
+    const { trail, assumptions } = shoot(side(faction, name), side('orks', 'Boyz'), covered)
+    expect(trail[0]).toContain(`hits on ${roll}+`)
+    expect(assumptions[0]).toContain(`unmodified ${roll}`)
+  })
+
+  test.each([
     ['infantry', 'orks', 'Big Mek', 1 / 3],
     ['a vehicle', 'genestealer-cults', 'Goliath Truck', 1],
   ])('a hazard roll costs %s', (_, faction, name, wounds) => {
