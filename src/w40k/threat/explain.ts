@@ -102,6 +102,18 @@ export function mathLine({ input, defender }: Strike): string {
   return pieces.filter(Boolean).join(' | ')
 }
 
+/** From where on "Beyond 12"" holds for all that counts by it: most [CONVERSION] weapons ask for 18". */
+function farAway({ profiles }: Outline): number {
+  const converting = profiles.filter(({ enabled, keywords }) => enabled && keywords.conversion)
+  const rules = converting.flatMap(({ owner }) =>
+    owner.unit.abilities.filter(({ name }) => name === 'Conversion'),
+  )
+  return Math.max(
+    12,
+    ...rules.map(({ description }) => Number(/more than (\d+)"/.exec(description)?.[1] ?? 0)),
+  )
+}
+
 function situationLines(situation: ThreatSituation, outline: Outline, coverAffects: boolean): string[] {
   const { waivers, target, kind, attacker } = outline
   const shoots = kind === 'ranged'
@@ -122,7 +134,7 @@ function situationLines(situation: ThreatSituation, outline: Outline, coverAffec
     ],
     [situation.noLineOfSight, 'firing without line of sight'],
     [situation.indirectSpotter, 'stationary with a friendly spotter'],
-    [situation.beyond12, 'target more than 12" away'],
+    [situation.beyond12, `target more than ${farAway(outline)}" away`],
     [
       situation.overwatch && shoots,
       `firing Overwatch: hits only on an unmodified ${overwatch < 6 ? `${overwatch}+` : 6}, no Hit re-rolls (an attack that needs no Hit roll still hits)`,

@@ -185,6 +185,16 @@ describe('units as they come', () => {
     expect(assumptions[0]).toContain(`unmodified ${roll}`)
   })
 
+  test('a Conversion weapon tells from where on it scores its Critical Hits', () => {
+    const fortress = side('leagues-of-votann', 'Hekaton Land Fortress', {
+      comp: { counts: {}, weapons: { 'Hekaton Land Fortress': { 'SP heavy conversion beamer': 1 } } },
+    })
+    const far = (attacker: ThreatSide) =>
+      shoot(attacker, side('orks', 'Boyz'), { beyond12: true }).assumptions
+    expect(far(fortress)).toContain('target more than 18" away')
+    expect(far(side('leagues-of-votann', 'Hekaton Land Fortress'))).toContain('target more than 12" away')
+  })
+
   test.each([
     ['infantry', 'orks', 'Big Mek', 1 / 3],
     ['a vehicle', 'genestealer-cults', 'Goliath Truck', 1],
