@@ -78,6 +78,7 @@ function withSpec(weapon: WeaponInput, spec: EffectSpec): WeaponInput {
   if (spec.strengthConst !== undefined) after.strength = spec.strengthConst
   if (spec.damageConst !== undefined) after.damage = constant(spec.damageConst)
   if (after.skill !== null) {
+    if (spec.skillPaid) after.skill -= spec.skillPaid
     if (spec.skillImprove) after.skillDelta = (after.skillDelta ?? 0) + spec.skillImprove
     if (spec.skillConst !== undefined) after.skill = spec.skillConst
   }

@@ -160,7 +160,7 @@ export function withoutBrought(
     }
     // The list shows a bonus to Hit rolls as a better skill: it goes back to where its limit of 1 holds.
     if (spec.hitMod && paidFor.skill && !spec.skillImprove && !isPaid('hitMod'))
-      left.skillImprove = paidFor.skill
+      left.skillPaid = paidFor.skill
     return left
   })
 }

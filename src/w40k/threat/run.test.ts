@@ -292,6 +292,22 @@ describe('effects', () => {
     expect(strengths()).toEqual(before)
   })
 
+  test('cover counts beside a leader whose bonus to Hit rolls the list shows as a better skill', () => {
+    const cult = list(
+      [
+        entry('squad', { unitId: 'neophyte-hybrids' }),
+        entry('leader', { unitId: 'primus', attachedToUid: 'squad' }),
+      ],
+      { factionId: 'genestealer-cults' },
+    )
+    said.units.set('Primus', [rule('Cult Demagogue', [attack({ hitMod: 1 })], { auto: true })])
+    const setup: SideSetup = { ...blankSide(), source: 'roster', rosterId: cult.id, unitUid: 'squad' }
+    const hits = (situation: ThreatSituation) =>
+      shoot(resolveSide(setup, [cult], '11e')!.side, target(), situation).trail[0]
+    expect(hits({})).toContain('hits on 3+ (BS 4+, +1 to the roll)')
+    expect(hits({ defenderInCover: true })).toContain('hits on 4+ (BS 4+, cover -1 BS, +1 to the roll)')
+  })
+
   test('a defence that asks for the weapon meets no other', () => {
     const tough = defense({ defWoundMod: -1, weaponIf: { strengthGtToughness: true } })
     said.units.set('Tzaangors', [rule('Sturdy', [tough], { auto: true })])
