@@ -29,6 +29,7 @@ test.each<[string[], KeywordSituation, string[], Partial<WeaponInput>]>([
   [['Torrent'], {}, [], { skill: null }],
   [['Twin-linked', 'Heavy'], { stationary: true }, [], { rerollWound: 'failed', hitMod: 1 }],
   [['Heavy'], { stationary: true, engaged: true }, [], {}],
+  [['Heavy'], SPOTTED, [], { hitMod: 1 }],
   [['Conversion', 'Lance'], { beyond12: true, charged: true }, [], { critHitOn: 4, woundMod: 1 }],
   [['Indirect Fire'], SPOTTED, [], { forcesCover: true, rerollHit: 'none', missOnUnmodBelow: 3 }],
   [['Lethal Hits (non-Vehicle)'], {}, ['Infantry'], { lethal: true }],

@@ -277,7 +277,9 @@ export function applyKeywords(
     if (keywords.some(has) !== Boolean(negated))
       after.critWoundOn = Math.min(after.critWoundOn ?? 6, threshold)
   }
-  if (fx.heavy && situation.stationary && !situation.engaged) after.hitMod = (after.hitMod ?? 0) + 1
+  // A spotter only helps who has remained stationary.
+  const still = situation.stationary || (situation.noLineOfSight && situation.indirectSpotter)
+  if (fx.heavy && still && !situation.engaged) after.hitMod = (after.hitMod ?? 0) + 1
   if (fx.lance && situation.charged) after.woundMod = (after.woundMod ?? 0) + 1
   if (fx.twinLinked) after.rerollWound = bestReroll(after.rerollWound, 'failed')
   if (fx.hazardous) after.hazardous = true
