@@ -118,9 +118,11 @@ test('the second tap of a double tap is for what lay there at the first, and not
       <Pressable testID="b" onPress={tells('b')} />
       <Pressable testID="next" onPress={next} />
       <Pressable testID="choice" accessibilityRole="radio" onPress={tells('choice')} />
+      <Pressable testID="tick" accessibilityRole="checkbox" onPress={tells('tick')} />
+      <Pressable testID="fold" accessibilityState={{ expanded: false }} onPress={tells('fold')} />
     </>,
   )
-  places.next = places.choice = places.a!
+  places.next = places.choice = places.tick = places.fold = places.a!
   const tap = (id: string, clientX: number, detail: number) =>
     at(id).dispatchEvent(new MouseEvent('click', { bubbles: true, clientX, detail }))
   const taps = [
@@ -146,12 +148,20 @@ test('the second tap of a double tap is for what lay there at the first, and not
       ['choice', 20],
       ['choice', 20],
     ],
+    [
+      ['tick', 20],
+      ['tick', 20],
+    ],
+    [
+      ['fold', 20],
+      ['fold', 20],
+    ],
   ] as const
   for (const pair of taps) {
     for (const [at, [id, x]] of pair.entries()) tap(id, x, at + 1)
     told.push('|')
   }
-  expect(told.join(' ')).toBe('a a | a b | a | next | choice |')
+  expect(told.join(' ')).toBe('a a | a b | a | next | choice | tick | fold |')
 })
 
 test.each([

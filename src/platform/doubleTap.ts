@@ -74,14 +74,14 @@ const CHOICES = new Set<string | undefined>(['checkbox', 'radio', 'switch'])
 type Press = NonNullable<PressableProps['onPress']>
 
 /**
- * What a button of this kind does. Pressed again, one of several choices is often given up: a double tap only chooses it.
- * Whatever shows a choice, or heads what it opens, stays where it is while the page answers.
+ * What a button of this kind does. Pressed again, it gives up what it has chosen, ticked or opened: a double tap does that
+ * once. Whatever shows a choice, or heads what it opens, stays where it is while the page answers.
  */
 export function pressOf(
   { accessibilityRole: role, accessibilityState: state }: PressableProps,
   press: Press,
 ): Press {
-  const once = role === 'radio' ? singleTap(press) : press
-  const hasState = CHOICES.has(role) || (state?.selected ?? state?.expanded) !== undefined
-  return hasState ? steadyTap(once) : once
+  const givesBack = CHOICES.has(role) || state?.expanded !== undefined
+  const once = givesBack ? singleTap(press) : press
+  return givesBack || state?.selected !== undefined ? steadyTap(once) : once
 }

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { type StyleProp, StyleSheet, type ViewStyle } from 'react-native'
+import { singleTap } from '@/platform/doubleTap'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -42,13 +43,15 @@ export function ChoiceRow(props: ChoiceRowProps) {
   const { faction } = useFactionTheme()
   const { accent = faction.accent, ...labels } = rest
   const off = dim || disabled
+  // Other rows add something each time.
+  const isChoice = props.selected !== undefined
   return (
     <Pressable
       {...labels}
       accessibilityRole={radio ? 'radio' : 'button'}
       accessibilityState={radio ? { checked: selected, disabled: off } : { selected, disabled: off }}
       disabled={off}
-      onPress={onPress}
+      onPress={isChoice ? onPress && singleTap(onPress) : onPress}
       style={({ pressed }) => [
         styles.row,
         selected && { borderColor: accent, backgroundColor: hexToRgba(accent, 0.1) },
