@@ -32,6 +32,8 @@ export interface ForceUnit {
   owner?: string
   /** Of an ally: its own faction. */
   alliedFactionId?: string
+  /** Of a character that the player has built: no faction lists its datasheet. */
+  crucibleId?: string
 }
 
 /** Printed for one of two games where the edition holds a codex preview beside today's rules. */

@@ -34,6 +34,16 @@ test('an ally brings the rules of its own faction', () => {
   expect(abilitiesOf(force).map(({ row }) => row.unit)).toContain('Culexus Assassin')
 })
 
+test('a character that the player has built brings its abilities', () => {
+  const unitId = 'crucible:champion-of-the-chapter:rites-of-battle:Boom'
+  const force = buildForce(armyFromRoster(myList('space-marines', [{ name: 'Boom', unitId }])))!
+  const rows = activePhaseTriggers(force, 'shooting')
+  expect(rows.flatMap(({ unit, name }) => (unit === 'Boom' ? name : []))).toEqual([
+    'Exemplar Warrior',
+    'Rites of Battle',
+  ])
+})
+
 test.each([
   ['world-eaters', 'angron', 'Reborn in Blood'],
   ['emperors-children', 'fulgrim', 'Daemonic Poisons'],

@@ -5,6 +5,7 @@ import type { Datasheet, Detachment } from '@/w40k/data/records'
 import { getFactionData, rosterEdition, rosterFaction } from '@/w40k/data/registry'
 import { sharedArmyToRoster } from '@/w40k/lists/armyAsList'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import { isCrucibleId } from '@/w40k/lists/formats/crucibleIds'
 import { PATROL } from '@/w40k/lists/formats/patrolLists'
 import {
   chosenWargearAbilities,
@@ -97,6 +98,7 @@ function forceUnit(
       ...(kit && kit.models > 1 && { models: kit.models }),
       ...(unit.attachedToUid && { leads: unit.attachedToUid }),
       ...(unit.alliedFactionId && { alliedFactionId: unit.alliedFactionId }),
+      ...(isCrucibleId(unit.unitId) && { crucibleId: unit.unitId }),
     },
     sheet: donorAsEquipped(datasheet, kit?.granted),
   }

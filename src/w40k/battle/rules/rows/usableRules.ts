@@ -2,7 +2,7 @@ import { remember } from '@/basics/remember'
 import { codexGamesMeet } from '@/w40k/data/codex'
 import { AGENDAS, CRUSADE_BLESSINGS } from '@/w40k/data/crusadeTables'
 import type { UnitScope } from '@/w40k/data/records'
-import { armyRulesInForce, getFactionData } from '@/w40k/data/registry'
+import { armyRulesInForce, getFactionData, getUnit } from '@/w40k/data/registry'
 import { scopeApplies } from '@/w40k/datasheets/ruleScopes'
 import {
   type CombatPatrol,
@@ -102,6 +102,12 @@ const boxTriggers = memoByRecord((box: CombatPatrol) => {
   return faction && datasheetTriggers(faction, patrolUnits(box), patrolArmyRules(box, faction))
 })
 
+function characterTriggers({ edition, factionId }: BattleArmy, unit: ForceUnit) {
+  const faction = getFactionData(edition, unit.alliedFactionId ?? factionId)
+  const datasheet = faction && unit.crucibleId && getUnit(edition, faction.id, unit.crucibleId)
+  return datasheet ? datasheetTriggers(faction, [datasheet]).get(triggerKey(datasheet.name)) : undefined
+}
+
 function unitRules(army: BattleArmy): UsableRule[] {
   const box = patrolInSelection(army.edition, army.factionId, army.detachments)
   const cards = phaseTriggers(army.edition, army.factionId)?.cards
@@ -109,7 +115,10 @@ function unitRules(army: BattleArmy): UsableRule[] {
     army.detachments.map((name) => cards?.get(cardKey(name, card))).find(Boolean) ?? []
   return army.units.flatMap((unit) => {
     const triggers = phaseTriggers(army.edition, unit.alliedFactionId ?? army.factionId)
-    const abilities = (box ? boxTriggers(box) : triggers?.units)?.get(triggerKey(unit.name)) ?? []
+    const abilities =
+      (unit.crucibleId
+        ? characterTriggers(army, unit)
+        : (box ? boxTriggers(box) : triggers?.units)?.get(triggerKey(unit.name))) ?? []
     // Units of several names may carry one Upgrade, each with a row of its own.
     const items = [unit.enhancement, unit.upgrade].flatMap((item) =>
       (item ? rowsOfCard(item) : []).map((row) => ({
