@@ -3,7 +3,7 @@ import { asGameResult, resultFromScores } from '@/basics/gameResult'
 import { genId } from '@/basics/ids'
 import { asRecord, asText, type Fields, finite, isMapOf, keepOnly, within } from '@/basics/readers'
 import { healClockTotals } from '@/battle/clock'
-import { type BySide, flip, isSide } from '@/battle/sides'
+import { type BySide, flip, isSide, type Side } from '@/battle/sides'
 import { tr, trk } from '@/i18n/tr'
 import { type ArchivedList, archiveRoster, archiveShared } from '@/w40k/lists/archive'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
@@ -177,16 +177,31 @@ export function keptFromLog(record: BattleRecord, next: NewRecord): Partial<Batt
   }
 }
 
-/** Scores that the log has corrected stay for each side to which the battle gives what it gave at its `last` end. */
+/**
+ * Scores that the log has corrected stay for each side to which the battle gives what it gave at its `last` end, with the
+ * rounds and cards that add up to them.
+ */
 export function correctedScores(
   record: BattleRecord,
   next: NewRecord,
   last: BySide<number>,
 ): Partial<BattleRecord> {
-  const me = next.myScore === last.me ? record.myScore : next.myScore
-  const opponent = next.opponentScore === last.opponent ? record.opponentScore : next.opponentScore
-  if (me === next.myScore && opponent === next.opponentScore) return {}
-  return { myScore: me, opponentScore: opponent, result: resultOf(next, { me, opponent }) }
+  const mine = next.myScore === last.me && next.myScore !== record.myScore ? record : next
+  const theirs =
+    next.opponentScore === last.opponent && next.opponentScore !== record.opponentScore ? record : next
+  if (mine === next && theirs === next) return {}
+  const { myScore } = mine
+  const { opponentScore } = theirs
+  const [me, opponent] = [mine.primaryByRound?.me, theirs.primaryByRound?.opponent]
+  const cardsOf = ({ secondaryEvents = [] }: NewRecord, side: Side) =>
+    secondaryEvents.filter((event) => event.side === side)
+  return {
+    myScore,
+    opponentScore,
+    result: resultOf(next, { me: myScore, opponent: opponentScore }),
+    ...(me && opponent && { primaryByRound: { me, opponent } }),
+    secondaryEvents: [...cardsOf(mine, 'me'), ...cardsOf(theirs, 'opponent')],
+  }
 }
 
 // ---- From storage ----

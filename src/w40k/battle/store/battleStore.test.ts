@@ -201,9 +201,13 @@ test('who takes the end of a battle back corrects its record, also after a resta
 test('scores that the log has corrected outlive another end of the battle, unless it gives others by then', async () => {
   const store = await start(createMemoryStore())
   const scored = (primary: number) => ({ primary, secondary: 0, cp: 0 })
-  store.startSession(battle({ me: scored(30), opponent: scored(30), myBattleReady: true }))
+  const rounds = { me: [30], opponent: [30] }
+  store.startSession(
+    battle({ me: scored(30), opponent: scored(30), primaryByRound: rounds, myBattleReady: true }),
+  )
   const id = store.endSession()!
-  store.updateBattle(id, { myScore: 35, result: 'loss' })
+  // Such as the other phone's tally, which tells the rounds, too.
+  store.updateBattle(id, { myScore: 35, result: 'loss', primaryByRound: { ...rounds, me: [25] } })
   const endAgain = (change: SessionPatch) => {
     store.reopenBattle(id)
     store.updateSession(change)
@@ -211,9 +215,17 @@ test('scores that the log has corrected outlive another end of the battle, unles
     const { myScore, opponentScore, result } = store.getBattle(id)!
     return [myScore, opponentScore, result]
   }
+  const recorded = () => store.getBattle(id)?.primaryByRound
   expect(endAgain({})).toEqual([35, 40, 'loss'])
-  expect(endAgain({ opponent: scored(20) })).toEqual([35, 30, 'win'])
-  expect(endAgain({ me: scored(31) })).toEqual([41, 30, 'win'])
+  expect(recorded()).toEqual({ me: [25], opponent: [30] })
+  expect(endAgain({ opponent: scored(20), primaryByRound: { me: [30], opponent: [20] } })).toEqual([
+    35,
+    30,
+    'win',
+  ])
+  expect(recorded()).toEqual({ me: [25], opponent: [20] })
+  expect(endAgain({ me: scored(31), primaryByRound: { me: [31], opponent: [20] } })).toEqual([41, 30, 'win'])
+  expect(recorded()).toEqual({ me: [31], opponent: [20] })
 })
 
 test('a battle that is gone on with stays the same game, with the list that was played', async () => {
