@@ -16,6 +16,9 @@ const DISPUTED = ['myScore', 'opponentScore', 'result', 'disputeDismissedAt'] as
 const saysTheSame = (one: BattleRecord, other: BattleRecord): boolean =>
   DISPUTED.every((field) => one[field] === other[field])
 
+const tallyOf = ({ myScore, opponentScore, result }: GameClaim): string =>
+  `${myScore}:${opponentScore} ${result}`
+
 /** Linked games on whose result the other phone disagrees. */
 export function createClaimStore(battles: BattleStore) {
   const data = createStore<{ pending: readonly GameClaim[] }>(() => ({ pending: [] }))
@@ -70,11 +73,17 @@ export function createClaimStore(battles: BattleStore) {
     },
     refresh,
     /** The record takes the other phone's tally, and the service hears that both agree. */
-    accept(battleId: string): void {
-      const claim = data.getState().pending.find((one) => one.battleId === battleId)
+    async accept(battleId: string): Promise<void> {
+      const find = () => data.getState().pending.find((one) => one.battleId === battleId)
+      const shown = find()
       const battle = battles.getBattle(battleId)
-      if (!claim || !battle) return
-      battles.updateBattle(battleId, acceptClaimPatch(claim, battle.conceded))
+      if (!shown || !battle) return
+      // The other player may have taken this phone's tally meanwhile: both would have swapped theirs.
+      const rows = await fetchGameClaims([gameKeyFor(battle)])
+      const claim = rows.length ? pendingClaims([battle], rows)[0] : shown
+      if (claim && tallyOf(claim) === tallyOf(shown))
+        battles.updateBattle(battleId, acceptClaimPatch(claim, battle.conceded))
+      else await refresh(true)
     },
     /** The player keeps their own result, and isn't asked again. */
     dismiss(battleId: string): void {

@@ -154,6 +154,19 @@ test('two linked phones: one game; they disagree: none, until one accepts the ot
   expect(data![0]).not.toHaveProperty('playerA')
 })
 
+test('both accept the other’s tally: the first one’s choice stands, and they don’t swap them', async () => {
+  const [ann, bob] = [await newPhone(), await newPhone()]
+  const roomCode = 'GHJKLM'
+  const ids = [
+    await ann.end({ ...GAME, roomCode }),
+    await bob.end({ ...THEIRS, opponentScore: 55, roomCode }),
+  ] as const
+  expect([await ann.asked(), await bob.asked()]).toEqual([['55:50'], ['50:60']])
+  await ann.accept(ids[0])
+  await bob.accept(ids[1])
+  expect([bob.isAsked(), await ann.asked(), await bob.asked()]).toEqual([false, [], []])
+})
+
 test('points that came from the other phone after the end count', async () => {
   const [ann, bob] = [await newPhone(), await newPhone()]
   const id = await ann.end({ ...GAME, roomCode: 'BCDEFG', opponentScore: 45, awaitsOpponent: true })
