@@ -160,6 +160,7 @@ export function SignedIn({ onChangePassword, onDeleted }: SignedInProps) {
         {tr('Your lists back up to this account automatically. Sign in on any device to pull them down.')}
       </CentredCaption>
       <CentredCaption>{tr('Forces and battles of the Horus Heresy stay on this device.')}</CentredCaption>
+      <CentredCaption>{tr('A running battle stays on the device where it was started.')}</CentredCaption>
       <AccentButton fullWidth variant="outline" title={tr('Change Password')} onPress={onChangePassword} />
       <AccentButton fullWidth variant="outline" title={tr('Sign Out')} onPress={() => void signOut()} />
       <Notice text={undeleted} tone="danger" />
