@@ -58,6 +58,6 @@ test('a list made signed out reaches a second device, and what both do to it at 
   expect([...first.errors, ...second.errors.filter((error) => !error.includes('INTERNET'))]).toEqual([])
   await second.context.setOffline(false)
   await second.page.getByText('Changed On Two Devices').waitFor()
-  await second.page.getByText(`${raiders.name} (from another device)`).first().waitFor()
+  await second.page.getByText(`${raiders.name} (other version)`).first().waitFor()
   await press(second.page, 'Got It')
 })

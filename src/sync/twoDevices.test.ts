@@ -48,7 +48,7 @@ afterEach(() => {
 
 /** The names of a phone's items. */
 const named = (phone: { names(): Record<string, string> }) => Object.values(phone.names()).sort()
-const APART = ['edited (from another device)']
+const APART = ['edited (other version)']
 
 const at = (clock: string) => vi.setSystemTime(new Date(`2026-03-01T${clock}:00.000Z`))
 
@@ -188,7 +188,7 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
       at('10:30')
       await a.restart()
       await b.restart()
-      const apart = `${stays === 'by a' ? 'by b' : 'by a'} (from another device)`
+      const apart = `${stays === 'by a' ? 'by b' : 'by a'} (other version)`
       for (const phone of [a, b]) {
         expect(phone.names().l).toBe(stays)
         expect(named(phone)).toEqual([stays, apart].sort())
@@ -255,7 +255,7 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     a.state.online = true
     await a.restart()
     // In this order: the first one is active where none was chosen.
-    expect(Object.values(a.names())).toEqual(['by b', 'by a (from another device)'])
+    expect(Object.values(a.names())).toEqual(['by b', 'by a (other version)'])
   })
 
   test('what another phone makes of a new item is built on it, though its first answer was lost', async () => {

@@ -52,12 +52,12 @@ test('a gang changed on two phones without a network keeps both versions, a batt
   await synced(() => {
     for (const phone of phones) {
       const found = phone.view().items.map(({ name, credits }) => `${name}: ${credits}`)
-      expect(found.sort()).toEqual(['Kin (from another device): 10', 'Kin: 20'])
+      expect(found.sort()).toEqual(['Kin (other version): 10', 'Kin: 20'])
     }
   })
   expect(a.get(a.view().battle!.gangId)?.credits).toBe(10)
   expect(phones.map((phone) => phone.view().active?.credits)).toEqual([10, 20])
-  expect(phones.flatMap((phone) => phone.view().setApart)).toEqual(['Kin (from another device)'])
+  expect(phones.flatMap((phone) => phone.view().setApart)).toEqual(['Kin (other version)'])
 
   // Deleted by who hasn't seen its last version, that is there once, and so is its battle.
   a.edit('gang-1', (now) => ({ ...now, credits: 30 }))

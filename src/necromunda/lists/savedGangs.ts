@@ -249,7 +249,7 @@ export const GANGS: ShelfForm<NecroGang, NecroBattle> = {
   system: 'necromunda',
   items: 'gangs',
   read: readGang,
-  setApart: (gang, id) => ({ ...gang, id, name: tr('{name} (from another device)', { name: gang.name }) }),
+  setApart: (gang, id) => ({ ...gang, id, name: tr('{name} (other version)', { name: gang.name }) }),
   readBattle,
   playedWith: (battle) => battle.gangId,
   playedOnWith: (battle, gangId) => ({ ...battle, gangId }),

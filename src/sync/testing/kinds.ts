@@ -14,7 +14,7 @@ const isNote = (value: unknown): value is Note => typeof Object(value).id === 's
 const NOTES: ItemKind<Note, 'active'> = {
   name: 'test.notes',
   read: (value) => (isNote(value) ? value : undefined),
-  setApart: (note, id) => ({ ...note, id, name: `${note.name} (from another device)` }),
+  setApart: (note, id) => ({ ...note, id, name: `${note.name} (other version)` }),
   keys: accountKeys('test.notes', 'active'),
 }
 

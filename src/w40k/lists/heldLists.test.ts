@@ -43,7 +43,7 @@ test('a list that an event holds stays as it was handed in; what a device withou
     expect(store.getRoster('i')).toMatchObject({ locked: true, submittedTo: [{ eventId: 'e' }] })
     expect(store.getRoster('i')?.notes).toBeUndefined()
     const apart = store.data.getState().items.find(({ id }) => id !== 'i')
-    expect(apart).toMatchObject({ name: `${HOST} (from another device)`, notes: 'changed' })
+    expect(apart).toMatchObject({ name: `${HOST} (other version)`, notes: 'changed' })
     expect(apart?.locked).toBeUndefined()
   }
   account.clear({ apps })

@@ -72,7 +72,7 @@ export const LISTS: ItemKind<Roster, EditionId> = {
   /** The same on each device that makes it, and no later than the version that it keeps: an edit of it is newer. */
   setApart(roster, id) {
     let units = 0
-    const name = tr('{name} (from another device)', { name: roster.name })
+    const name = tr('{name} (other version)', { name: roster.name })
     const copy = duplicateRosterTx(roster, { id, name }, () => `${id}-${units++}`)
     const to = { ...copy, createdAt: roster.updatedAt, updatedAt: roster.updatedAt }
     // Pictures hang on the uids.
