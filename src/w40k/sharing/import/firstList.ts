@@ -20,3 +20,18 @@ export function firstList(text: string): { list: string; next?: string } {
   })
   return next ? { list: lines.slice(0, next.at).join('\n'), next: next.line.trim() } : { list: text }
 }
+
+const isHead = (line: string): boolean => /^\s*[+&]/.test(line)
+const FACTION_KEYWORD = /^\s*\+?\s*faction keyword:/i
+
+/** As `firstList`, of New Recruit's text: each list there begins with a head of its own. */
+export function firstWithHead(text: string): { list: string; next?: string } {
+  const lines = listLines(text)
+  const firstUnit = lines.findIndex((line) => !isHead(line) && unitLine(line))
+  const keywordAt = lines.findIndex(
+    (line, at) => firstUnit >= 0 && at > firstUnit && FACTION_KEYWORD.test(line),
+  )
+  if (keywordAt < 0) return { list: text }
+  const start = lines.findLastIndex((line, at) => at < keywordAt && !isHead(line)) + 1
+  return { list: lines.slice(0, start).join('\n'), next: lines[keywordAt]!.replace(/^[\s+]+/, '').trim() }
+}

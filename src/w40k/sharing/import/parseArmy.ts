@@ -3,7 +3,7 @@ import { PATROL_TYPE } from '@/w40k/lists/formats/patrols'
 import { patrolNameFromLine } from '@/w40k/lists/formats/patrolText'
 import { parseBattleScribe } from './battleScribe'
 import { isDiscordPost, parseDiscord } from './discord'
-import { firstList } from './firstList'
+import { firstList, firstWithHead } from './firstList'
 import { fromListForgeTitle, listForgeTitle, parseListForge } from './listForge'
 import { listLines, pricedLine } from './listLines'
 import { parseNewRecruit } from './newRecruit'
@@ -85,10 +85,16 @@ export interface ParsedText {
   army: ParsedArmy
 }
 
+function firstOf(text: string): ReturnType<typeof firstList> {
+  const format = labelledFormat(text)
+  if (format === 'nr') return firstWithHead(text)
+  return format ? { list: text } : firstList(text)
+}
+
 /** Reads the first list of a text, from any of the tools. A text that nobody can read is a list without units. */
 export function parseArmy(pasted: string): ParsedText {
   const whole = unquoted(pasted)
-  const { list: text, next } = labelledFormat(whole) ? { list: whole } : firstList(whole)
+  const { list: text, next } = firstOf(whole)
   const format = detectFormat(text)
   let army: ParsedArmy
   try {
