@@ -7,6 +7,7 @@ import { DISPOSITIONS } from '@/w40k/data/missions'
 import type { Datasheet, Faction } from '@/w40k/data/records'
 import { crucibleArchetypes } from '@/w40k/lists/crucible/builds'
 import { CRUCIBLE_MARK } from '@/w40k/lists/formats/crucibleIds'
+import { titlePieces } from '../listLines'
 import type { ParsedArmy, ParsedUnit, WeaponToken } from '../parsedArmy'
 import type { LocalNames } from './readingRules'
 
@@ -32,7 +33,7 @@ export function wargearNames(datasheet: Datasheet): string[] {
     for (const { name } of model.fixedAbilities ?? []) add(name)
     for (const option of model.weaponGroups.flatMap((group) => group.options)) {
       add(option.name)
-      for (const name of option.weaponNames ?? []) add(name)
+      for (const name of [...(option.weaponNames ?? []), ...(option.grantsAbility ?? [])]) add(name)
     }
   }
   return [...names]
@@ -143,7 +144,11 @@ export function delocalizeArmy(
   // The official app has it in the head without a label.
   const bare = army.unlabelled?.find((name) => englishIn(dispositions, name))
   const disposition = army.disposition ?? bare
-  const factionName = army.factionName && (englishIn(index.factions, army.factionName) ?? army.factionName)
+  const inTitle = () =>
+    titlePieces(army.name ?? '').flatMap((piece) => englishIn(index.factions, piece) ?? [])[0]
+  const factionName = army.factionName
+    ? (englishIn(index.factions, army.factionName) ?? army.factionName)
+    : inTitle()
   const factionCandidates = army.factionCandidates?.map((name) => englishIn(index.factions, name) ?? name)
   const named = new Set([factionName ?? '', ...(factionCandidates ?? [])].map(nameFold))
   const own = factions.filter((faction) => named.has(nameFold(faction.name)))

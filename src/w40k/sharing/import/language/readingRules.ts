@@ -54,6 +54,9 @@ const formsOf = (forms: PluralForms): string[] => [
   ),
 ]
 
+/** How players write them, mostly without brackets: "Boyz 85 Pkt". */
+const SHORT_POINTS: Partial<Record<ListLang, readonly string[]>> = { de: ['Pkt', 'Pkte'], es: ['ptos'] }
+
 const LABELS = ['Faction', 'Detachment', 'Battle Size', 'Total', 'Disposition', 'Force Disposition'] as const
 const HEADINGS = [
   'CHARACTERS',
@@ -150,6 +153,8 @@ export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] 
     (_, detachments = '', n = '') =>
       `${detachments.split(` ${AND[lang]} `).join(' and ')}(${n} Detachment Point${n === '1' ? '' : 's'})`,
   )
+  const written = [...points, ...(SHORT_POINTS[lang] ?? [])]
+  add('points', written, `${FIGURE}${BLANKS}${anyOf(written)}${WORD_END}`, '$1 points')
   for (const key of SIZES) word(key, LINE, `(?=${BLANKS}\\()`)
   // They are names of the game, and are translated with these.
   const dispositions = LIST_DISPOSITIONS[lang] ?? []
