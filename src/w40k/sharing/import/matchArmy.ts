@@ -200,6 +200,9 @@ const unmatchedNames = (units: readonly MatchedUnit[]): string[] =>
 const isName = (line: string): boolean =>
   line !== line.toUpperCase() && !/[\d:/]/.test(line) && line.split(/\s+/).length < 6
 
+/** "in the Trukk" */
+const tellsWhere = (line: string): boolean => /^(?:and|for|in|inside|into|on|with)\s/i.test(line)
+
 /** Whether some of the wargear that a list names is the datasheet's. */
 function hasGearOf(datasheet: Datasheet, weapons: readonly WeaponToken[]): boolean {
   const own = new Set(wargearNames(datasheet).map(weaponKey))
@@ -222,7 +225,7 @@ function unitsAmong(units: readonly ParsedUnit[], faction: Faction | undefined, 
   for (const unit of units) {
     const { unsure, ...details } = unit
     const above = named.at(-1)
-    if (!unsure || isKnown(unit)) named.push(unit)
+    if (!unsure || (isKnown(unit) && !tellsWhere(unit.name))) named.push(unit)
     else if (!unit.weapons && !unit.enhancement) others.push(unit.name)
     else if (above && isOf(above, unit)) named.splice(-1, 1, { ...details, ...above })
     else named.push(unit)

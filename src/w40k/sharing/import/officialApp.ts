@@ -139,8 +139,8 @@ export function parseGwArmy(text: string): ParsedArmy {
       section = underHeading(line)
       inHead = false
     } else if (!inHead || hasDetails) {
-      // A heading of the player's own ends the attached unit too.
-      if (!priced && !hasDetails) group = {}
+      // A heading of the player's own ends the attached unit too, but for members that say that they are attached.
+      if (!priced && !hasDetails) group = /\d/.test(line) ? {} : { id: group.id }
       begin(priced ? unitOf(priced) : { name: stripBullet(line), unsure: true })
     } else if (priced && army.name === undefined && !(army.factionCandidates && startsUnits(next))) {
       army.name = priced.name
