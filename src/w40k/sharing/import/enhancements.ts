@@ -53,6 +53,13 @@ function enhancementNamed(name: string, detachments: readonly Detachment[]): Fou
   return undefined
 }
 
+/** Whether the faction has an Enhancement or Upgrade of that name. */
+export const namesEnhancement = (
+  name: string,
+  faction: Faction,
+  detachmentNames: readonly string[],
+): boolean => detachmentsFor(faction, detachmentNames).some((rows) => enhancementNamed(name, rows))
+
 function misspeltEnhancement(name: string, detachments: readonly Detachment[]): FoundEnhancement | undefined {
   const known = knownNames(picksOf(detachments).map((pick) => [pickName(pick.name), pick] as const))
   return known.same(pickName(name)) ?? known.misspelt(pickName(name))

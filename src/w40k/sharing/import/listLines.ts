@@ -41,6 +41,8 @@ export interface PricedLine {
 const PRICE = /(?:[([]\s*)?\b((?<=[([]\s?)\d{1,2}\s\d{3}|\d[\d,.]*)\s*(?:pts?|points?)\b\.?\s*[)\]]?/gi
 /** Points alone: "Captain 95". Smaller numbers are models, and "12:30" is a time. */
 const NUMBER = /(?:[\s([–—-]|(?<!\d):)(\d{2,4})[)\]]?$/
+/** "Captain (95): Warlord", "Captain 95 (Warlord)" */
+const NUMBER_WITHIN = /[([]\s?(\d{2,4})\s?[)\]](?=[\s:])|\s(\d{2,4})(?=\s*[([:])/
 const NO_UNIT = /\b(?:total|limit|size|army points)\W*$/i
 
 /** "Captain (95 pts)" or "Captain - 95 pts", where what follows the points satisfies `rest`; by default nothing may. */
@@ -58,9 +60,10 @@ export function pricedLine(line: string, rest = /^\s*$/): PricedLine | undefined
     const found = priced(match.index, match[0].length, match[1])
     if (found) return found
   }
-  const bare = NUMBER.exec(text)
-  const points = Number(bare?.[1])
-  return bare && points > 20 && points % 5 === 0 ? priced(bare.index, bare[0].length, bare[1]) : undefined
+  const bare = NUMBER.exec(text) ?? NUMBER_WITHIN.exec(text)
+  const digits = bare?.[1] ?? bare?.[2]
+  const points = Number(digits)
+  return bare && points > 20 && points % 5 === 0 ? priced(bare.index, bare[0].length, digits) : undefined
 }
 
 /** A unit's line; wargear may follow the points. */

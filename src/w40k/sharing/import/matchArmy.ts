@@ -19,6 +19,7 @@ import { titlePieces } from './listLines'
 import { weaponKey } from './loadout/keys'
 import { type MatchedUnit, matchedUnits, unmatchedUnit } from './matchUnits'
 import { ALLIANCES, nameKey, type ParsedArmy, type ParsedUnit, type WeaponToken } from './parsedArmy'
+import { withPicksOfName } from './picksInName'
 import { titleCaseName } from './titleCase'
 
 /** A parsed list with what the game's data knows of it. */
@@ -270,7 +271,9 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
     ? alliedUnitSources(faction.id, detachmentNames, edition).map((ally) => ally.factionId)
     : []
   const allies = factions.filter((other) => other !== faction && allyIds.includes(other.id))
-  const { named, others } = unitsAmong(army.units, faction, allies)
+  const readName = (unit: ParsedUnit) =>
+    faction ? withPicksOfName(unit, { faction, allies, detachmentNames }) : unit
+  const { named, others } = unitsAmong(army.units.map(readName), faction, allies)
   const units = faction
     ? yield* matchedUnits(named, { edition, faction, factions, allies, detachmentNames })
     : named.map(unmatchedUnit)

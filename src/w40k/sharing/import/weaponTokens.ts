@@ -83,7 +83,8 @@ export function numberedName(text: string): { name: string; size?: number } {
 export function unitOf({ name, points, rest }: PricedLine, options?: { splitAtAnd: boolean }): ParsedUnit {
   const unit: ParsedUnit = { ...numberedName(name), ...(points !== undefined && { points }) }
   const kept: string[] = []
-  for (const item of rest.replace(/^[\s:·•,–-]+/, '').split(/,|\s•\s/)) {
+  const items = rest.replace(/^[\s:·•,–-]+/, '').replace(/^[([]([^()[\]]*)[)\]]$/, '$1')
+  for (const item of items.split(/,|\s•\s/)) {
     const enhancement = nameWithAddedPoints(item.replace(ENHANCEMENT, ''))
     if (enhancement) unit.enhancement = enhancement
     else if (item.trim()) kept.push(item)

@@ -1,0 +1,50 @@
+import type { Faction } from '@/w40k/data/records'
+import { namesEnhancement } from './enhancements'
+import { unitNamed } from './findUnits'
+import { wargearNames } from './language/nameIndex'
+import { isWarlordMark } from './listLines'
+import { weaponKey, withoutNumber } from './loadout/keys'
+import type { ParsedUnit } from './parsedArmy'
+import { addWeaponTokens } from './weaponTokens'
+
+interface Sources {
+  faction: Faction
+  allies: readonly Faction[]
+  detachmentNames: readonly string[]
+}
+
+const PART = /\s*[([,:+]\s*|\s+[–—-]\s+|\s+(?:with|w\/|and|&)\s+/gi
+const BETWEEN_ITEMS = /[()[\],:+]|\s[–—-]\s/
+/** Behind others may stand a name that the player gave the unit, or a remark. */
+const GEAR_FOLLOWS = /^\s*(?:[+&]|(?:with|and)\b|w\/)/i
+const MODELS = /^(\d+)x?(?:\s+models?)?$/i
+
+/** What players write between a unit's name and its points: "Captain (Warlord, Crown)", "Boyz with big choppa". */
+export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentNames }: Sources): ParsedUnit {
+  const owners = [faction, ...allies]
+  const called = (name: string) => unitNamed(name, owners, ['exact', 'same'])
+  if (unit.unsure || unitNamed(unit.name, owners, ['exact', 'same', 'start', 'part', 'misspelt'])) return unit
+  // The longest name that the game knows: "Captain with Jump Pack" is no Captain.
+  const parts = [...unit.name.matchAll(PART)].reverse()
+  const part = parts.find(({ index }) => {
+    const before = unit.name.slice(0, index)
+    return !/[([][^)\]]*$/.test(before) && called(before)
+  })
+  if (!part) return unit
+  const name = unit.name.slice(0, part.index)
+  const gear = new Set(wargearNames(called(name)!.unit).map(weaponKey))
+  const told: ParsedUnit = { ...unit, name, ...(unit.weapons && { weapons: [...unit.weapons] }) }
+  const rest = unit.name
+    .slice(part.index)
+    .replace(/^\s*(?:with|w\/|and|&)\s/i, '')
+    .replace(/\s\((?:aura|psychic|upgrade)\)/gi, '')
+  for (const item of rest.split(BETWEEN_ITEMS).flatMap((text) => text.trim() || [])) {
+    const [, models] = MODELS.exec(item) ?? []
+    if (models) told.size ??= Number(models)
+    else if (isWarlordMark(item)) told.warlord = true
+    else if (!told.enhancement && namesEnhancement(item, faction, detachmentNames)) told.enhancement = item
+    else if (GEAR_FOLLOWS.test(part[0]) || (!unit.weapons && gear.has(weaponKey(withoutNumber(item)))))
+      addWeaponTokens(told, item, { splitAtAnd: true })
+  }
+  return told
+}
