@@ -66,9 +66,21 @@ export function pricedLine(line: string, rest = /^\s*$/): PricedLine | undefined
   return bare && points > 20 && points % 5 === 0 ? priced(bare.index, bare[0].length, digits) : undefined
 }
 
+/** "95pts Captain", "95 - Captain" */
+const PRICE_FIRST = /^\s*(\d{2,3})(?:\s?(?:pts?|points?)\b\.?\s*[:–—-]?|\s+[–—-])\s*([a-z].*)$/i
+
+function pricedBefore(line: string): PricedLine | undefined {
+  const [, digits, name = ''] = PRICE_FIRST.exec(line) ?? []
+  const points = Number(digits)
+  return points > 20 && points % 5 === 0 ? { name, points, rest: '' } : undefined
+}
+
+/** What costs as much may be a whole list. */
+export const SMALLEST_LIST = 500
+
 /** A unit's line; wargear may follow the points. */
 export const unitLine = (line: string): PricedLine | undefined =>
-  pricedLine(line, /^\s*(?:$|:)/) ?? pricedLine(line, /^/)
+  pricedLine(line, /^\s*(?:$|:)/) ?? pricedLine(line, /^/) ?? pricedBefore(line)
 
 /** Whether a line tells of the unit above it. */
 export const isBulletedDetail = (line: string): boolean =>

@@ -15,12 +15,13 @@ import { pickName } from './enhancements'
 import { factionNames, matchFaction, resolveNearby, unitNamed } from './findUnits'
 import { knownNames } from './knownNames'
 import { wargearNames } from './language/nameIndex'
-import { titlePieces } from './listLines'
+import { SMALLEST_LIST, titlePieces } from './listLines'
 import { weaponKey } from './loadout/keys'
 import { type MatchedUnit, matchedUnits, unmatchedUnit } from './matchUnits'
 import { ALLIANCES, nameKey, type ParsedArmy, type ParsedUnit, type WeaponToken } from './parsedArmy'
 import { withPicksOfName } from './picksInName'
 import { titleCaseName } from './titleCase'
+import { numberedName } from './weaponTokens'
 
 /** A parsed list with what the game's data knows of it. */
 export interface MatchedArmy {
@@ -44,8 +45,16 @@ export interface MatchedArmy {
 
 // ---- Faction and detachments ----
 
+const isFactionName = (name: string, factions: readonly Faction[]): boolean =>
+  factions.some((faction) => nameKey(faction.name) === nameKey(name))
+
 export function factionOf(army: ParsedArmy, factions: readonly Faction[]): Faction | undefined {
   const { factionCandidates: candidates = [], factionName } = army
+  // Where a list has no points, its units stand among them: "Blood Angels Captain" tells no faction.
+  const named = army.units.length
+    ? undefined
+    : [...titlePieces(army.name ?? ''), ...candidates].findLast((name) => isFactionName(name, factions))
+  if (named) return matchFaction(named, factions)
   for (const name of [...candidates].reverse()) {
     const faction = matchFaction(name, factions)
     if (faction) return faction
@@ -231,8 +240,13 @@ function unitsAmong(units: readonly ParsedUnit[], faction: Faction | undefined, 
     else if (above && isOf(above, unit)) named.splice(-1, 1, { ...details, ...above })
     else named.push(unit)
   }
-  return { named, others: others.filter(isName) }
+  const startsWithUnit = (line: string) => isKnown({ name: line.split(/[\d:()[\]/]|\s[–—-]\s/)[0]! })
+  return { named, others: others.filter((line) => isName(line) || startsWithUnit(line)) }
 }
+
+/** "Orks - War Horde - 2000pts" below units begins another list. */
+const isTitleOfList = ({ name, points = 0 }: ParsedUnit, factions: readonly Faction[]): boolean =>
+  points >= SMALLEST_LIST && titlePieces(name).some((piece) => isFactionName(piece, factions))
 
 /** `matchArmy` in steps. */
 export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<void, MatchedArmy> {
@@ -246,7 +260,8 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
   const offered = offeredDetachments(faction, {})
   const labelled = readDetachments(army.detachments, offered)
   const ofFaction = (name: string) => tellsFaction(name, faction, factions)
-  const isUnit = (name: string) => faction !== undefined && factionNames(faction).same(name) !== undefined
+  const isUnit = (name: string) =>
+    faction !== undefined && factionNames(faction).same(numberedName(name).name) !== undefined
   const readHead = (names: readonly string[]) =>
     readDetachments(names, offered, (name) => ofFaction(name) || isUnit(name))
   const [first, ...below] = army.unlabelled ?? []
@@ -263,17 +278,29 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
   // "Orks - War Horde - 1000pts"
   const detachmentNames = told.length
     ? told
-    : titlePieces(army.name ?? '').flatMap((piece) => detachmentNamed(piece, offered) ?? [])
-  const remarks = unlabelled.unread.filter((name) => !ofFaction(name))
-  // A title without points is the first line of the head that tells nothing else.
-  const title = army.name ?? (isTitled ? first : remarks[0] === first ? remarks.shift() : undefined)
+    : titlePieces((army.title ?? army.name ?? '').replace(/[()[\]:]/g, ',')).flatMap(
+        (piece) => detachmentNamed(piece, offered) ?? [],
+      )
   const allyIds = faction
     ? alliedUnitSources(faction.id, detachmentNames, edition).map((ally) => ally.factionId)
     : []
   const allies = factions.filter((other) => other !== faction && allyIds.includes(other.id))
   const readName = (unit: ParsedUnit) =>
     faction ? withPicksOfName(unit, { faction, allies, detachmentNames }) : unit
-  const { named, others } = unitsAmong(army.units.map(readName), faction, allies)
+  // Where no unit has points, all stand among the lines of the head.
+  const bare = (army.units.length ? [] : (army.unlabelled ?? [])).flatMap((said) => {
+    const unit = readName(numberedName(said))
+    const isNamed = faction && unitNamed(unit.name, [faction, ...allies], ['same'])
+    return isNamed && !tellsWhere(said) && !detachmentNamed(said, offered) ? [{ said, unit }] : []
+  })
+  const isBare = (name: string) => bare.some(({ said }) => said === name)
+  const remarks = unlabelled.unread.filter((name) => !ofFaction(name) && !isBare(name))
+  // A title without points is the first line of the head that tells nothing else.
+  const title = army.name ?? (isTitled ? first : remarks[0] === first ? remarks.shift() : undefined)
+  const nextList = army.units.findIndex((unit, at) => at > 0 && isTitleOfList(unit, factions))
+  const listed = nextList < 0 ? army.units : army.units.slice(0, nextList)
+  const read = bare.length ? bare.map(({ unit }) => unit) : listed.map(readName)
+  const { named, others } = unitsAmong(read, faction, allies)
   const units = faction
     ? yield* matchedUnits(named, { edition, faction, factions, allies, detachmentNames })
     : named.map(unmatchedUnit)
@@ -288,6 +315,7 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
     ...remarks,
     ...(army.disposition && !disposition ? [army.disposition] : []),
     ...(army.leftOver ?? []),
+    ...(nextList < 0 ? [] : [army.units[nextList]!.name]),
     ...others,
   ]
   return {

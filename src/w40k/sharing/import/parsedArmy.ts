@@ -4,6 +4,8 @@ import { trk } from '@/i18n/tr'
 /** What a text or a file names, before anybody knows whether the game has it. */
 export interface ParsedArmy {
   name?: string
+  /** The whole line of the name, where it may tell the detachment, too: "Orks 2000 points (War Horde)". */
+  title?: string
   factionName?: string
   /** Names that may be the faction's, the most specific last. */
   factionCandidates?: string[]

@@ -1,4 +1,12 @@
-import { isBullet, isIndented, isSizeLine, listLines, stripBullet, unitLine } from './listLines'
+import {
+  isBullet,
+  isIndented,
+  isSizeLine,
+  listLines,
+  SMALLEST_LIST,
+  stripBullet,
+  unitLine,
+} from './listLines'
 
 /** Tools underline their headings. */
 const UNDERLINE = /^\s*([=_~-])\1{2,}\s*$/
@@ -18,14 +26,30 @@ function contentLines(lines: readonly string[]): string[] {
   })
 }
 
+/** "Captain 95, 10 Boyz 85": several units in a line, each with its points. A title may have commas, too. */
+function unitsOf(line: string): string[] {
+  const pieces = isIndented(line) ? [] : line.split(/[,;]\s+/)
+  const costs = (piece: string) => unitLine(piece)?.points ?? 0
+  const areUnits =
+    pieces.length > 1 && pieces.every((piece) => costs(piece) > 20 && costs(piece) < SMALLEST_LIST)
+  return areUnits ? pieces : [line]
+}
+
 const isUnit = (line: string): boolean => !isSizeLine(line) && unitLine(stripBullet(line)) !== undefined
 
 /** A tool's list as players write it by hand: names in bold type, the units themselves as bullets. */
 export function plainLines(text: string): string {
-  const lines = contentLines(listLines(text.replace(/\*\*|__/g, '')))
+  const plainText = text
+    .replace(/\*\*|__/g, '')
+    .replace(/^\|(.+)\|$/gm, (_, row) => row.replaceAll('|', ' ').trim())
+  const lines = contentLines(listLines(plainText)).flatMap(unitsOf)
   const units = lines.filter((line) => line && !isIndented(line) && isUnit(line))
   const title = lines.find((line) => line.trim())
   if (units.some((line) => line !== title && !isBullet(line))) return lines.join('\n')
+  // Units without their points are bullets to the last line.
+  const bullets = lines.slice(lines.findIndex(isBullet)).filter((line) => line.trim())
+  if (units.every((line) => line === title) && bullets.every((line) => isBullet(line) && !isIndented(line)))
+    return lines.map((line) => (isBullet(line) ? stripBullet(line) : line)).join('\n')
   const plain = (line: string) => (line !== title && units.includes(line) ? stripBullet(line) : line)
   return lines.map(plain).join('\n')
 }

@@ -71,13 +71,15 @@ export function unitsTold(
 ): { n: number; points?: number } {
   const { size: n = 1 } = parsed
   const rows = pricingFor(datasheet, allied)
-  if (!rows.length || !points || n < 2 || n > MAX_COPIES) return { n: 1, points }
+  if (!rows.length || n < 2 || n > MAX_COPIES) return { n: 1, points }
   const sized = tiersOf(datasheet, rows, n)
+  const isAlone = rows.every(({ models }) => models === 1)
+  if (!points) return { n: isAlone && !sized.length ? n : 1, points }
   const tiers = sized.length ? sized : [...rows.keys()]
   const prices = tiers.flatMap((at) => [false, true].map((raised) => priceOf(datasheet, allied, at, raised)))
   const offFor = (units: number) => Math.min(...prices.map((price) => Math.abs(units * price - points)))
   if (offFor(n) <= offFor(1)) return { n, points: Math.round(points / n) }
-  return { n: rows.every(({ models }) => models === 1) ? n : 1, points }
+  return { n: isAlone ? n : 1, points }
 }
 
 /** The size at which one copy was bought: by its number of models, else by its points, else by its wargear. */

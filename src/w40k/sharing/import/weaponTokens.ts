@@ -70,12 +70,23 @@ export function addWeaponTokens(
   }
 }
 
-/** "10x Boyz", "2 x Trukk", "2 Trukks", "Trukk x2" */
-const NUMBERED = /^(?:(\d+)\s?[x×]?\s+(?=\S))?(.*?)(?:\s[x×]\s?(\d+))?$/i
+/** "10x Boyz", "2 x Trukk", "2 Trukks", "Trukk x2", "Boyz (10)" */
+const NUMBERED = /^(?:(\d+)\s?[x×]?\s+(?=\S))?(.*?)(?:\s[x×]\s?(\d+)|\s\((\d+)\))?$/i
+/** No unit's own name begins with one. */
+const NUMBER_WORDS =
+  'one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen twenty'.split(
+    ' ',
+  )
+
+/** "Ten Boyz" as "10 Boyz", and "3. Boyz" of a numbered list without its place there. */
+const withDigits = (text: string): string =>
+  text
+    .replace(/^\d+[.)]\s+/, '')
+    .replace(/^[a-z]+(?=\s+\S)/i, (word) => `${NUMBER_WORDS.indexOf(word.toLowerCase()) + 1 || word}`)
 
 export function numberedName(text: string): { name: string; size?: number } {
-  const [, before, name = text, behind] = NUMBERED.exec(text) ?? []
-  const size = before ?? behind
+  const [, before, name = text, behind, bracketed] = NUMBERED.exec(withDigits(text)) ?? []
+  const size = before ?? behind ?? bracketed
   return { name, ...(size && { size: Number(size) }) }
 }
 
