@@ -145,10 +145,10 @@ export function delocalizeArmy(
   const bare = army.unlabelled?.find((name) => englishIn(dispositions, name))
   const disposition = army.disposition ?? bare
   const inTitle = () =>
-    titlePieces(army.name ?? '').flatMap((piece) => englishIn(index.factions, piece) ?? [])[0]
-  const factionName = army.factionName
-    ? (englishIn(index.factions, army.factionName) ?? army.factionName)
-    : inTitle()
+    titlePieces(`${army.name ?? ''},${army.factionName ?? ''}`.replace(/[()]/g, ',')).flatMap(
+      (piece) => englishIn(index.factions, piece) ?? [],
+    )[0]
+  const factionName = englishIn(index.factions, army.factionName ?? '') ?? inTitle() ?? army.factionName
   const factionCandidates = army.factionCandidates?.map((name) => englishIn(index.factions, name) ?? name)
   const named = new Set([factionName ?? '', ...(factionCandidates ?? [])].map(nameFold))
   const own = factions.filter((faction) => named.has(nameFold(faction.name)))
@@ -165,8 +165,14 @@ export function delocalizeArmy(
   )
   const musterRows = rows.map(({ musterKeyword }) => ({ keywordChoice: musterKeyword }))
   const ownUnits = new Set(inPlay.flatMap((faction) => faction.units.map((unit) => unit.name)))
+  /** Players put the number and picks around the name: "10 Jungz (Kriegsherr)". */
+  const lineBack = (line: string): string =>
+    line
+      .split(/(^\d+\s?[x×]?\s+|\s*[(),:+]\s*|\s[–—-]\s)/)
+      .map((part) => englishIn(index.units, part, ownUnits) ?? englishIn(enhancements, part) ?? part)
+      .join('')
   const unitBack = (unit: ParsedUnit): ParsedUnit => {
-    const name = englishIn(index.units, unit.name, ownUnits) ?? unit.name
+    const name = englishIn(index.units, unit.name, ownUnits) ?? lineBack(unit.name)
     const { enhancement, weapons } = unit
     const bare = enhancement?.replace(/\s*\([^()]*\)$/, '')
     const sheets = factions.flatMap((faction) =>
@@ -208,7 +214,12 @@ export function delocalizeArmy(
     ...(army.unlabelled && {
       unlabelled: army.unlabelled
         .filter((name) => army.disposition || name !== bare)
-        .map((name) => englishIn(detachments, name) ?? englishIn(index.factions, name) ?? name),
+        .map((name) => englishIn(detachments, name) ?? englishIn(index.factions, name) ?? lineBack(name)),
+    }),
+    ...(army.title && {
+      title: titlePieces(army.title)
+        .map((piece) => englishIn(detachments, piece) ?? piece)
+        .join(' - '),
     }),
     disposition: disposition && (englishIn(dispositions, disposition) ?? disposition),
     units: army.units.map(unitBack),

@@ -116,6 +116,8 @@ export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] 
       'gm',
     )
   word('Warlord', `^(${SPACE}*${BULLET})`, LINE_END)
+  // Behind a unit's name: "Boss (Kriegsherr, Krone)".
+  word('Warlord', `([(,+]${BLANKS})`, `(?=${BLANKS}[),+])`)
 
   const roles = new Map(
     (['Leader', 'Support', 'Bodyguard'] as const).flatMap((key) =>
