@@ -11,17 +11,17 @@ import { patrolFromLine, readPatrolPicks } from '@/w40k/lists/formats/patrolText
 import type { Roster } from '@/w40k/lists/records'
 import { alliedUnitSources } from '@/w40k/lists/rules/allies/listAllies'
 import { snapPointsLimit } from '@/w40k/lists/rules/sizes'
-import { pickName } from './enhancements'
+import { namesEnhancement, pickName } from './enhancements'
 import { factionNames, matchFaction, resolveNearby, unitNamed } from './findUnits'
 import { knownNames } from './knownNames'
 import { wargearNames } from './language/nameIndex'
 import { SMALLEST_LIST, titlePieces } from './listLines'
-import { weaponKey } from './loadout/keys'
+import { weaponKey, withoutNumber } from './loadout/keys'
 import { type MatchedUnit, matchedUnits, unmatchedUnit } from './matchUnits'
 import { ALLIANCES, nameKey, type ParsedArmy, type ParsedUnit, type WeaponToken } from './parsedArmy'
 import { withPicksOfName } from './picksInName'
 import { titleCaseName } from './titleCase'
-import { numberedName } from './weaponTokens'
+import { addWeaponTokens, numberedName } from './weaponTokens'
 
 /** A parsed list with what the game's data knows of it. */
 export interface MatchedArmy {
@@ -223,12 +223,32 @@ function hasGearOf(datasheet: Datasheet, weapons: readonly WeaponToken[]): boole
  * The units without the headings and remarks that could have been some, and what may have been one. Wargear below a
  * remark may be that of the unit above it.
  */
-function unitsAmong(units: readonly ParsedUnit[], faction: Faction | undefined, allies: readonly Faction[]) {
+function unitsAmong(
+  units: readonly ParsedUnit[],
+  {
+    faction,
+    allies,
+    detachmentNames,
+  }: { faction?: Faction; allies: readonly Faction[]; detachmentNames: readonly string[] },
+) {
   const isKnown = ({ name }: ParsedUnit) =>
     faction !== undefined && unitNamed(name, [faction, ...allies], ['same']) !== undefined
   const isOf = (above: ParsedUnit, gear: ParsedUnit) => {
     const found = faction && !above.weapons && resolveNearby(above.name, faction, allies)
     return found && (!gear.weapons || hasGearOf(found.unit, gear.weapons))
+  }
+  /** What stands without a bullet below a unit may be its Enhancement or wargear. */
+  const withPicks = (above: ParsedUnit, line: string): ParsedUnit | undefined => {
+    const found = faction && resolveNearby(above.name, faction, allies)
+    if (!found) return undefined
+    const name = line.replace(/\s*\(\+\d+\)$/, '')
+    if (!above.enhancement && namesEnhancement(name, faction, detachmentNames))
+      return { ...above, enhancement: name }
+    const gear = new Set(wargearNames(found.unit).map(weaponKey))
+    const areGear = line.split(',').every((item) => gear.has(weaponKey(withoutNumber(item.trim()))))
+    const armed = { ...above, weapons: [...(above.weapons ?? [])] }
+    if (areGear) addWeaponTokens(armed, line)
+    return areGear ? armed : undefined
   }
   const named: ParsedUnit[] = []
   const others: string[] = []
@@ -236,8 +256,11 @@ function unitsAmong(units: readonly ParsedUnit[], faction: Faction | undefined, 
     const { unsure, ...details } = unit
     const above = named.at(-1)
     if (!unsure || (isKnown(unit) && !tellsWhere(unit.name))) named.push(unit)
-    else if (!unit.weapons && !unit.enhancement) others.push(unit.name)
-    else if (above && isOf(above, unit)) named.splice(-1, 1, { ...details, ...above })
+    else if (!unit.weapons && !unit.enhancement) {
+      const host = above && withPicks(above, unit.name)
+      if (host) named.splice(-1, 1, host)
+      else others.push(unit.name)
+    } else if (above && isOf(above, unit)) named.splice(-1, 1, { ...details, ...above })
     else named.push(unit)
   }
   const startsWithUnit = (line: string) => isKnown({ name: line.split(/[\d:()[\]/]|\s[–—-]\s/)[0]! })
@@ -275,12 +298,11 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
     labelled.names.length + fromBelow.names.length > 0
   const unlabelled = isTitled ? fromBelow : readHead(army.unlabelled ?? [])
   const told = [...new Set([...labelled.names, ...unlabelled.names])]
-  // "Orks - War Horde - 1000pts"
-  const detachmentNames = told.length
-    ? told
-    : titlePieces((army.title ?? army.name ?? '').replace(/[()[\]:]/g, ',')).flatMap(
-        (piece) => detachmentNamed(piece, offered) ?? [],
-      )
+  // "Orks - War Horde - 1000pts", "Orks with War Horde and Bully Boyz"
+  const inTitle = [army.title ?? army.name ?? '', ...(army.unlabelled ?? [])].flatMap((line) =>
+    titlePieces(line.replace(/[()[\]:]|\s(?:with|and)\s/g, ',')),
+  )
+  const detachmentNames = told.length ? told : readDetachments(inTitle, offered, () => true).names
   const allyIds = faction
     ? alliedUnitSources(faction.id, detachmentNames, edition).map((ally) => ally.factionId)
     : []
@@ -300,7 +322,7 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
   const nextList = army.units.findIndex((unit, at) => at > 0 && isTitleOfList(unit, factions))
   const listed = nextList < 0 ? army.units : army.units.slice(0, nextList)
   const read = bare.length ? bare.map(({ unit }) => unit) : listed.map(readName)
-  const { named, others } = unitsAmong(read, faction, allies)
+  const { named, others } = unitsAmong(read, { faction, allies, detachmentNames })
   const units = faction
     ? yield* matchedUnits(named, { edition, faction, factions, allies, detachmentNames })
     : named.map(unmatchedUnit)

@@ -29,10 +29,11 @@ function contentLines(lines: readonly string[]): string[] {
 /** "Captain 95, 10 Boyz 85": several units in a line, each with its points. A title may have commas, too. */
 function unitsOf(line: string): string[] {
   const pieces = isIndented(line) ? [] : line.split(/[,;]\s+/)
-  const costs = (piece: string) => unitLine(piece)?.points ?? 0
-  const areUnits =
-    pieces.length > 1 && pieces.every((piece) => costs(piece) > 20 && costs(piece) < SMALLEST_LIST)
-  return areUnits ? pieces : [line]
+  const isPriced = (piece: string) => {
+    const { points = 0 } = unitLine(piece) ?? {}
+    return points > 20 && (points < SMALLEST_LIST || !/\s-\s/.test(piece))
+  }
+  return pieces.length > 1 && pieces.every(isPriced) ? pieces : [line]
 }
 
 const isUnit = (line: string): boolean => !isSizeLine(line) && unitLine(stripBullet(line)) !== undefined

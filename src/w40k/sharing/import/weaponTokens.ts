@@ -1,4 +1,11 @@
-import { ENHANCEMENT, isWarlordMark, nameWithAddedPoints, type PricedLine, withoutPrice } from './listLines'
+import {
+  ENHANCEMENT,
+  isWarlordMark,
+  labelledText,
+  nameWithAddedPoints,
+  type PricedLine,
+  withoutPrice,
+} from './listLines'
 import type { ParsedUnit, WeaponToken } from './parsedArmy'
 
 /** More of one thing is a slip of the keyboard. */
@@ -94,9 +101,12 @@ export function numberedName(text: string): { name: string; size?: number } {
 export function unitOf({ name, points, rest }: PricedLine, options?: { splitAtAnd: boolean }): ParsedUnit {
   const unit: ParsedUnit = { ...numberedName(name), ...(points !== undefined && { points }) }
   const kept: string[] = []
-  const items = rest.replace(/^[\s:·•,–-]+/, '').replace(/^[([]([^()[\]]*)[)\]]$/, '$1')
+  const items = rest
+    .replace(/^[\s:·•,–-]+/, '')
+    .replace(/^[([]([^()[\]]*)[)\]]$/, '$1')
+    .replace(/^warlord\s+[–—-]\s/i, 'Warlord,')
   for (const item of items.split(/,|\s•\s/)) {
-    const enhancement = nameWithAddedPoints(item.replace(ENHANCEMENT, ''))
+    const enhancement = nameWithAddedPoints(item.replace(ENHANCEMENT, '')) ?? labelledText(item, ENHANCEMENT)
     if (enhancement) unit.enhancement = enhancement
     else if (item.trim()) kept.push(item)
   }
