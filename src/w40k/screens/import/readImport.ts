@@ -17,7 +17,7 @@ import { detectListLanguage } from '@/w40k/sharing/import/language/readingRules'
 import { type MatchedArmy, matchingArmy } from '@/w40k/sharing/import/matchArmy'
 import { noUnitsMessage } from '@/w40k/sharing/import/opponentList'
 import type { ParsedText } from '@/w40k/sharing/import/parseArmy'
-import type { ListFormat } from '@/w40k/sharing/import/parsedArmy'
+import { type ListFormat, mayHaveUnits } from '@/w40k/sharing/import/parsedArmy'
 import { MAX_FILE_BYTES, readRosterFile } from '@/w40k/sharing/import/rosterFile'
 import { linkProblem, readListPointer, resolveShortLink } from '@/w40k/sharing/listLinks'
 
@@ -73,9 +73,9 @@ export async function followLink(id: string, edition: EditionId, source: Source)
   return problem(linkProblem('error' in answer ? answer.error : 'dead'))
 }
 
-/** A parsed list beside the game's data. Units of a boxed force are only found there. */
+/** A parsed list beside the game's data. */
 async function preview({ army, format }: ParsedText, edition: EditionId): Promise<Reading | undefined> {
-  if (!army.units.length && !army.patrolName) return undefined
+  if (!mayHaveUnits(army)) return undefined
   const matched = await inPauses(matchingArmy(army, edition))
   return matched.units.length ? { kind: 'preview', army: matched, format } : undefined
 }

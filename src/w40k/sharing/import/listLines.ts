@@ -42,7 +42,7 @@ const PRICE = /(?:[([]\s*)?\b((?<=[([]\s?)\d{1,2}\s\d{3}|\d[\d,.]*)\s*(?:pts?|po
 /** Points alone: "Captain 95". Smaller numbers are models, and "12:30" is a time. */
 const NUMBER = /(?:[\s([–—-]|(?<!\d):)(\d{2,4})[)\]]?$/
 /** "Captain (95): Warlord", "Captain 95 (Warlord)" */
-const NUMBER_WITHIN = /[([]\s?(\d{2,4})\s?[)\]](?=[\s:])|\s(\d{2,4})(?=\s*[([:]|\s[–—-]\s)/
+const NUMBER_WITHIN = /[([]\s?(\d{2,4})\s?[)\]](?=[\s:])|\s(\d{2,4})(?=\s*(?:[([:]|\/\/)|\s[–—-]\s)/
 const NO_UNIT = /(?:\b(?:total|limit|size|army points)|^points)\W*$/i
 
 /** "Captain (95 pts)" or "Captain - 95 pts", where what follows the points satisfies `rest`; by default nothing may. */
@@ -51,7 +51,7 @@ export function pricedLine(line: string, rest = /^\s*$/): PricedLine | undefined
   const priced = (at: number, length: number, digits = ''): PricedLine | undefined => {
     const before = text.slice(0, at).trimEnd()
     // A dash may end a title: nothing stands behind the last one of a list without detachments.
-    const name = /^[([]/.test(text.slice(at)) ? before : before.replace(/[\s–—:/|-]+$/, '')
+    const name = /^[([]/.test(text.slice(at)) ? before : before.replace(/[\s–—:,/|-]+$/, '')
     const after = text.slice(at + length)
     const valid = name && !name.endsWith('+') && !NO_UNIT.test(name) && rest.test(after)
     return valid ? { name, points: numberIn(digits), rest: after.trim() } : undefined

@@ -18,6 +18,7 @@ test.each([
   ['qvh1 code', 'no-units'],
   [text('Nobody', 'Boyz'), 'no-faction'],
   [text('Orks', 'Nobody'), 'no-units'],
+  ['Orks\n\nTen Boyz', 'army'],
   [`${text('Orks', 'Boyz')}\n${listLinkUrl(list(units)).slice(0, -9)}`, 'army'],
 ])('an opponent’s list %j: %s', async (pasted, kind) => {
   const result = await readOpponentList(pasted)

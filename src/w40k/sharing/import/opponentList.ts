@@ -10,6 +10,7 @@ import { buildImportedRoster } from './importedRoster'
 import { parseArmyInLanguage } from './language/parseInLanguage'
 import { detectListLanguage, type LocalNames } from './language/readingRules'
 import { leftOutOf, matchingArmy, surplusOf } from './matchArmy'
+import { mayHaveUnits } from './parsedArmy'
 
 export type OpponentListResult =
   | CodedArmy
@@ -52,8 +53,7 @@ async function readArmy(
   const language = detectListLanguage(text)
   const names = language === 'en' ? undefined : await loadNames?.(language).catch(() => undefined)
   const { format, army } = parseArmyInLanguage(text, language, names, edition)
-  // The units of a boxed force have no points, and are only found with its datasheets.
-  if (!army.units.length && !army.patrolName) return { kind: 'no-units' }
+  if (!mayHaveUnits(army)) return { kind: 'no-units' }
   const matched = await inPauses(matchingArmy(army, edition))
   // A text may hold nothing but headings and remarks.
   if (!matched.units.length) return { kind: 'no-units' }

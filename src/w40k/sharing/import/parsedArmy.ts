@@ -68,6 +68,10 @@ export interface WeaponToken {
   rule?: true
 }
 
+/** Without points, units are only found among the lines of the head with the game's data; so are those of a boxed force. */
+export const mayHaveUnits = ({ units, unlabelled, patrolName }: ParsedArmy): boolean =>
+  units.length > 0 || unlabelled !== undefined || patrolName !== undefined
+
 export const emptyArmy = (): ParsedArmy => ({ detachments: [], units: [] })
 
 /** The tools whose lists are read. */
