@@ -68,9 +68,14 @@ export interface WeaponToken {
   rule?: true
 }
 
+/** No army has so many units: a longer text is none, and matching its lines would take seconds. */
+const MAX_UNPRICED = 200
+
 /** Without points, units are only found among the lines of the head with the game's data; so are those of a boxed force. */
 export const mayHaveUnits = ({ units, unlabelled, patrolName }: ParsedArmy): boolean =>
-  units.length > 0 || unlabelled !== undefined || patrolName !== undefined
+  units.length > 0 ||
+  patrolName !== undefined ||
+  (unlabelled !== undefined && unlabelled.length <= MAX_UNPRICED)
 
 export const emptyArmy = (): ParsedArmy => ({ detachments: [], units: [] })
 
