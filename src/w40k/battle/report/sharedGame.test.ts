@@ -92,6 +92,7 @@ test('a game is told from its reader’s side', () => {
     sharedWords({ ...item, ...more }, readSharedRecord(full, card, item), viewer, (id) => id.toUpperCase())
   expect(words('sam')).toEqual({
     own: true,
+    author: 'Sam',
     left: 'You',
     right: 'Opponent',
     headline: 'VICTORY',

@@ -161,6 +161,8 @@ export function readSharedRecord(full: unknown, card: SharedGamePayload, item: F
 export interface SharedWords {
   /** Whether the reader shared it. */
   own: boolean
+  /** Who shared it. In a doubles game `left` names their side. */
+  author: string
   left: string
   right: string
   headline: string
@@ -212,6 +214,7 @@ export function sharedWords(
   const named = !battle.doubles && battle.opponentName && !own
   return withFields<SharedWords>({
     own,
+    author,
     left,
     right,
     headline: outcome.toUpperCase(),

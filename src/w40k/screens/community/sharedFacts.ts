@@ -39,7 +39,7 @@ export interface SharedArmyRow extends GameFact {
 
 /** Who played what. Strangers learn the opponent's faction, not their name. */
 export function sharedMatchup(battle: BattleRecord, words: SharedWords): SharedArmyRow[] {
-  const { own, left, leftArmy, rightArmy } = words
+  const { own, author, leftArmy, rightArmy } = words
   const { rosterName, opponentName, myPartnerFactionId, opponentPartnerFactionId } = battle
   const mine = factionName(battle.myFactionId)
   const theirs = factionName(battle.opponentFactionId)
@@ -65,7 +65,10 @@ export function sharedMatchup(battle: BattleRecord, words: SharedWords): SharedA
   const partner = (label: string, factionId: string | undefined) => {
     if (factionId) rows.push({ label, value: partnerFactionName(factionId), factionId })
   }
-  partner(own ? tr("Your partner's faction") : tr("{v}'s partner's faction", { v: left }), myPartnerFactionId)
+  partner(
+    own ? tr("Your partner's faction") : tr("{v}'s partner's faction", { v: author }),
+    myPartnerFactionId,
+  )
   partner(tr("Their partner's faction"), opponentPartnerFactionId)
   return rows
 }
