@@ -58,7 +58,7 @@ function Player({ handle, userId, waits }: PlayerProps) {
   useOnReturn(() => {
     if (isOwn.current) reload()
   })
-  if (profile) return <Page profile={profile} userId={userId} />
+  if (profile) return <Page profile={profile} userId={userId} onNewTie={reload} />
   return (
     <NoPage
       title={tr('Player')}
@@ -91,6 +91,7 @@ function useTie(playerId: string, userId: string | undefined) {
 interface PageProps {
   profile: PublicProfile
   userId: string | undefined
+  onNewTie(): void
 }
 
 const NO_ITEMS: FeedItem[] = []
@@ -102,7 +103,7 @@ const typeOf = (row: Row) => {
   return row.kind === 'game' ? 'game' : 'notice'
 }
 
-function Page({ profile, userId }: PageProps) {
+function Page({ profile, userId, onNewTie }: PageProps) {
   const { id } = profile
   const own = userId === id
   const name = playerLabel(profile, tr('A player'))
@@ -112,12 +113,15 @@ function Page({ profile, userId }: PageProps) {
 
   const feed = useAnswer(id, () => fetchFeed({ authorId: id, limit: 40 }))
   usePageEffect(() => (own ? cardsChanged.on(feed.reload) : undefined), [own, feed.reload])
-  // Friends see more games than strangers do.
+  // Friends see more games than strangers do, and count among the player's.
   const formerTie = useRef(tie)
   usePageEffect(() => {
-    if (formerTie.current && formerTie.current !== tie) feed.reload()
+    if (formerTie.current && formerTie.current !== tie) {
+      feed.reload()
+      onNewTie()
+    }
     formerTie.current = tie
-  }, [tie, feed.reload])
+  }, [tie, feed.reload, onNewTie])
   const items = useMemo(() => arrangeFeed(feed.data ?? NO_ITEMS), [feed.data])
   const { useLog, FeedCard } = useCommunityGame()
   const battles = useLog()
