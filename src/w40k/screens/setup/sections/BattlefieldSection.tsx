@@ -196,6 +196,7 @@ function Layouts({ layouts, said, onChoose }: LayoutsProps) {
   return (
     <>
       <Segments
+        wraps
         options={layouts.map(({ v }) => ({ value: v, label: tr('Layout {v}', { v }) }))}
         value={layout?.v ?? 'A'}
         accent={accent}
