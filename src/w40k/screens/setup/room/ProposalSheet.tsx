@@ -12,7 +12,14 @@ import { useSeen } from '@/ui/useSeen'
 import type { IncomingProposal, SummaryRow } from '@/w40k/battle/room/messages'
 import { needToConfirm } from '@/w40k/battle/room/proposals'
 import { proposalWarnings } from '@/w40k/battle/room/warnings'
-import { canTick, isTicked, movesInOrder, ownMovesLeft, withMoveTicked } from '@/w40k/battle/setup/moves'
+import {
+  canTick,
+  isTicked,
+  movesInOrder,
+  ownMovesLeft,
+  type PreBattleMove,
+  withMoveTicked,
+} from '@/w40k/battle/setup/moves'
 import { MoveRow } from '../MoveRow'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { useSideColours } from '../SideColours'
@@ -39,7 +46,8 @@ function Proposal({ proposal }: { proposal: IncomingProposal }) {
   const setup = useSetup((whole) => whole)
   const seen = useSeen()
   const name = proposal.name ?? tr('Your Opponent')
-  const movesLeft = !proposal.late && ownMovesLeft(setup).length > 0
+  const moves = proposal.late ? [] : movesInOrder(setup).filter((move) => canTick(setup, move))
+  const movesLeft = moves.length > 0 && ownMovesLeft(setup).length > 0
   const need = needToConfirm(setup, proposal)
   const warnings = proposalWarnings(setup, proposal)
   return (
@@ -66,10 +74,16 @@ function Proposal({ proposal }: { proposal: IncomingProposal }) {
             {tr('Before you can confirm: {need}', { need: tr(need.label) })}
           </Text>
         )}
-        {!proposal.late && <OwnMoves isLeft={movesLeft} />}
+        {moves.length > 0 && <OwnMoves moves={moves} />}
         {/* Once the battle has begun, its agendas and blessings stay as they are. */}
         <CrusadeSection />
       </ScrollView>
+      {/* Small phones only show the moves once the page is scrolled, and the button waits for them. */}
+      {moves.length > 0 && (
+        <Text variant="bodySm" tone={movesLeft ? 'warning' : 'muted'}>
+          {tr('Tick off your moves before the first turn, then confirm.')}
+        </Text>
+      )}
       <Text variant="caption" tone="muted">
         {tr('Confirm to take both players into round 1.')}
       </Text>
@@ -115,17 +129,12 @@ function Row({ row: { label, value, said }, differs }: { row: SummaryRow; differ
 }
 
 /** They stay once they are ticked off: the buttons below would move under a finger that is on its way to them. */
-function OwnMoves({ isLeft }: { isLeft: boolean }) {
+function OwnMoves({ moves }: { moves: readonly PreBattleMove[] }) {
   const colours = useSideColours()
   const change = useChangeSetup()
   const setup = useSetup((whole) => whole)
-  const moves = movesInOrder(setup).filter((move) => canTick(setup, move))
-  if (!moves.length) return null
   return (
     <View>
-      <Text variant="bodySm" tone={isLeft ? 'warning' : 'muted'}>
-        {tr('Tick off your moves before the first turn, then confirm.')}
-      </Text>
       {moves.map((move) => (
         <MoveRow
           key={move.id}
