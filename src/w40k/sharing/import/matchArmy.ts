@@ -267,9 +267,19 @@ function unitsAmong(
   return { named, others: others.filter((line) => isName(line) || startsWithUnit(line)) }
 }
 
-/** "Orks - War Horde - 2000pts" below units begins another list. */
-const isTitleOfList = ({ name, points = 0 }: ParsedUnit, factions: readonly Faction[]): boolean =>
-  points >= SMALLEST_LIST && titlePieces(name).some((piece) => isFactionName(piece, factions))
+/**
+ * "Orks - War Horde - 2000pts" below units begins another list. Where the points still fit in, as those of "Imperial
+ * Knights (515 pts)" above allies, it is a heading.
+ */
+function nextListAmong({ units, pointsLimit }: ParsedArmy, factions: readonly Faction[]): number {
+  let left = Math.max(pointsLimit ?? 0, snapPointsLimit(pointsLimit))
+  return units.findIndex(({ name, points = 0 }, at) => {
+    const isTitle = points >= SMALLEST_LIST && titlePieces(name).some((piece) => isFactionName(piece, factions))
+    if (isTitle) return at > 0 && points > left
+    left -= points
+    return false
+  })
+}
 
 /** `matchArmy` in steps. */
 export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<void, MatchedArmy> {
@@ -319,7 +329,7 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
   const remarks = unlabelled.unread.filter((name) => !ofFaction(name) && !isBare(name))
   // A title without points is the first line of the head that tells nothing else.
   const title = army.name ?? (isTitled ? first : remarks[0] === first ? remarks.shift() : undefined)
-  const nextList = army.units.findIndex((unit, at) => at > 0 && isTitleOfList(unit, factions))
+  const nextList = nextListAmong(army, factions)
   const listed = nextList < 0 ? army.units : army.units.slice(0, nextList)
   const read = bare.length ? bare.map(({ unit }) => unit) : listed.map(readName)
   const { named, others } = unitsAmong(read, { faction, allies, detachmentNames })
