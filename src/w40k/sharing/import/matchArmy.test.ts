@@ -146,7 +146,8 @@ test.each([
   ['Green Tide\nOrks\nWar Horde\nStrike Force (2000 points)', 'Green Tide', ['War Horde']],
   ['Green Tide\nOrks', 'Orks · Green Tide', ['Green Tide']],
   ['Orks\nGreen Tide\nWar Horde', 'Orks · Green Tide', ['Green Tide', 'War Horde']],
-])('a list may be named like a detachment: %j', (head, name, detachmentNames) => {
+  ['Monsters (2000 points)\nOrks\nWar Horde', 'Monsters', ['War Horde']],
+])('a list may be named like a detachment or a heading: %j', (head, name, detachmentNames) => {
   const matched = matchArmy(parseArmy(`${head}\n\nBoyz (80 points)\n\nNobz (100 points)`).army, '11e')
   expect(matched).toMatchObject({ name, factionId: 'orks', detachmentNames, unmatched: [] })
 })
