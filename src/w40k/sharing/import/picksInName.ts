@@ -1,4 +1,5 @@
 import type { Faction } from '@/w40k/data/records'
+import { tellsArchetype } from '@/w40k/lists/crucible/fromList'
 import { namesEnhancement } from './enhancements'
 import { unitNamed } from './findUnits'
 import { wargearNames } from './language/nameIndex'
@@ -18,23 +19,30 @@ const BETWEEN_ITEMS = /[()[\],:+]|\s[–—-]\s/
 /** Behind others may stand a name that the player gave the unit, or a remark. */
 const GEAR_FOLLOWS = /^\s*(?:[+&]|(?:with|and)\b|w\/)/i
 const MODELS = /^(\d+)x?(?:\s+models?)?$/i
+/** What the player calls the unit: "Captain “Bob” with Jump Pack". */
+const CALLED = /\s*["“„«][^"“”„«»]+["“”»]/
 
 /** What players write between a unit's name and its points: "Captain (Warlord, Crown)", "Boyz with big choppa". */
 export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentNames }: Sources): ParsedUnit {
+  // Players name the characters that they build as they like: "Captain – Fist of the Wall".
+  if (unit.weapons?.some(tellsArchetype)) return unit
   const owners = [faction, ...allies]
   const called = (name: string) => unitNamed(name, owners, ['exact', 'same'])
-  if (unit.unsure || unitNamed(unit.name, owners, ['exact', 'same', 'start', 'part', 'misspelt'])) return unit
+  const isKnown = (name: string) => unitNamed(name, owners, ['exact', 'same', 'start', 'part', 'misspelt'])
+  if (unit.unsure || isKnown(unit.name)) return unit
+  const text = unit.name.replace(CALLED, '')
+  if (text !== unit.name && isKnown(text)) return { ...unit, name: text }
   // The longest name that the game knows: "Captain with Jump Pack" is no Captain.
-  const parts = [...unit.name.matchAll(PART)].reverse()
+  const parts = [...text.matchAll(PART)].reverse()
   const part = parts.find(({ index }) => {
-    const before = unit.name.slice(0, index)
+    const before = text.slice(0, index)
     return !/[([][^)\]]*$/.test(before) && called(before)
   })
   if (!part) return unit
-  const name = unit.name.slice(0, part.index)
+  const name = text.slice(0, part.index)
   const gear = new Set(wargearNames(called(name)!.unit).map(weaponKey))
   const told: ParsedUnit = { ...unit, name, ...(unit.weapons && { weapons: [...unit.weapons] }) }
-  const rest = unit.name
+  const rest = text
     .slice(part.index)
     .replace(/^\s*(?:with|w\/|and|&)\s/i, '')
     .replace(/\s\((?:aura|psychic|upgrade)\)/gi, '')

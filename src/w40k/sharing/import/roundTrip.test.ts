@@ -140,11 +140,15 @@ test('wargear of several pieces is named by those that have a name, and read aga
   expect(seen(buildImportedRoster(matched)!)).toEqual(seen(captain))
 })
 
-test.each<Lang>(['en', 'de'])('a character that the sender built comes back from a list in %s', (lang) => {
+test.each<[Lang, string]>([
+  ['en', 'Bob: Fist of the Wall'],
+  ['en', 'Captain “Bob” - Fist of the Wall'],
+  ['de', 'Bob: Fist of the Wall'],
+])('a character that the sender built comes back from a list in %s: %s', (lang, name) => {
   const faction = getFactionData('11e', 'space-marines')!
   const options = ['Terminator Armour', 'Litany of Hate', 'Storm bolter', 'Power fist']
   const lines = ['Crucible of Champions: Champion of the Chapter', ...options].map((name) => ({ name }))
-  const id = crucibleFromList(crucibleArchetypes(faction.id), 'Bob: Fist of the Wall', lines)!
+  const id = crucibleFromList(crucibleArchetypes(faction.id), name, lines)!
   const bob = { uid: 'bob', ...asCharacter(findUnit(faction, id)!) }
   const roster = list([bob], { factionId: faction.id, factionName: faction.name })
   speak(lang, lang === 'en' ? [] : [...options, 'Champion of the Chapter'])
