@@ -121,7 +121,7 @@ export const isSizeLine = (line: string): boolean =>
 
 /** A title's pieces, which may be the list's name, its faction, its detachments and its disposition. */
 export const titlePieces = (title: string): string[] =>
-  title.split(/\s[-–—|/+](?:\s|$)|,/).flatMap((piece) => piece.trim() || [])
+  title.split(/\s[-–—|/](?:\s|$)|,/).flatMap((piece) => piece.trim() || [])
 
 /** Takes the declared size from its text. */
 export function readSize(army: ParsedArmy, text: string): void {

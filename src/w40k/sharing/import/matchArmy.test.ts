@@ -147,6 +147,7 @@ test.each([
   ['Green Tide\nOrks', 'Orks · Green Tide', ['Green Tide']],
   ['Orks\nGreen Tide\nWar Horde', 'Orks · Green Tide', ['Green Tide', 'War Horde']],
   ['Monsters (2000 points)\nOrks\nWar Horde', 'Monsters', ['War Horde']],
+  ['Green + Tide\nOrks\nWar Horde', 'Green + Tide', ['War Horde']],
 ])('a list may be named like a detachment or a heading: %j', (head, name, detachmentNames) => {
   const matched = matchArmy(parseArmy(`${head}\n\nBoyz (80 points)\n\nNobz (100 points)`).army, '11e')
   expect(matched).toMatchObject({ name, factionId: 'orks', detachmentNames, unmatched: [] })

@@ -274,7 +274,8 @@ function unitsAmong(
 function nextListAmong({ units, pointsLimit }: ParsedArmy, factions: readonly Faction[]): number {
   let left = Math.max(pointsLimit ?? 0, snapPointsLimit(pointsLimit))
   return units.findIndex(({ name, points = 0 }, at) => {
-    const isTitle = points >= SMALLEST_LIST && titlePieces(name).some((piece) => isFactionName(piece, factions))
+    const isTitle =
+      points >= SMALLEST_LIST && titlePieces(name).some((piece) => isFactionName(piece, factions))
     if (isTitle) return at > 0 && points > left
     left -= points
     return false
@@ -310,7 +311,7 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
   const told = [...new Set([...labelled.names, ...unlabelled.names])]
   // "Orks - War Horde - 1000pts", "Orks with War Horde and Bully Boyz"
   const inTitle = [army.title ?? army.name ?? '', ...(army.unlabelled ?? [])].flatMap((line) =>
-    titlePieces(line.replace(/[()[\]:]|\s(?:with|and)\s/g, ',')),
+    titlePieces(line.replace(/[()[\]:]|\s(?:with|and|\+)\s/g, ',')),
   )
   const detachmentNames = told.length ? told : readDetachments(inTitle, offered, () => true).names
   const allyIds = faction
