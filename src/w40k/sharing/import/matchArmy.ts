@@ -59,8 +59,12 @@ export function factionOf(army: ParsedArmy, factions: readonly Faction[]): Facti
     const faction = matchFaction(name, factions)
     if (faction) return faction
   }
-  // Some lists tell it in their title alone: "Orks (2000 points)".
-  return matchFaction(factionName, factions) ?? matchFaction(army.name, factions)
+  // Some lists tell it in their title alone: "Orks (2000 points)", "Mine 2000 points - Orks".
+  return (
+    matchFaction(factionName, factions) ??
+    matchFaction(army.name, factions) ??
+    matchFaction(army.title, factions)
+  )
 }
 
 const wordsKey = (name: string): string => nameKey(name).split(' ').sort().join(' ')

@@ -145,7 +145,7 @@ export function delocalizeArmy(
   const bare = army.unlabelled?.find((name) => englishIn(dispositions, name))
   const disposition = army.disposition ?? bare
   const inTitle = () =>
-    titlePieces(`${army.name ?? ''},${army.factionName ?? ''}`.replace(/[()]/g, ',')).flatMap(
+    titlePieces(`${army.title ?? army.name ?? ''},${army.factionName ?? ''}`.replace(/[()]/g, ',')).flatMap(
       (piece) => englishIn(index.factions, piece) ?? [],
     )[0]
   const factionName = englishIn(index.factions, army.factionName ?? '') ?? inTitle() ?? army.factionName
