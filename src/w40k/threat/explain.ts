@@ -102,14 +102,14 @@ export function mathLine({ input, defender }: Strike): string {
   return pieces.filter(Boolean).join(' | ')
 }
 
-/** From where on "Beyond 12"" holds for all that counts by it: most [CONVERSION] weapons ask for 18". */
-function farAway({ profiles }: Outline): number {
+/** From where on the [CONVERSION] weapons that fire have what "Beyond 12"" gives them: most ask for 18". */
+function conversionRange({ profiles }: Outline): number {
   const converting = profiles.filter(({ enabled, keywords }) => enabled && keywords.conversion)
   const rules = converting.flatMap(({ owner }) =>
     owner.unit.abilities.filter(({ name }) => name === 'Conversion'),
   )
   return Math.max(
-    12,
+    0,
     ...rules.map(({ description }) => Number(/more than (\d+)"/.exec(description)?.[1] ?? 0)),
   )
 }
@@ -118,6 +118,7 @@ function situationLines(situation: ThreatSituation, outline: Outline, coverAffec
   const { waivers, target, kind, attacker } = outline
   const shoots = kind === 'ranged'
   const overwatch = overwatchRoll(attacker.view)
+  const converts = conversionRange(outline)
   const moved = (how: string, waiver: string | undefined, otherwise: string) =>
     `attacker ${how} this turn${waiver ? `; ${waiver} keeps it eligible to shoot` : ` (${otherwise})`}`
   const lines: [unknown, string][] = [
@@ -134,7 +135,8 @@ function situationLines(situation: ThreatSituation, outline: Outline, coverAffec
     ],
     [situation.noLineOfSight, 'firing without line of sight'],
     [situation.indirectSpotter, 'stationary with a friendly spotter'],
-    [situation.beyond12, `target more than ${farAway(outline)}" away`],
+    [situation.beyond12, 'target more than 12" away'],
+    [situation.beyond12 && converts > 12, `Conversion: target more than ${converts}" away`],
     [
       situation.overwatch && shoots,
       `firing Overwatch: hits only on an unmodified ${overwatch < 6 ? `${overwatch}+` : 6}, no Hit re-rolls (an attack that needs no Hit roll still hits)`,

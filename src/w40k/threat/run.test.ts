@@ -191,8 +191,9 @@ describe('units as they come', () => {
     })
     const far = (attacker: ThreatSide) =>
       shoot(attacker, side('orks', 'Boyz'), { beyond12: true }).assumptions
-    expect(far(fortress)).toContain('target more than 18" away')
-    expect(far(side('leagues-of-votann', 'Hekaton Land Fortress'))).toContain('target more than 12" away')
+    const beyond12 = 'target more than 12" away'
+    expect(far(fortress)).toEqual([beyond12, 'Conversion: target more than 18" away'])
+    expect(far(side('leagues-of-votann', 'Hekaton Land Fortress'))).toEqual([beyond12])
   })
 
   test.each([
