@@ -74,14 +74,14 @@ function Proposal({ proposal }: { proposal: IncomingProposal }) {
             {tr('Before you can confirm: {need}', { need: tr(need.label) })}
           </Text>
         )}
-        {moves.length > 0 && <OwnMoves moves={moves} />}
+        {moves.length > 0 && <OwnMoves moves={moves} isLeft={movesLeft} />}
         {/* Once the battle has begun, its agendas and blessings stay as they are. */}
         <CrusadeSection />
       </ScrollView>
       {/* Small phones only show the moves once the page is scrolled, and the button waits for them. */}
-      {moves.length > 0 && (
+      {moves.length > 0 && !need && (
         <Text variant="bodySm" tone={movesLeft ? 'warning' : 'muted'}>
-          {tr('Tick off your moves before the first turn, then confirm.')}
+          {tr('Before you can confirm: {need}', { need: tr('Tick off the moves before the first turn') })}
         </Text>
       )}
       <Text variant="caption" tone="muted">
@@ -129,12 +129,15 @@ function Row({ row: { label, value, said }, differs }: { row: SummaryRow; differ
 }
 
 /** They stay once they are ticked off: the buttons below would move under a finger that is on its way to them. */
-function OwnMoves({ moves }: { moves: readonly PreBattleMove[] }) {
+function OwnMoves({ moves, isLeft }: { moves: readonly PreBattleMove[]; isLeft: boolean }) {
   const colours = useSideColours()
   const change = useChangeSetup()
   const setup = useSetup((whole) => whole)
   return (
     <View>
+      <Text variant="bodySm" tone={isLeft ? 'warning' : 'muted'}>
+        {tr('Tick off your moves before the first turn, then confirm.')}
+      </Text>
       {moves.map((move) => (
         <MoveRow
           key={move.id}
