@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla'
+import { withTimeout } from '@/backend/session'
 import { fetchGameClaims } from '@/events/service/gameStats'
 import { ANON } from '@/sync/signedOut'
 import type { BattleRecord } from '../records'
@@ -11,6 +12,9 @@ const FRESH_MS = 15_000
 
 /** The other phone may take its time to end the battle, or to follow a correction. */
 const ASK_AGAIN_MS = [5000, 30_000, 120_000]
+
+/** Whoever accepts a tally waits no longer for what the service knows by then. */
+const LATEST_MS = 5000
 
 const DISPUTED = ['myScore', 'opponentScore', 'result', 'disputeDismissedAt'] as const
 const saysTheSame = (one: BattleRecord, other: BattleRecord): boolean =>
@@ -79,7 +83,7 @@ export function createClaimStore(battles: BattleStore) {
       const battle = battles.getBattle(battleId)
       if (!shown || !battle) return
       // The other player may have taken this phone's tally meanwhile: both would have swapped theirs.
-      const rows = await fetchGameClaims([gameKeyFor(battle)])
+      const rows = await withTimeout(fetchGameClaims([gameKeyFor(battle)]), LATEST_MS, [])
       const claim = rows.length ? pendingClaims([battle], rows)[0] : shown
       if (claim && tallyOf(claim) === tallyOf(shown))
         battles.updateBattle(battleId, acceptClaimPatch(claim, battle.conceded))
