@@ -15,6 +15,7 @@ test.each([
   ['Terminators (5 models)', 'Terminator Squad'],
   ['Bob - Captain', 'Captain'],
   ['Captain [Bane of Terminators]', 'Captain'],
+  ['Captain "Bob" in Gravis Armour', 'Captain in Gravis Armour'],
   ['Captain Bob', undefined],
   ['Chaplain in Gravis Armour', undefined],
   ['Squad', undefined],

@@ -17,6 +17,9 @@ export interface KnownNames<T> {
   misspelt(name: string): T | undefined
 }
 
+/** A name that the player gave the unit may hold words of the game: "Lychguard [The Silent Guard]". */
+const TITLE = /["“„«[][^"“”„«»[\]]+["“”»\]]/
+
 const FILLERS = new Set(['of', 'the', 'with', 'w', 'in', 'and', 'a', 'an'])
 /** Lists add and drop these as they like. */
 const GROUPS = ['squad', 'unit', 'mob', 'brood', 'team', 'model', 'primaris', 'task', 'force']
@@ -163,9 +166,7 @@ export function knownNames<T>(
     start,
     part: (name) => only(name, false),
     amid(name) {
-      // A name that the player gave the unit may hold words of the game: "Lychguard [The Silent Guard]".
-      const [, before = ''] = /^([^"“”„«»[\]]+)["“„«[]/.exec(name) ?? []
-      const titled = exact(before)
+      const titled = exact(name.replace(TITLE, ' '))
       if (titled) return titled
       const pieces = name.split(/["“”„«»()[\]:,]|\s[-–—]\s/)
       const [piece, ...others] = pieces.filter((text) =>
