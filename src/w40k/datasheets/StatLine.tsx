@@ -26,7 +26,9 @@ export interface StatLineProps {
 export function StatLine({ stats, boosts = {}, base, accent, inv, fnp }: StatLineProps) {
   const { faction } = useFactionTheme()
   const tint = accent ?? faction.accent
-  const room = { minWidth: LEAST_WIDTH * textZoom() }
+  const zoom = textZoom()
+  // The cells stand in one row, unless the browser draws their figures larger.
+  const room = zoom > 1 && { minWidth: LEAST_WIDTH * zoom }
   const cells = [
     { key: 'M', label: 'M', value: stats.M },
     { key: 'T', label: 'T', value: stats.T },
@@ -39,7 +41,7 @@ export function StatLine({ stats, boosts = {}, base, accent, inv, fnp }: StatLin
   ] as const
   return (
     <View style={styles.block}>
-      <View style={styles.row}>
+      <View style={[styles.row, room && styles.wraps]}>
         {cells.map(({ key, label, value }) => {
           if (value === undefined || value === '') return null
           const boost = key === 'inv' || key === 'fnp' ? undefined : boosts[key]
@@ -95,9 +97,11 @@ export function BaseSize({ base }: { base: string }) {
 
 const styles = themedSheet(() => ({
   block: { gap: Spacing.one },
-  row: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one },
+  row: { flexDirection: 'row', gap: Spacing.one },
+  wraps: { flexWrap: 'wrap' },
   cell: {
     flex: 1,
+    minWidth: 0,
     alignItems: 'center',
     paddingVertical: Spacing.one,
     borderRadius: Radius.sm,
