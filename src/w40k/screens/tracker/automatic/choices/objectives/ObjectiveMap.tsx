@@ -7,6 +7,7 @@ import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
+import { useLargeText } from '@/ui/useLargeText'
 import { type BattleBoard, isNoMansLandObjective } from '@/w40k/boards'
 import { MARKER_TILE, markerStateFor, type ObjectiveMarkerState, objectiveMarkerSvg } from './marker'
 import { BATTLEFIELD_OBJECTIVES, type ObjectiveScope, objectiveViable } from './objectives'
@@ -140,6 +141,7 @@ interface FlipRowProps {
 /** Turns the maps of the tracker over. */
 export function FlipRow({ flipped, accent, onPress, top }: FlipRowProps) {
   useThemeRepaint()
+  const isLarge = useLargeText()
   return (
     <Pressable
       accessibilityRole="button"
@@ -152,7 +154,7 @@ export function FlipRow({ flipped, accent, onPress, top }: FlipRowProps) {
         {tr('⇅ FLIP THE MAP')}
       </Text>
       {top && (
-        <Text variant="caption" tone="muted" numberOfLines={2} style={styles.caption}>
+        <Text variant="caption" tone="muted" numberOfLines={isLarge ? 2 : 1} style={styles.caption}>
           {top === 'D' ? tr('The Defender’s edge at the top') : tr('The Attacker’s edge at the top')}
         </Text>
       )}
