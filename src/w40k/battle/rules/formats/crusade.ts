@@ -138,9 +138,10 @@ function finalMarks({ destroyedLog = [] }: BattleRecord, side: Side): UnitMark[]
 
 /** A mark with an id stands for one unit, a mere name for all of that name. */
 function enemiesDestroyed(record: BattleRecord): number | undefined {
-  if (!record.opponentList || record.opponentListAdded) return undefined
-  const units = groupBy(record.opponentList.units, ({ name }) => markKey(name))
-  return finalMarks(record, 'opponent').reduce((count, mark) => {
+  const marks = finalMarks(record, 'opponent')
+  if (!marks.length && (!record.opponentList || record.opponentListAdded)) return undefined
+  const units = groupBy(record.opponentList?.units ?? [], ({ name }) => markKey(name))
+  return marks.reduce((count, mark) => {
     const { name = '', uid } = parseMark(mark) ?? {}
     return count + (uid === undefined ? (units.get(markKey(name))?.length ?? 1) : 1)
   }, 0)
