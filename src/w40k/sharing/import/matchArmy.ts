@@ -259,12 +259,15 @@ function unitsAmong(
   for (const unit of units) {
     const { unsure, ...details } = unit
     const above = named.at(-1)
-    if (!unsure || (isKnown(unit) && !tellsWhere(unit.name))) named.push(unit)
-    else if (!unit.weapons && !unit.enhancement) {
-      const host = above && withPicks(above, unit.name)
-      if (host) named.splice(-1, 1, host)
-      else others.push(unit.name)
-    } else if (above && isOf(above, unit)) named.splice(-1, 1, { ...details, ...above })
+    const isUnit = !unsure || (isKnown(unit) && !tellsWhere(unit.name))
+    const host = !isUnit && above && withPicks(above, unit.name)
+    if (isUnit) named.push(unit)
+    else if (host) {
+      // Counted wargear below such a line arrives with it.
+      const weapons = unit.weapons && [...(host.weapons ?? []), ...unit.weapons]
+      named.splice(-1, 1, { ...details, ...host, ...(weapons && { weapons }) })
+    } else if (!unit.weapons && !unit.enhancement) others.push(unit.name)
+    else if (above && isOf(above, unit)) named.splice(-1, 1, { ...details, ...above })
     else named.push(unit)
   }
   const startsWithUnit = (line: string) => isKnown({ name: line.split(/[\d:()[\]/]|\s[–—-]\s/)[0]! })
