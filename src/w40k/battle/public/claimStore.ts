@@ -20,8 +20,9 @@ const DISPUTED = ['myScore', 'opponentScore', 'result', 'disputeDismissedAt'] as
 const saysTheSame = (one: BattleRecord, other: BattleRecord): boolean =>
   DISPUTED.every((field) => one[field] === other[field])
 
-const tallyOf = ({ myScore, opponentScore, result }: GameClaim): string =>
-  `${myScore}:${opponentScore} ${result}`
+type Tally = Pick<GameClaim, 'myScore' | 'opponentScore' | 'result'>
+const tallyOf = ({ myScore, opponentScore, result }: Tally): string => `${myScore}:${opponentScore} ${result}`
+const bothTallies = (mine: Tally, theirs: Tally): string => `${tallyOf(mine)}, ${tallyOf(theirs)}`
 
 /** Linked games on whose result the other phone disagrees. */
 export function createClaimStore(battles: BattleStore) {
@@ -31,7 +32,26 @@ export function createClaimStore(battles: BattleStore) {
   let askedAt = 0
   /** The games of the latest request. */
   let asked: ReadonlySet<string> = new Set()
+  /** What both phones say of a game once each has accepted the other's tally. */
+  const swaps = new Map<string, string>()
   const linkedGames = () => battles.data.getState().battles.filter((battle) => isAskedAbout(battle))
+
+  function take(claim: GameClaim): void {
+    const before = battles.getBattle(claim.battleId)
+    if (!before) return
+    battles.updateBattle(before.id, acceptClaimPatch(claim, before.conceded))
+    swaps.set(before.id, bothTallies(battles.getBattle(before.id) ?? before, before))
+  }
+
+  /** Both have accepted at the same time: the phone of the faction whose id comes first takes its own tally back. */
+  function isSwapped(claim: GameClaim): boolean {
+    const battle = battles.getBattle(claim.battleId)
+    return (
+      battle !== undefined &&
+      battle.myFactionId < battle.opponentFactionId &&
+      swaps.get(battle.id) === bothTallies(battle, claim)
+    )
+  }
 
   async function refresh(force = false): Promise<void> {
     if (!player || (!force && Date.now() - askedAt < FRESH_MS)) return
@@ -40,7 +60,10 @@ export function createClaimStore(battles: BattleStore) {
     const keys = new Set(linkedGames().map(gameKeyFor))
     asked = keys
     const rows = await fetchGameClaims([...keys])
-    if (player === asker && asked === keys) data.setState({ pending: pendingClaims(linkedGames(), rows) })
+    if (player !== asker || asked !== keys) return
+    const pending = pendingClaims(linkedGames(), rows)
+    data.setState({ pending })
+    for (const claim of pending) if (isSwapped(claim)) take(claim)
   }
 
   function askAgain(): void {
@@ -76,18 +99,22 @@ export function createClaimStore(battles: BattleStore) {
       void refresh(true)
     },
     refresh,
-    /** The record takes the other phone's tally, and the service hears that both agree. */
-    async accept(battleId: string): Promise<void> {
-      const find = () => data.getState().pending.find((one) => one.battleId === battleId)
-      const shown = find()
+    /**
+     * The record takes the other phone's tally, and the service hears that both agree. Answers whether the other player
+     * has taken this phone's tally meanwhile: then that one stays, or both would have swapped theirs.
+     */
+    async accept(battleId: string): Promise<boolean> {
+      const shown = data.getState().pending.find((one) => one.battleId === battleId)
       const battle = battles.getBattle(battleId)
-      if (!shown || !battle) return
-      // The other player may have taken this phone's tally meanwhile: both would have swapped theirs.
+      if (!shown || !battle) return false
       const rows = await withTimeout(fetchGameClaims([gameKeyFor(battle)]), LATEST_MS, [])
-      const claim = rows.length ? pendingClaims([battle], rows)[0] : shown
-      if (claim && tallyOf(claim) === tallyOf(shown))
-        battles.updateBattle(battleId, acceptClaimPatch(claim, battle.conceded))
+      const now = battles.getBattle(battleId)
+      // Of a record that says something else by now, the next answer tells.
+      if (!now || !saysTheSame(now, battle)) return false
+      const claim = rows.length ? pendingClaims([now], rows)[0] : shown
+      if (claim && tallyOf(claim) === tallyOf(shown)) take(claim)
       else await refresh(true)
+      return !claim
     },
     /** The player keeps their own result, and isn't asked again. */
     dismiss(battleId: string): void {

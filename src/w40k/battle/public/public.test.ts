@@ -163,8 +163,24 @@ test('both accept the other’s tally: the first one’s choice stands, and they
   ] as const
   expect([await ann.asked(), await bob.asked()]).toEqual([['55:50'], ['50:60']])
   await ann.accept(ids[0])
-  await bob.accept(ids[1])
+  expect(await bob.accept(ids[1])).toBe(true)
   expect([bob.isAsked(), await ann.asked(), await bob.asked()]).toEqual([false, [], []])
+})
+
+test('both accept the other’s tally at the same time: they end with one result all the same', async () => {
+  const [ann, bob] = [await newPhone(), await newPhone()]
+  const roomCode = 'HJKLMN'
+  const ids = [
+    await ann.end({ ...GAME, roomCode }),
+    await bob.end({ ...THEIRS, myScore: 70, roomCode }),
+  ] as const
+  expect([await ann.asked(), await bob.asked()]).toEqual([['60:70'], ['50:60']])
+  await ann.accept(ids[0])
+  // What Ann says by now doesn't reach Bob's phone.
+  vi.spyOn(bob.client, 'rpc').mockRejectedValueOnce(new Error('offline'))
+  expect(await bob.accept(ids[1])).toBe(false)
+  for (const phone of [ann, bob]) await phone.asked()
+  expect([await ann.asked(), await bob.asked(), await counted()]).toEqual([[], [], ['orks 60:70']])
 })
 
 test('points that came from the other phone after the end count', async () => {

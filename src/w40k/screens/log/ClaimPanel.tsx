@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { Palette, Spacing, themedSheet } from '@/theme/tokens'
@@ -16,6 +17,7 @@ import { followEventOf } from '../events/followRulings'
 export function ClaimPanel({ battle }: { battle: BattleRecord }) {
   const { id, myScore, opponentScore } = battle
   const claim = useClaimOn(id)
+  const [isAsking, setAsking] = useState(false)
   // biome-ignore lint/correctness/useExhaustiveDependencies: asked once, when the battle is opened
   usePageEffect(() => {
     void claims.refresh()
@@ -23,6 +25,19 @@ export function ClaimPanel({ battle }: { battle: BattleRecord }) {
   }, [])
   if (!claim) return null
 
+  const accept = async () => {
+    setAsking(true)
+    const isMineTaken = await claims.accept(id)
+    setAsking(false)
+    if (isMineTaken)
+      confirm({
+        eyebrow: tr('RESULT'),
+        title: tr('Your Result Stands'),
+        message: tr('{oppName} has accepted your tally meanwhile.', {
+          oppName: playerNames(battle).opponent,
+        }),
+      })
+  }
   const keepMine = () =>
     confirm({
       title: tr('Keep Your Result?'),
@@ -55,9 +70,16 @@ export function ClaimPanel({ battle }: { battle: BattleRecord }) {
             myScore: mine,
             opponentScore: theirs,
           })}
-          onPress={() => claims.accept(id)}
+          disabled={isAsking}
+          onPress={accept}
         />
-        <AccentButton fullWidth variant="outline" title={tr('Keep My Result')} onPress={keepMine} />
+        <AccentButton
+          fullWidth
+          variant="outline"
+          title={tr('Keep My Result')}
+          disabled={isAsking}
+          onPress={keepMine}
+        />
       </View>
     </Panel>
   )
