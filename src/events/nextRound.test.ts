@@ -81,6 +81,12 @@ test('three teams all meet, and each has one bye, whatever the results', () => {
   }
 })
 
+test('who joins two others late meets one of them, and has no bye while those two meet again', () => {
+  const three = { ...bundle([game(1, 'a', 'b', 'p1', 'swiss')]), players: players.slice(0, 3) } as EventBundle
+  const byeOf = (draw: number) => planRound(event('swiss'), three, undefined, () => draw).pairs.at(-1)
+  expect([byeOf(0), byeOf(0.9)]).toMatchObject(Array(2).fill({ p1: 'b', p2: null }))
+})
+
 test('a match has a table for each player of the largest team, and pairs share one', () => {
   const teamIds = ['x', 'x', 'x', 'y', 'y']
   const seated = players.map((player, at) => ({ ...player, teamId: teamIds[at] }))

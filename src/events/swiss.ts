@@ -207,7 +207,10 @@ interface Seating<Rank> {
 }
 
 /** Who gets the bye and in which order the others look for opponents. All that is random is drawn in this order. */
-function seatEntrants<Rank>({ active, seedingOf, better, random }: Seating<Rank>) {
+function seatEntrants<Rank>(
+  { active, seedingOf, better, random }: Seating<Rank>,
+  played: ReadonlySet<string>,
+) {
   const odd = active.length % 2 === 1
   if (!seedingOf) {
     const order = shuffle(active, random)
@@ -217,11 +220,15 @@ function seatEntrants<Rank>({ active, seedingOf, better, random }: Seating<Rank>
     .sort(([a], [b]) => b - a)
     .map(([, group]) => group)
   const lowest = groups.at(-1) ?? []
-  // Of three, each sits out once: the same two would meet again.
-  const fresh = (active.length === 3 ? groups : [lowest]).map((group) =>
-    group.filter((id) => !seedingOf(id).hadBye),
-  )
-  const candidates = fresh.filter(({ length }) => length).at(-1) ?? lowest
+  const fresh = groups.map((group) => group.filter((id) => !seedingOf(id).hadBye))
+  const othersMeetAnew = (id: string) => {
+    const others = active.filter((other) => other !== id)
+    return !matchAvoidingRematches(others, played).rematchIds
+  }
+  // Of three, each sits out once, and who does so decides who meets.
+  const choices =
+    active.length === 3 ? [...fresh, ...fresh.map((group) => group.filter(othersMeetAnew))] : fresh.slice(-1)
+  const candidates = choices.filter(({ length }) => length).at(-1) ?? lowest
   const bye = odd ? candidates[Math.floor(random() * candidates.length)] : undefined
   const order = groups.flatMap((group) =>
     [...groupBy(group, (id) => (id === bye ? undefined : seedingOf(id).rank))]
@@ -233,7 +240,7 @@ function seatEntrants<Rank>({ active, seedingOf, better, random }: Seating<Rank>
 
 /** Entrants of like results meet, and nobody twice where that can be helped. The bye comes last. */
 export function pairSeated<Rank>(seating: Seating<Rank>, played: ReadonlySet<string>): ProposedPairing[] {
-  const { order, bye } = seatEntrants(seating)
+  const { order, bye } = seatEntrants(seating, played)
   const round = proposed(matchAvoidingRematches(order, played))
   return bye === undefined ? round : [...round, { p1: bye, p2: null }]
 }
