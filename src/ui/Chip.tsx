@@ -1,4 +1,5 @@
 import { type StyleProp, View, type ViewStyle } from 'react-native'
+import { singleTap } from '@/platform/doubleTap'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -33,7 +34,10 @@ export interface ChipProps extends Way {
   style?: StyleProp<ViewStyle>
 }
 
-/** One of a few choices that stand side by side, each as wide as its label. */
+/**
+ * One of a few choices that stand side by side, each as wide as its label. Pressed again, it mostly gives up what it has
+ * chosen: a double tap only chooses it.
+ */
 export function Chip(props: ChipProps) {
   const {
     label,
@@ -58,7 +62,7 @@ export function Chip(props: ChipProps) {
       disabled={disabled}
       hitSlop={HIT_SLOP}
       onPressIn={onPressIn}
-      onPress={onPress}
+      onPress={singleTap(onPress)}
       onLongPress={onLongPress}
       style={({ pressed }) => [
         styles.chip,

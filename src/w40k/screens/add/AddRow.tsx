@@ -3,6 +3,7 @@ import { View } from 'react-native'
 import { photoKey } from '@/basics/photoKeys'
 import { tg } from '@/i18n/content'
 import { tr, trc } from '@/i18n/tr'
+import { singleTap } from '@/platform/doubleTap'
 import { Pressable } from '@/platform/Pressable'
 import { usePref } from '@/prefs/usePref'
 import { hexToRgba } from '@/theme/colour'
@@ -72,7 +73,7 @@ const Card = memo(function Card(props: AddRowProps & { head: AddHead }) {
       <View style={styles.head}>
         <RowArt picture={picture} />
         {/* Its chips are to be reached one by one, so the area around them is no button itself. */}
-        <Pressable accessible={false} tabIndex={-1} onPress={onToggle} style={styles.main}>
+        <Pressable accessible={false} tabIndex={-1} onPress={singleTap(onToggle)} style={styles.main}>
           <View style={styles.line}>
             <Pressable
               accessibilityRole="button"
