@@ -36,11 +36,14 @@ test('a league without a day of its own starts with its season, also once that i
     starts_on: '2027-01-01',
     league: { seasonStart: '2027-01-01' },
   }
-  const before = formOf(toEvent(stored))
-  expect(changesTo(before, { ...before, seasonStart: '2027-01-08' })).toEqual({
+  const event = toEvent(stored)
+  const before = formOf(event)
+  expect(changesTo(event, before, { ...before, seasonStart: '2027-01-08' })).toEqual({
     startsOn: '2027-01-08',
     league: { seasonStart: '2027-01-08' },
   })
+  const older = toEvent({ ...stored, starts_on: null })
+  expect(changesTo(older, before, { ...before, startsOn: '2027-01-01' })).toEqual({ startsOn: '2027-01-01' })
 })
 
 test('a Combat Patrol has its own size, which no other kind takes over', () => {
@@ -77,12 +80,13 @@ test('of a stored event only what was changed is sent, and a league keeps what n
   } as const
   const event = toEvent({
     ...{ id: 'e', name: 'L', kind: 'league', pairing: 'open', points_limit: 1000, rounds: 0, max_players: 8 },
-    ...{ venue_id: 'v', location: 'Hall', city: 'Ulm', description: 'Bring dice.', league },
+    ...{ venue_id: 'v', location: 'Hall', city: 'Ulm', description: 'Bring dice.' },
+    ...{ league, starts_on: '2027-01-01' },
   })
   const before = formOf(event, venue)
-  expect(changesTo(before, before)).toEqual({})
+  expect(changesTo(event, before, before)).toEqual({})
   const after = { ...before, name: 'M ', maxPlayers: '', venue: undefined, maxGames: '3' }
-  expect(changesTo(before, after)).toEqual({
+  expect(changesTo(event, before, after)).toEqual({
     ...{ name: 'M', maxPlayers: null, venueId: null, location: null, city: null },
     league: { ...league, maxGames: 3 },
   })

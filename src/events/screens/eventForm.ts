@@ -181,8 +181,9 @@ export function formOf(event: Event, venue?: Venue): EventForm {
 }
 
 /** What the organizer has changed. The rest is not sent: somebody else may have changed that meanwhile. */
-export function changesTo(before: EventForm, form: EventForm): EventPatch {
-  const [old, now] = [newEventOf(before), newEventOf(form)]
+export function changesTo({ startsOn }: Event, before: EventForm, form: EventForm): EventPatch {
+  // Leagues of earlier versions have no day yet.
+  const [old, now] = [{ ...newEventOf(before), startsOn }, newEventOf(form)]
   const fields = Object.keys({ ...old, ...now }) as (keyof EventPatch & keyof NewEvent)[]
   const changed = fields.filter((field) => JSON.stringify(old[field]) !== JSON.stringify(now[field]))
   return Object.fromEntries(changed.map((field) => [field, now[field] ?? null]))

@@ -50,7 +50,7 @@ function EditSheet({ venue, visible, onClose }: PickerProps & { venue: Venue | n
     const wrong = formProblem(form)
     setMissing(wrong)
     if (wrong) return
-    const changes = changesTo(stored, form)
+    const changes = changesTo(event, stored, form)
     if (!Object.keys(changes).length || (await run(() => updateEvent(event.id, changes)))) onClose()
   }
   return (
