@@ -60,6 +60,22 @@ test('two squads of one name that die one after the other both end destroyed', (
   expect(ended()).toEqual(['', 'Boyz #2', '', 1])
 })
 
+test('without the enemy’s list nobody could mark its units, and how many fell isn’t known', () => {
+  const game = table({ rosterId: 'mine', opponentArmy }, mustered)
+  game.play('toggleUnitDestroyed', 'opponent', 'Warriors', 'opp-0')
+  const { destroyedLog } = game.session
+  const destroyed = (fields: Partial<BattleRecord>) => crusadeGameOf(logged(fields), find)!.enemyDestroyed
+  const opponentList = archiveRoster(mustered, 0)
+  expect([
+    destroyed({ opponentList }),
+    destroyed({ opponentList: undefined }),
+    // It was added once the battle was over.
+    destroyed({ opponentList, opponentListAdded: { factionId: 'orks' } }),
+    // What was marked counts, though the record has lost the list.
+    destroyed({ opponentList: undefined, destroyedLog }),
+  ]).toEqual([0, undefined, undefined, 1])
+})
+
 test('a unit that joined the list after a battle gains nothing from it', () => {
   const joined = { ...mustered.units[1]!, uid: 'new', crusade: newCard('2026-03-03T12:00:00.000Z') }
   const now = { ...mustered, units: [...mustered.units, joined] }

@@ -80,9 +80,11 @@ function Proposal({ proposal }: { proposal: IncomingProposal }) {
       </ScrollView>
       {/* Small phones only show the moves once the page is scrolled, and the button waits for them. */}
       {moves.length > 0 && !need && (
-        <Text variant="bodySm" tone={movesLeft ? 'warning' : 'muted'}>
-          {tr('Before you can confirm: {need}', { need: tr('Tick off the moves before the first turn') })}
-        </Text>
+        <View aria-hidden={!movesLeft} style={!movesLeft && styles.done}>
+          <Text variant="bodySm" tone="warning">
+            {tr('Before you can confirm: {need}', { need: tr('Tick off the moves before the first turn') })}
+          </Text>
+        </View>
       )}
       <Text variant="caption" tone="muted">
         {tr('Confirm to take both players into round 1.')}
@@ -159,4 +161,6 @@ const styles = themedSheet(() => ({
   row: { flexDirection: 'row', gap: Spacing.two },
   label: { width: '34%' },
   value: { flex: 1 },
+  /** Its room stays: the buttons below would move under a finger. */
+  done: { opacity: 0 },
 }))
