@@ -53,8 +53,8 @@ export function markedSince(reminders: readonly KTReminder[], battle: KTBattle):
   const spent = spentNow(battle)
   const used = ploysUsed(battle)
   return reminders.map((reminder) => {
-    const { key, name, cost } = reminder
-    const isSpent = cost === undefined ? Object.hasOwn(spent, key) : used.includes(name)
+    const { key, name, cost, limit } = reminder
+    const isSpent = cost === undefined ? limit && Object.hasOwn(spent, key) : used.includes(name)
     return withFields(reminder, { spent: isSpent ? true : undefined })
   })
 }

@@ -94,10 +94,12 @@ test('an action costs what the datacard of the operative says', () => {
 })
 
 test('used rules and ploys are no longer open; a mark alone uses up no ploy', () => {
-  const open = (change: Partial<KTReminderContext>) =>
-    stillOpen(remindersAt('gambits', { ...context, ...change })).map(({ name }) => name)
+  const open = (change: Partial<KTReminderContext>, moment: KTMoment = 'gambits') =>
+    stillOpen(remindersAt(moment, { ...context, ...change })).map(({ name }) => name)
   expect(open({ spent: { 'faction:Oath': 'tp', 'strategy:Rush': 'tp' } })).toEqual(['Rush', 'Take Cover'])
   expect(open({ ploysUsed: ['Rush'] })).toEqual(['Oath', 'Take Cover'])
+  // It had a limit when it was used.
+  expect(open({ spent: { 'equipment:Mines': 'battle' } }, 'enemy')).toContain('Mines')
 })
 
 test.each(ktTeams().map((team) => [team.name, team] as const))('a battle of %s', (_, team) => {

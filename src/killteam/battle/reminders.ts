@@ -77,7 +77,8 @@ export function reminderOf(
     ...(ap !== undefined && { ap }),
     ...(options && { options }),
     ...(later && { later }),
-    ...(Object.hasOwn(spent, key) && { spent: true }),
+    // A battle begun before an update may have marked a rule that has lost its limit.
+    ...(limit && Object.hasOwn(spent, key) && { spent: true }),
     ...extra,
   }
 }
