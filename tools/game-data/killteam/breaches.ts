@@ -1,7 +1,7 @@
 import type { KTEffect, KTOperative, KTRule, KTTeam, KTTeamRules } from '@/killteam/data/records'
 import { KT_ARCHETYPES } from '@/killteam/data/rules'
 import { KT_ALLIANCES } from '@/killteam/data/teams'
-import { isWeaponFx } from '@/killteam/datasheets/effects'
+import { fxFitsWeapon, isWeaponFx } from '@/killteam/datasheets/effects'
 import { teamFx } from '@/killteam/threat/threat'
 import { lostNames } from './ids'
 import { untold } from './texts'
@@ -144,13 +144,15 @@ function ruleSetBreaches(team: KTTeam, rules: KTTeamRules): string[] {
   const archetypes = new Set(KT_ARCHETYPES.map(({ id }) => id))
   const all = [...lists.flat(), ...Object.values(rules.abilities), ...Object.values(rules.actions)]
   const felt = new Set(team.operatives.flatMap((op) => teamFx(rules, op, 'attack')).map(({ fx }) => fx))
+  const brought = all.flatMap(effectsOf).flatMap(({ weapon }) => weapon ?? [])
+  const changesWeapon = (fx: KTEffect) => felt.has(fx) || brought.some((weapon) => fxFitsWeapon(fx, weapon))
   return [
     ...lists
       .flatMap((list) => doubled(list.map(({ name }) => name)))
       .map((name) => `${name} stands there twice`),
     ...all.flatMap(ruleBreaches),
     ...all
-      .filter((rule) => effectsOf(rule).some((fx) => isWeaponFx(fx) && !felt.has(fx)))
+      .filter((rule) => effectsOf(rule).some((fx) => isWeaponFx(fx) && !changesWeapon(fx)))
       .map(({ name }) => `${name}: changes a weapon that nobody has`),
     ...Object.values(rules.abilities)
       .filter(({ line, cardWeapons }) => ONLY_CARD.test(line) && !cardWeapons)
