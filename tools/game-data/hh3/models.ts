@@ -30,7 +30,7 @@ import { countedTogether } from './limits.ts'
 import { exchangedIn, spelled, tellsOf } from './names.ts'
 import { psychicWeapon, reclaiming } from './oathWeapons.ts'
 import { groupsOf, wrapper } from './options.ts'
-import { same, shutBy, takersOf, untied } from './partners.ts'
+import { closedOnlyBy, same, shutBy, takersOf, untied } from './partners.ts'
 import { infoOf, shapeOf } from './profiles.ts'
 import { asKind, changesByPick, changesByTrait, promotionsOf, withPromoted } from './promotions.ts'
 import {
@@ -168,7 +168,9 @@ function modelOf(place: Place, { way }: Models, unitWide: Kit | undefined, gear:
     ...(crews.length && { crews }),
     ...(more.length && { changes: more }),
     ...(carried.length && { fixedWeapons: carried }),
-    ...(choices.length && { weaponGroups: reachable(dearer(node, own, untied(gunsOfArms(choices)), max)) }),
+    ...(choices.length && {
+      weaponGroups: reachable(dearer(node, own, untied(gunsOfArms(onceWithPick(choices))), max)),
+    }),
   }
 }
 
@@ -265,6 +267,16 @@ const gunsOfArms = (groups: readonly HH3OptionGroup[]): HH3OptionGroup[] =>
     const { default: usual, requiresOption: fist = '' } = group
     const arms = groups.filter(({ options }) => options.some(({ name }) => name === fist)).length
     return usual !== undefined && arms > 1 ? { ...group, max: arms, capFromPicks: { [fist]: 1 } } : group
+  })
+
+/** A shield can take the place of the pistol or of the bolter. What goes with it is there once, unless both are closed. */
+const onceWithPick = (groups: readonly HH3OptionGroup[]): HH3OptionGroup[] =>
+  groups.flatMap((group) => {
+    const unclosed = (each: HH3OptionGroup) => closedOnlyBy(each, () => false)
+    const alike = groups.filter((other) => same(unclosed(other), unclosed(group)))
+    if (!group.requiresOption || alike.length === 1) return [group]
+    const closesAll = (name: string) => alike.every(({ zeroedBy }) => zeroedBy?.includes(name))
+    return alike[0] === group ? [closedOnlyBy(group, closesAll)] : []
   })
 
 /** What something else carried from the start asks for is there from the start. */

@@ -64,6 +64,17 @@ test.each([
   )
 })
 
+test.each(['Praetor', 'Centurion', 'Pathfinder'])('%s: Breacher Charges come once with a shield', (name) => {
+  const officer = unit(name)
+  const shield = 'Boarding shield'
+  const offering = (choices: HH3FillConfig['choices']) =>
+    offeredGroups(officer, { choices }, {}).filter(({ choosable }) =>
+      choosable.some((option) => option.name === 'Breacher Charges'),
+    )
+  expect(offering({})).toEqual([])
+  expect(offering({ [keyOffering(officer, name, shield)]: { [shield]: 1 } })).toHaveLength(1)
+})
+
 test.each([
   ['Gal Vorbak', 'Flamer', 'Bolter', 4],
   ['Infantry Troop', 'Flamer', 'Militia rifle', 18],
