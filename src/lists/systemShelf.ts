@@ -7,7 +7,7 @@ import type { StoreData } from '@/sync/deviceStore'
 import type { ItemKind } from '@/sync/itemKind'
 import type { SyncedItem } from '@/sync/records'
 import { readArray } from '@/sync/savedItems'
-import { isIdOfVersion, sameTime } from '@/sync/seen'
+import { isApartFrom, isIdOfVersion, sameTime } from '@/sync/seen'
 import type { AnonOffer } from '@/sync/signedOut'
 import { createSyncedStore, type ItemCloud } from '@/sync/syncedStore'
 import { type ShelfExtra, type ShelfSystem, systemKeys } from '@/sync/systemKeys'
@@ -71,8 +71,6 @@ export interface ShelfState<T, B> {
   /** Names of items that keep what another device did, until the player has been told. */
   setApart: readonly string[]
 }
-
-const isApartFrom = (item: ShelfItem, other: ShelfItem): boolean => item.id.startsWith(`${other.id}-`)
 
 const waitingText = (battles: readonly unknown[]): string | null =>
   battles.length ? JSON.stringify(battles) : null

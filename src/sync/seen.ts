@@ -30,6 +30,10 @@ export const idOfVersion = (item: SyncedItem): string =>
 export const isIdOfVersion = (id: string, item: SyncedItem): boolean =>
   id.startsWith(`${item.id}-`) && idOfVersion(item).startsWith(id)
 
+/** Whether an item is a version of the other one that was kept apart. */
+export const isApartFrom = (item: SyncedItem, other: SyncedItem): boolean =>
+  item.id.startsWith(`${other.id}-`)
+
 /** By the ids of the items. */
 export type Seen = ReadonlyMap<string, SeenVersion>
 

@@ -74,8 +74,7 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
         .filter((item) => ![...merged, ...rows].some(({ id }) => isIdOfVersion(id, item)))
         .flatMap((item) => kind.setApart?.(item, idOfVersion(item)) ?? [])
       device.change({
-        // At the end: the first item is the active one where none was chosen.
-        items: [...withRests(kind, merged, lost), ...kept],
+        items: [...kept, ...withRests(kind, merged, lost)],
         pending: dropPending(pending, [...won, ...gone]),
         seen: seenIn(rows, seen),
         setApart: kept.length ? [...setApart, ...kept.map(({ name }) => name ?? '')] : setApart,

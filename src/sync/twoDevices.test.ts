@@ -254,8 +254,7 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     await b.quiet()
     a.state.online = true
     await a.restart()
-    // In this order: the first one is active where none was chosen.
-    expect(Object.values(a.names())).toEqual(['by b', 'by a (other version)'])
+    expect(named(a)).toEqual(['by a (other version)', 'by b'])
   })
 
   test('what another phone makes of a new item is built on it, though its first answer was lost', async () => {

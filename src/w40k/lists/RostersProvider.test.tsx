@@ -11,6 +11,7 @@ import {
   useFollowingRosters,
   useRosters,
 } from './RostersProvider'
+import { list } from './testing'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 
@@ -73,6 +74,20 @@ test('a component is redrawn only for what it selects, and sees the lists of its
   expect(drawn).toHaveBeenCalledTimes(before)
   await act(async () => void lists.renameRoster(id, 'renamed'))
   expect(drawn).toHaveBeenCalledTimes(before + 1)
+})
+
+test('a version that was kept apart is never active by itself', async () => {
+  await draw(<Whole />)
+  await act(async () => {
+    for (const id of ['l', 'l-apart', 'gone']) lists.importRoster(list([], { id }))
+    lists.deleteRoster('gone')
+  })
+  expect([lists.rosters[0]?.id, lists.activeRosterId, lists.activeRoster?.id]).toEqual(['l-apart', null, 'l'])
+  await act(async () => lists.setActiveRoster('l-apart'))
+  expect(lists.activeRoster?.id).toBe('l-apart')
+  await act(async () => {
+    for (const id of ['l', 'l-apart']) lists.deleteRoster(id)
+  })
 })
 
 let setCovered: (covered: boolean) => void

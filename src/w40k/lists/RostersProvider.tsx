@@ -6,6 +6,7 @@ import { remember } from '@/basics/remember'
 import { onTextsChanged } from '@/i18n/content'
 import { storage } from '@/platform/storage'
 import { whenAnswered } from '@/platform/whenAnswered'
+import { isApartFrom } from '@/sync/seen'
 import { whenLoaded } from '@/sync/whenLoaded'
 import { usePageEffect } from '@/ui/pageOpening'
 import { useEditionId } from '@/w40k/data/edition'
@@ -27,7 +28,7 @@ export interface RostersState extends ListOperations {
   /** True once the lists of the current identity have been read. */
   loaded: boolean
   trouble: ListData['trouble']
-  /** The edition's active list, else its first. */
+  /** The edition's active list, else its first; no version that was kept apart from another list. */
   activeRoster: Roster | null
   /** As stored; the list may be gone. */
   activeRosterId: string | null
@@ -51,6 +52,8 @@ export const listsRead = (): Promise<void> => whenLoaded(lists.data)
 function viewOf(data: ListData, edition: EditionId): RostersState {
   const rosters = listsOf(data.items, edition)
   const activeRosterId = data.extras[edition]
+  // What two devices made of one list is there twice, and the newest version counts.
+  const first = () => rosters.find((roster) => !rosters.some((other) => isApartFrom(roster, other)))
   return {
     ...operations,
     rosters,
@@ -58,7 +61,7 @@ function viewOf(data: ListData, edition: EditionId): RostersState {
     listsElsewhere: listsElsewhere(data.items, edition),
     loaded: data.loaded,
     trouble: data.trouble,
-    activeRoster: rosters.find(({ id }) => id === activeRosterId) ?? rosters[0] ?? null,
+    activeRoster: rosters.find(({ id }) => id === activeRosterId) ?? first() ?? null,
     activeRosterId,
     anonRostersOffer: data.offer,
     anonRostersAdopted: data.adopted,
