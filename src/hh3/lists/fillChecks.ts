@@ -28,11 +28,12 @@ import {
   grantRoleChoices,
   type HH3Slot,
   isPrimeFill,
+  lacksOptionFor,
   slotChoiceOf,
   slotRestrictionAllows,
 } from './slots'
 import { termRefusal, termsOf } from './terms'
-import { fillHasOption, isUnique, unitFitsRole } from './unitTraits'
+import { isUnique, unitFitsRole } from './unitTraits'
 
 // Breaches of one unit where it stands, as finished sentences in a fixed order.
 
@@ -57,14 +58,9 @@ export function seatIssues({ data, force, detachment, fill, unit }: Seat, slot: 
   if (!assigned && !fitsSlot(unit, slot)) {
     issues.push(tr('{name}: its slot is now a {role} slot and {name} is not a {role} choice', { name, role }))
   }
-  const { orWith, ...printed } = slot
-  if (
-    orWith &&
-    !assigned &&
-    !fitsSlot(unit, printed) &&
-    !orWith.some((option) => fillHasOption(fill, option))
-  ) {
-    issues.push(paired(name, tr('the unit must take {optionGate}', { optionGate: orWith.join(tr(' or ')) })))
+  if (!assigned && lacksOptionFor(slot, unit, fill)) {
+    const optionGate = slot.orWith!.join(tr(' or '))
+    issues.push(paired(name, tr('the unit must take {optionGate}', { optionGate })))
   }
   if (!slotRestrictionAllows(unit, restriction, armyNamesOf(data))) {
     issues.push(tr('{name} does not satisfy {restriction}', { name, restriction }))

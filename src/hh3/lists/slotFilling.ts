@@ -15,7 +15,7 @@ import { detOaths, detSubFaction, oathChoiceBlocks } from './muster'
 import { armyNamesOf, detachmentDef, factionById, gateAdmits, SHARED_LIST, unitById } from './pack'
 import type { HH3Detachment, HH3Fill, HH3FillConfig, HH3Roster } from './records'
 import { RULE_ARMY_CAPS, RULE_SLOT_GRANTS, SPECIAL_ASSIGNMENT } from './ruleTables'
-import { detSlots, fitsSlot, type HH3Slot, restrictionTest, slotOf } from './slots'
+import { detSlots, fitsSlot, type HH3Slot, lacksOptionFor, restrictionTest, slotOf } from './slots'
 import { mostBeside, termRefusal, termsOf } from './terms'
 import { fillHasOption, isUnique, unitFitsRole, unitHasRule, unitHasSubType } from './unitTraits'
 
@@ -333,15 +333,17 @@ export function duplicateFill(data: HH3Data, force: HH3Roster, detKey: string, s
   let reason: string | undefined
   for (const detachment of [own, ...force.detachments.filter((other) => other !== own)]) {
     if (!warlordDetachmentShown(data, force, detachment)) continue
-    const free = detSlots(data, force, detachment).filter((slot) => !fillOf(detachment, slot.slotKey))
+    const free = detSlots(data, force, detachment).filter(
+      (slot) => !fillOf(detachment, slot.slotKey) && !lacksOptionFor(slot, unit, source),
+    )
     // A tank that could command, too, has its like beside it, and takes no officer's place.
     const rank = (slot: HH3Slot) => (slot.prime ? 2 : 0) + (slot.role === role ? 0 : 1)
     for (const slot of free.sort((one, two) => rank(one) - rank(two))) {
       const block = slotFillBlock(data, force, detachment, slot, factionId, unitId)
       if (block !== undefined) {
         // That allies of another list don't take the unit tells the player nothing.
-        const lists = slot.fillFactions ?? detachmentDraw(data, force, detachment)
-        if (slot.role === role && !slot.factionOnly && lists.includes(factionId)) reason ??= block
+        const lists = listsFor(data, force, detachment, slot)
+        if (slot.role === role && lists.includes(factionId)) reason ??= block
         continue
       }
       const at = [detachment.key, slot.slotKey] as const

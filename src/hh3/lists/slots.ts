@@ -16,7 +16,7 @@ import { advantageNamed, detachmentDef, detachmentDefs } from './pack'
 import { type HH3Detachment, type HH3Fill, type HH3Roster, PRIMARY_KEY } from './records'
 import { LOGISTICAL_BENEFIT, MENDICANT, RULE_SLOT_GRANTS, SIRE_RULES, type SireRule } from './ruleTables'
 import { mayAddSlot, termsOf } from './terms'
-import { unitFitsRole, unitHasModelType, unitHasRule } from './unitTraits'
+import { fillHasOption, unitFitsRole, unitHasModelType, unitHasRule } from './unitTraits'
 
 /** A slot of a detachment: worked out, never stored. A fill names it by its key. */
 export interface HH3Slot {
@@ -315,6 +315,10 @@ export const fitsSlot = (unit: HH3Unit, { role, restriction, alsoFor, orWith, or
   ([role, orRole].some((each) => each && unitFitsRole(unit, each)) &&
     (!unit.restrictedOnly || !!restriction)) ||
   (!!orWith && offersOneOf(unit, orWith))
+
+/** Whether the slot takes the unit only with an option that this one hasn't got. */
+export const lacksOptionFor = ({ orWith, ...printed }: HH3Slot, unit: HH3Unit, fill: HH3Fill): boolean =>
+  !!orWith && !fitsSlot(unit, printed) && !orWith.some((option) => fillHasOption(fill, option))
 
 const offersOneOf = (unit: HH3Unit, names: readonly string[]): boolean =>
   groupsOf(unit).some(({ group }) => group.options.some((option) => names.includes(option.name)))

@@ -125,9 +125,16 @@ test('Armoured Spearhead: a tank with a Decurion commands', () => {
   const { issues } = rosterTotals(data, withFill(led, 'primary', 'Command#0', { config }))
   expect(issues).not.toContain(issue)
   expect(effectiveRules(seatOf(led, 'Command#0')).map(({ name }) => name)).toContain('Squadron Tactics')
-  // Its copy is one more tank, not an officer.
+  // Its copy is one more tank, not an officer, also where the next free place is in another detachment.
   const tank = withUnits(spearhead, { 'primary/Armour#0': 'Sicaran' }, data)
   expect(duplicateFill(data, tank, 'primary', 'Armour#0')).toMatchObject({ slotKey: 'Armour#1' })
+  const column = Array.from({ length: 10 }, (_, n) => [`primary/Armour#${n}`, 'Sicaran'])
+  const full = withUnits(spearhead, Object.fromEntries(column), data)
+  expect(duplicateFill(data, full, 'primary', 'Armour#0').error).toMatch(/^No free Armour slot/)
+  const detachments = [...full.detachments, { key: 'tanks', defId: 'armoured-support', fills: [] }]
+  expect(duplicateFill(data, { ...full, detachments }, 'primary', 'Armour#0')).toMatchObject({
+    detKey: 'tanks',
+  })
 })
 
 test('Orbital Drop Assault: each unit on foot brings a transport, and there is one First Strike', () => {
