@@ -3,10 +3,12 @@ import { seededRandom } from '@/basics/seededRandom'
 import type { SideSetup, ThreatSituation } from '@/prefs/threatMemory'
 import type { Datasheet, Detachment, Stratagem } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
+import { datasheet } from '@/w40k/data/testing'
 import { entry, list } from '@/w40k/lists/testing'
 import { compareAttackers, togetherView } from './compare'
 import { CUSTOM_FX, toggleCustomFx } from './customFx'
 import { mean } from './dice/distributions'
+import { overwatchRoll } from './firing'
 import { tapStratToggle } from './offers'
 import type { EffectSpec, RuleEffect, StratagemEffect, ThreatPhase } from './records'
 import { fingerprint, offerOf, runThreat, type ThreatRun } from './run'
@@ -172,17 +174,27 @@ describe('units as they come', () => {
   })
 
   test.each([
-    ['leagues-of-votann', 'Ironkin Steeljacks with Heavy Volkanite Disintegrators', 5],
-    ['necrons', 'Hexmark Destroyer', 2],
-    ['space-marines', 'Firestrike Servo-turrets', 4],
-    ['space-marines', 'Tarantula Sentry Battery', 4],
-    ['tau-empire', 'Drone Sentry Turret', 5],
-    ['aeldari', 'Firestorm', 6],
-  ])('Overwatch hits by the datasheet’s own rule, in cover too: %s, %s', (faction, name, roll) => {
+    ['leagues-of-votann', 'Ironkin Steeljacks with Heavy Volkanite Disintegrators', 5, 4],
+    ['necrons', 'Hexmark Destroyer', 2, 2],
+    ['space-marines', 'Firestrike Servo-turrets', 4, 2],
+    ['space-marines', 'Tarantula Sentry Battery', 4, 3],
+    ['tau-empire', 'Drone Sentry Turret', 5, 5],
+    ['aeldari', 'Firestorm', 6, 3],
+  ])('Overwatch hits by the datasheet’s own rule, in cover too: %s, %s', (faction, name, roll, skill) => {
     const covered = { overwatch: true, defenderInCover: true }
     const { trail, assumptions } = shoot(side(faction, name), side('orks', 'Boyz'), covered)
-    expect(trail[0]).toContain(`hits on ${roll}+`)
+    expect(trail[0]).toContain(`hits on ${roll}+ (BS ${skill}+`)
     expect(assumptions[0]).toContain(`unmodified ${roll}`)
+  })
+
+  test.each([
+    ['When this unit fires with the Fire Overwatch Stratagem, unmodified Hit rolls of 4+ score hits.', 4],
+    ['With the Fire Overwatch Stratagem this unit hits on unmodified rolls of 5+, and on 4+ near you.', 5],
+    ['The Fire Overwatch Stratagem costs 0CP for this unit. It hits on 3+.', 6],
+  ])('Overwatch in the words of either edition: %s', (description, roll) => {
+    expect(overwatchRoll({ units: [datasheet('Turret', { abilities: [{ name: '', description }] })] })).toBe(
+      roll,
+    )
   })
 
   test('a Conversion weapon tells from where on it scores its Critical Hits', () => {
