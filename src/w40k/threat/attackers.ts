@@ -170,6 +170,12 @@ function withPicked(copies: Copy[], { key, source, by }: PickedWeapon): Copy[] {
   })
 }
 
+/** The skill with all that the list adds to it. It shows none better than 2+, but effects may take some of it back. */
+function unbound(shown: number | null, printed: WeaponProfile, brought: Brought): number | null {
+  const steps = [...brought.values()].reduce((sum, { skill = 0 }) => sum + skill, 0)
+  return shown && steps ? Math.min(shown, (parseThreshold(printed.skill) ?? shown) + steps) : shown
+}
+
 /** Against a Save of 3+. */
 function forceOf(numbers: CarriedRow['numbers']): number {
   if (!numbers) return 0
@@ -197,6 +203,7 @@ const carriedRows = memoByRecord((own: SideUnit): CarriedRow[] => {
       brought.set(lowerKey(source), sum)
     }
     const numbers = numbersOf(buffed.weapon)
+    if (numbers) numbers.skill = unbound(numbers.skill, weapon, brought)
     // Who was given a weapon by an Enhancement fights with that one.
     const force = copy.granted ? Number.POSITIVE_INFINITY : forceOf(numbers)
     return {

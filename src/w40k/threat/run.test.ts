@@ -4,7 +4,7 @@ import type { SideSetup, ThreatSituation } from '@/prefs/threatMemory'
 import type { Datasheet, Detachment, Stratagem } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
 import { datasheet } from '@/w40k/data/testing'
-import { entry, list } from '@/w40k/lists/testing'
+import { crusadeCard, entry, list } from '@/w40k/lists/testing'
 import { compareAttackers, togetherView } from './compare'
 import { CUSTOM_FX, toggleCustomFx } from './customFx'
 import { mean } from './dice/distributions'
@@ -319,6 +319,25 @@ describe('effects', () => {
       shoot(resolveSide(setup, [cult], '11e')!.side, target(), situation).trail[0]
     expect(hits({})).toContain('hits on 3+ (BS 4+, +1 to the roll)')
     expect(hits({ defenderInCover: true })).toContain('hits on 4+ (BS 4+, cover -1 BS, +1 to the roll)')
+  })
+
+  test('a better skill stays what it is beside such a leader, though the list shows no more than 2+', () => {
+    const crusade = crusadeCard({
+      honours: [{ kind: 'weapon-mod', weapon: 'Boltgun', mods: ['Finely Balanced'] }],
+    })
+    const legion = list(
+      [
+        entry('squad', { unitId: 'legionaries', crusade }),
+        entry('leader', { unitId: 'exalted-champion', attachedToUid: 'squad' }),
+      ],
+      { factionId: 'chaos-space-marines' },
+    )
+    said.units.set('Exalted Champion', [rule('Dark Champion', [attack({ hitMod: 1 })], { auto: true })])
+    const setup: SideSetup = { ...blankSide(), source: 'roster', rosterId: legion.id, unitUid: 'squad' }
+    const { trail } = shoot(resolveSide(setup, [legion], '11e')!.side, target(), { defenderInCover: true })
+    const hits = trail.map((line) => line.split(' | ')[1])
+    expect(hits).toContain('hits on 3+ (BS 3+, cover -1 BS, +1 to the roll)')
+    expect(hits).toContain('hits on 2+ (BS 2+, cover -1 BS, +1 to the roll)')
   })
 
   test('a defence that asks for the weapon meets no other', () => {
