@@ -51,11 +51,12 @@ export function gambitsFor(
   const ofRite = bundleFor(data.battle, legion, rite)?.gambit
   const core = data.battle?.challenge?.coreGambits ?? []
   const granted = (data.battle?.gambits ?? []).flatMap((gambit): HH3Gambit[] => {
-    const { name, effect, discipline } = gambit
-    if (discipline && !gifts.has(discipline)) return []
+    const { name, effect, discipline, notFor } = gambit
     if (gambit.unit === unit.name) return [{ name, effect, via: 'character' }]
     if (name === ofRite || (legion && gambit.legion === legion)) return [{ name, effect, via: 'legion' }]
-    if (discipline && !gambit.unit) return [{ name, effect, via: 'discipline' }]
+    if (discipline && gifts.has(discipline) && notFor !== unit.name) {
+      return [{ name, effect, via: 'discipline' }]
+    }
     return []
   })
   return [

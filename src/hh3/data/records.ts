@@ -646,10 +646,11 @@ export interface HH3Mission {
 export interface HH3GambitRecord {
   name: string
   effect: string
-  /** With a discipline, too, the unit has it with that alone. */
   unit?: string
   legion?: string
   discipline?: string
+  /** A unit that has the discipline without the gambit. */
+  notFor?: string
 }
 
 export interface HH3PsychicPower {

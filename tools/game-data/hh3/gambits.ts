@@ -275,10 +275,13 @@ const ROWS: Row[] = [
     'Nothing is added to the Focus roll. If the abomination survives the next Strike step and has cost its opponent a Wound there, it regains one that it has lost.',
   ),
   ...each(['Ascendant Lord of Tzeentch', 'Herald of Tzeentch'], 'Master of Fates', OF_LORD_OF_CHANGE),
-  // Officers of the Auxilia in a Fateweaver Cohort.
-  ...each(['Legatine Command Section', 'Tactical Command Section'], 'Master of Fates', OF_LORD_OF_CHANGE).map(
-    (row) => ({ ...row, discipline: 'Fateweaving' }),
-  ),
+  // So have the officers of a Fateweaver Cohort.
+  {
+    name: 'Master of Fates',
+    discipline: 'Fateweaving',
+    notFor: 'Lord of Change',
+    effect: OF_LORD_OF_CHANGE,
+  },
   ...each(
     ['Ascendant Lord of Slaanesh', 'Herald of Slaanesh', 'Keeper of Secrets'],
     'Blissful Pain',
