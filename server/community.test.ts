@@ -153,18 +153,18 @@ test('a name that nobody can find is read by friends and in the same club', asyn
   expect([await reads(nobody()), await reads(stranger), await reads(member), await reads(owner)]).toEqual([
     0, 0, 1, 1,
   ])
-  const data = { myName: 'Owner & Member' }
+  const data = { myName: 'Owner & Member', cpLog: [{ reason: 'Grenade', by: 'Member' }] }
   await owner.from('battles').insert({ id: 'open', user_id: ids.owner, updated_at: new Date(), data })
   const card = { p_game_key: 'open', p_visibility: 'public', p_payload: data }
   await owner.rpc('share_game', card)
   const author = async () => {
     const { id, author_handle, payload } = (await stranger.rpc('community_feed')).data[0]
     const { data: game } = await stranger.rpc('community_game_record', { p_id: id })
-    return [author_handle, payload.myName, game?.myName]
+    return [author_handle, payload.myName, game?.myName, game?.cpLog[0].by]
   }
-  expect(await author()).toEqual([null, undefined, undefined])
+  expect(await author()).toEqual([null, undefined, undefined, undefined])
   await befriend(server, ids.owner, ids.stranger)
-  expect([await reads(stranger), await author()]).toEqual([1, ['owner', data.myName, data.myName]])
+  expect([await reads(stranger), await author()]).toEqual([1, ['owner', data.myName, data.myName, 'Member']])
   await server.db.exec('delete from public.friendships')
   await owner.from('my_profile').update({ discoverable: true }).eq('id', ids.owner)
 })

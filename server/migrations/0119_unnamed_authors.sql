@@ -15,17 +15,28 @@ create or replace view rights.cards as
     or f.visibility = 'friends' and f.author_id in (select rights.friends())
     or f.visibility = 'club' and f.club_id in (select rights.clubs_as('owner', 'admin', 'member'));
 
+-- The log of a battle without the teammates whose calls are in it.
+create function rights.unnamed_log(p_log json) returns json
+language sql immutable set search_path = '' as $$
+  select coalesce(json_agg(entry - 'by' - 'owner'), '[]')
+  from jsonb_path_query(p_log::jsonb, '$[*] ? (@.type() == "object")') entry
+$$;
+revoke execute on function rights.unnamed_log from public, anon, authenticated;
+
 create or replace function public.community_game_record(p_id uuid) returns json
 language sql stable security definer set search_path = '' as $$
-  select (select json_object_agg(key, value) from json_each(case json_typeof(b.data) when 'object' then b.data end)
+  select (select json_object_agg(key, case when key in ('cpLog', 'armyChoices') and not named
+      then rights.unnamed_log(value) else value end)
+    from json_each(case json_typeof(b.data) when 'object' then b.data end)
     where key in (
     'date', 'opponentName', 'myFactionId', 'opponentFactionId', 'myPartnerFactionId',
     'opponentPartnerFactionId', 'rosterName', 'myDetachments', 'opponentDetachments', 'doubles', 'result',
     'conceded', 'myScore', 'opponentScore', 'primaryMission', 'opponentPrimaryMission', 'secondaryMission',
     'twist', 'pointsLimit', 'gameType', 'firstTurn', 'defender', 'roundsPlayed', 'primaryByRound',
     'secondaryEvents', 'cpLog', 'destroyedLog', 'armyChoices')
-    or key = 'myName' and num_nonnulls(c.author_handle, c.author_name) > 0)
+    or key = 'myName' and named)
   from rights.cards c join public.feed_items f on f.id = c.id
   join public.battles b on b.user_id = f.author_id and b.id = f.game_key and not b.deleted
+  cross join lateral (select num_nonnulls(c.author_handle, c.author_name) > 0 as named) author
   where c.id = p_id
 $$;
