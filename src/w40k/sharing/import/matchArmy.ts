@@ -1,3 +1,4 @@
+import { groupBy } from '@/basics/grouping'
 import { clampPointsLimit } from '@/basics/pointsLimit'
 import { remember } from '@/basics/remember'
 import { tr } from '@/i18n/tr'
@@ -69,21 +70,34 @@ export function factionOf(army: ParsedArmy, factions: readonly Faction[]): Facti
 
 const wordsKey = (name: string): string => nameKey(name).split(' ').sort().join(' ')
 
-function detachmentNamed(name: string, offered: readonly Detachment[]): string | undefined {
-  const named = (keyOf: (text: string) => string, wanted: string, nameOf = (row: Detachment) => row.name) => {
-    const key = keyOf(wanted)
-    return key ? offered.find((row) => keyOf(nameOf(row)) === key)?.name : undefined
+/** The detachments' names under the keys of their forms; a title of many pieces asks for each of them. */
+const detachmentForms = remember((offered: readonly Detachment[]) => {
+  const under = (keyOf: (text: string) => string, formOf = (name: string) => name) =>
+    groupBy(
+      offered.map((row) => row.name),
+      (name) => keyOf(formOf(name)) || undefined,
+    )
+  return {
+    whole: under(nameKey),
+    bare: under(nameKey, (name) => (name.endsWith(')') ? name.replace(/\s*\([^()]*\)$/, '') : '')),
+    words: under(wordsKey),
+    behindComma: under(nameKey, (name) => (name.includes(',') ? name.replace(/^.*,\s*/, '') : '')),
   }
-  const bare = name.replace(/\s*\([^()]*\)$/, '')
-  return (
-    named(nameKey, name) ??
-    named(nameKey, name.replace(/ \(codex\)$/i, '')) ??
-    named(nameKey, name, (row) => (row.name.endsWith(')') ? row.name.replace(/\s*\([^()]*\)$/, '') : '')) ??
+})
+
+function detachmentNamed(name: string, offered: readonly Detachment[]): string | undefined {
+  const { whole, bare, words, behindComma } = detachmentForms(offered)
+  const key = nameKey(name)
+  const bareKey = nameKey(name.replace(/\s*\([^()]*\)$/, ''))
+  const found =
+    whole.get(key) ??
+    whole.get(nameKey(name.replace(/ \(codex\)$/i, ''))) ??
+    bare.get(key) ??
     // "Alien Hunters (Ordo Xenos)" is "Ordo Xenos, Alien Hunters".
-    named(wordsKey, name) ??
-    named(nameKey, bare) ??
-    named(nameKey, bare, (row) => (row.name.includes(',') ? row.name.replace(/^.*,\s*/, '') : ''))
-  )
+    words.get(wordsKey(name)) ??
+    whole.get(bareKey) ??
+    behindComma.get(bareKey)
+  return found?.[0]
 }
 
 /**
@@ -99,7 +113,8 @@ function readDetachments(
   const found = new Map<string, string>()
   const unread: string[] = []
   for (let at = 0; at < names.length; at++) {
-    const [name = '', next] = names.slice(at)
+    const name = names[at]!
+    const next = names[at + 1]
     const whole =
       next === undefined
         ? undefined

@@ -19,13 +19,15 @@ const BETWEEN_ITEMS = /[()[\],:+]|\s[–—-]\s/
 /** Behind others may stand a name that the player gave the unit, or a remark. */
 const GEAR_FOLLOWS = /^\s*(?:[+&]|(?:with|and)\b|w\/)/i
 const MODELS = /^(\d+)x?(?:\s+models?)?$/i
+/** Nobody writes more before a unit's points, and each of its pieces is looked up. */
+const MAX_LENGTH = 300
 /** What the player calls the unit: "Captain “Bob” with Jump Pack". */
 const CALLED = /\s*["“„«][^"“”„«»]+["“”»]/
 
 /** What players write between a unit's name and its points: "Captain (Warlord, Crown)", "Boyz with big choppa". */
 export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentNames }: Sources): ParsedUnit {
   // Players name the characters that they build as they like: "Captain – Fist of the Wall".
-  if (unit.weapons?.some(tellsArchetype)) return unit
+  if (unit.weapons?.some(tellsArchetype) || unit.name.length > MAX_LENGTH) return unit
   const owners = [faction, ...allies]
   const called = (name: string) => unitNamed(name, owners, ['exact', 'same'])
   const isKnown = (name: string) => unitNamed(name, owners, ['exact', 'same', 'start', 'part', 'misspelt'])

@@ -165,6 +165,10 @@ export function delocalizeArmy(
   )
   const musterRows = rows.map(({ musterKeyword }) => ({ keywordChoice: musterKeyword }))
   const ownUnits = new Set(inPlay.flatMap((faction) => faction.units.map((unit) => unit.name)))
+  const sheetsNamed = groupBy(
+    factions.flatMap((faction) => faction.units),
+    (sheet) => nameFold(sheet.name),
+  )
   /** Players put the number and picks around the name: "10 Jungz (Kriegsherr)". */
   const lineBack = (line: string): string =>
     line
@@ -175,9 +179,7 @@ export function delocalizeArmy(
     const name = englishIn(index.units, unit.name, ownUnits) ?? lineBack(unit.name)
     const { enhancement, weapons } = unit
     const bare = enhancement?.replace(/\s*\([^()]*\)$/, '')
-    const sheets = factions.flatMap((faction) =>
-      faction.units.filter((sheet) => nameFold(sheet.name) === nameFold(name)),
-    )
+    const sheets = sheetsNamed.get(nameFold(name)) ?? []
     return {
       ...unit,
       name,
