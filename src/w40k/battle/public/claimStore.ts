@@ -63,7 +63,11 @@ export function createClaimStore(battles: BattleStore) {
     if (player !== asker || asked !== keys) return
     const pending = pendingClaims(linkedGames(), rows)
     data.setState({ pending })
-    for (const claim of pending) if (isSwapped(claim)) take(claim)
+    for (const claim of pending.filter(isSwapped)) {
+      take(claim)
+      // What the other player says after that is a correction, and a question again.
+      swaps.delete(claim.battleId)
+    }
   }
 
   function askAgain(): void {

@@ -169,7 +169,7 @@ test('both accept the other’s tally: the first one’s choice stands, and they
 
 test('both accept the other’s tally at the same time: they end with one result all the same', async () => {
   const [ann, bob] = [await newPhone(), await newPhone()]
-  const roomCode = 'HJKLMN'
+  const roomCode = 'KLMNPQ'
   const ids = [
     await ann.end({ ...GAME, roomCode }),
     await bob.end({ ...THEIRS, myScore: 70, roomCode }),
@@ -181,6 +181,9 @@ test('both accept the other’s tally at the same time: they end with one result
   expect(await bob.accept(ids[1])).toBe(false)
   for (const phone of [ann, bob]) await phone.asked()
   expect([await ann.asked(), await bob.asked(), await counted()]).toEqual([[], [], ['orks 60:70']])
+  // A later correction isn't taken without a question, though it is what Ann had at first.
+  await ann.change(ids[0], { opponentScore: 50, result: 'win' })
+  expect(await bob.asked()).toEqual(['50:60'])
 })
 
 test('points that came from the other phone after the end count', async () => {
