@@ -8,7 +8,7 @@ import type {
   RuleGrant,
   UnitScope,
 } from '@/w40k/data/records'
-import { cardKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
+import { cardKeywords, unitKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
 
 /** Which units a rule, a stratagem or an effect reaches, and the rows that rules add to a datasheet. */
 
@@ -25,9 +25,8 @@ export const NO_UNIT = '-'
 const unitKey = (name: string) => norm(codexBaseName(name.trim()))
 
 function keywordTest(unit: ScopedUnit): (keyword: string) => boolean {
-  const ofModels = (unit.modelKeywords ?? []).map((row) => row.keyword)
   // A card's own name is a keyword of it, whether or not the data repeats it among them.
-  const words = new Set([codexBaseName(unit.name), ...cardKeywords(unit), ...ofModels].map(norm))
+  const words = new Set([codexBaseName(unit.name), ...unitKeywords(unit)].map(norm))
   return (keyword) => words.has(norm(keyword))
 }
 

@@ -3,7 +3,7 @@ import { codexBaseName } from '@/w40k/data/codex'
 import type { Datasheet, Faction } from '@/w40k/data/records'
 import { getEditionFactions, getFactionData } from '@/w40k/data/registry'
 import { memoByRecord } from '@/w40k/lists/memo'
-import { cardKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
+import { unitKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
 import { isMadeOf, supportScopeAdmits } from './effects/supportScope'
 import type { EffectSpec } from './records'
 import { modelsIn, type SideForce } from './sides'
@@ -12,11 +12,7 @@ import { modelsIn, type SideForce } from './sides'
 
 const fold = (keyword: string) => norm(codexBaseName(keyword.trim()))
 
-const wordsOf = (unit: Datasheet): string[] => [
-  unit.name,
-  ...cardKeywords(unit),
-  ...(unit.modelKeywords ?? []).map(({ keyword }) => keyword),
-]
+const wordsOf = (unit: Datasheet): string[] => [unit.name, ...unitKeywords(unit)]
 
 const printedBy = memoByRecord(
   ({ name, units }: Faction): ReadonlySet<string> => new Set([name, ...units.flatMap(wordsOf)].map(fold)),

@@ -1,17 +1,14 @@
 import type { Faction } from '@/w40k/data/records'
 import { memoByRecord } from '@/w40k/lists/memo'
-import { cardKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
+import { cardKeywords, unitKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
 import { detachmentWeaponGrants, grantReaches } from '@/w40k/lists/stats/detachmentGrants'
 import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
 import { detachmentRuleApplies, detachmentRuleReaches } from '../ruleScopes'
 import type { SheetPlace } from './place'
 
 const vocabularyOf = memoByRecord((faction: Faction): string[] => [
-  ...new Set(faction.units.flatMap((datasheet) => [...cardKeywords(datasheet), ...modelWords(datasheet)])),
+  ...new Set(faction.units.flatMap(unitKeywords)),
 ])
-
-const modelWords = ({ modelKeywords = [] }: { modelKeywords?: { keyword: string }[] }) =>
-  modelKeywords.map(({ keyword }) => keyword)
 
 export function detachmentGrantsFor({
   input,
@@ -21,7 +18,7 @@ export function detachmentGrantsFor({
 }: SheetPlace): WeaponKeywordGrant[] {
   const others = input.family?.units ?? []
   const grants = new Map<string, WeaponKeywordGrant>()
-  const own = [...cardKeywords(fielded), ...modelWords(fielded)]
+  const own = unitKeywords(fielded)
   const family = [...own, ...others.flatMap(cardKeywords)]
   for (const rule of detachments.flatMap(({ rules = [] }) => rules)) {
     const given = detachmentWeaponGrants(rule)

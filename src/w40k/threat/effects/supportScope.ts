@@ -1,7 +1,7 @@
 import { lowerKey } from '@/basics/names'
 import type { Datasheet } from '@/w40k/data/records'
 import { memoByRecord } from '@/w40k/lists/memo'
-import { cardKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
+import { unitKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
 import type { SupportScope } from '../records'
 
 /** Which units another unit's ability reaches. */
@@ -24,8 +24,7 @@ const keywordsOf = memoByRecord((_unit: Datasheet) => new Map<string, ReadonlySe
 function supportKeywords(factionId: string, unit: Datasheet): ReadonlySet<string> {
   const before = keywordsOf(unit).get(factionId)
   if (before) return before
-  const models = (unit.modelKeywords ?? []).map(({ keyword }) => keyword)
-  const own = new Set([...cardKeywords(unit), ...models, unit.name].map(lowerKey))
+  const own = new Set([...unitKeywords(unit), unit.name].map(lowerKey))
   const implied = DAEMONS.some((legion) => own.has(legion)) ? [] : (IMPLIED[factionId] ?? [])
   const keywords = new Set([...own, ...implied, factionId, factionId.replaceAll('-', ' ')])
   keywordsOf(unit).set(factionId, keywords)

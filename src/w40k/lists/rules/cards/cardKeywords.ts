@@ -14,7 +14,7 @@ export const cardKeywords = ({ keywords, cardFactionKeywords = [] }: Card): stri
   ...cardFactionKeywords,
 ]
 
-/** Those by which the enemy meets the unit: it has the keywords of each of its models. */
+/** The same with those of single models: for its enemies, and for rules that name units, the unit has them all. */
 export const unitKeywords = (card: Card): string[] => [
   ...cardKeywords(card),
   ...(card.modelKeywords ?? []).map(({ keyword }) => keyword),
