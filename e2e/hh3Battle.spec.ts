@@ -193,7 +193,7 @@ test('a power that has spent its unit can still have brought Perils', async () =
     name: 'Foresight',
     discipline: 'Wolf Captain',
     kind: 'blessing',
-    window: { phase: 'start', subPhase: 'effects' },
+    window: { phase: 'any', subPhase: 'any' },
     effect: 'The unit sees it coming.',
   }
   const pack = { ...TEST_PACK, battle: { ...TEST_PACK.battle, psychic: [foresight] } }
@@ -205,6 +205,18 @@ test('a power that has spent its unit can still have brought Perils', async () =
   await button(page, 'Manifested').waitFor({ state: 'detached' })
   await press(page, 'Perils 2-5: Stunned')
   await page.getByText('Wolf Captain suffers Ætheric Feedback and is Stunned.').waitFor()
+
+  // The wounds are told in the log and, until the next sub-phase, where they were pressed.
+  const told = page.getByText(/^Wolf Captain suffers a Warp Rupture/)
+  for (const [step, times] of [
+    ['Perils 1 or 6: Rupture', 2],
+    ['Perils 1 or 6: Rupture', 3],
+    ['Undo the last action', 2],
+    ['Next Sub-Phase', 1],
+  ] as const) {
+    await press(page, step)
+    await expect.poll(() => told.count()).toBe(times)
+  }
 })
 
 test('a battle of pairs on one phone ends when time is up, and is recorded for Side Two', async () => {

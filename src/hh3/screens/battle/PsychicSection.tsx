@@ -86,7 +86,7 @@ function PsykerBlock({ view, row }: { view: RoundView; row: HH3BattleUnitRow }) 
       ))}
       {refusal !== undefined && <Caption>{refusal}</Caption>}
       {/* They come with the check of a power, which spends the unit. */}
-      {!condition.embarked && <Perils row={row} view={view} />}
+      {!condition.embarked && <Perils key={view.place.subPhase} row={row} view={view} />}
     </Frame>
   )
 }
@@ -145,9 +145,9 @@ function Power({ row, power, willpower, accent, isOpen }: PowerProps) {
 function Perils({ row, view }: { row: HH3BattleUnitRow; view: RoundView }) {
   const condition = conditionOf(view.session, row.key)
   const label = nameOf(row)
-  const [rupturedAt, setRupturedAt] = useState<string>()
+  const [ruptures, setRuptures] = useState<readonly string[]>([])
   // Undone, the line is gone from the log.
-  const rupture = view.session.log.find(({ at }) => at === rupturedAt)
+  const rupture = view.session.log.findLast(({ at }) => ruptures.includes(at))
   return (
     <>
       <View style={rowStyles.row}>
@@ -171,12 +171,13 @@ function Perils({ row, view }: { row: HH3BattleUnitRow; view: RoundView }) {
           title={tr('Perils 1 or 6: Rupture')}
           style={rowStyles.half}
           onPress={() =>
-            setRupturedAt(
+            setRuptures([
+              ...ruptures,
               tell(trk('{label} suffers a Warp Rupture: {v} wounds, invulnerable saves only.'), {
                 label,
                 v: warpRuptureWounds(row.unit, row.rules) ?? '?',
               }),
-            )
+            ])
           }
         />
       </View>
