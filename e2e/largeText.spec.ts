@@ -156,3 +156,30 @@ test('where the browser draws all texts twice as large, figures and tabs are who
   await expect.poll(width).toBeGreaterThan(NARROW.width * 0.8)
   await shot('large-text/zoomed-tracker')
 })
+
+test('both answers about a drawn card lie on a small phone’s screen, in German', async () => {
+  const { page, seed, open, shot } = await product.device(NARROW)
+  const drawn = { id: 'c', side: 'me' as const, name: 'Bring it Down', roundDrawn: 1 }
+  const tank = { unitId: 'doomsday-ark', name: 'Doomsday Ark', points: 200 }
+  const { opponentArmy } = RUNNING
+  const battle = greenTideBattle({
+    secondaryMode: 'tactical',
+    secondaries: [drawn.name],
+    secondaryEvents: [drawn],
+    opponentArmy: { ...opponentArmy!, units: [tank] },
+  })
+  for (const textScale of ['default', 'largest']) {
+    await seed({
+      ...holding([LIST], battle),
+      'quorvel.prefs.textScale': textScale,
+      'quorvel.prefs.language': 'de',
+    })
+    await open('/battle/track')
+    const sheet = page.getByTestId('side-sheet')
+    for (const name of [de['Swap card'], de['KEEP CARD']]) {
+      const { x, width } = (await sheet.getByRole('button', { name, exact: true }).boundingBox())!
+      expect([x >= 0, x + width <= NARROW.width]).toEqual([true, true])
+    }
+    await shot(`large-text/drawn-${textScale}`)
+  }
+})

@@ -70,5 +70,12 @@ const styles = themedSheet(() => ({
     rowGap: Spacing.three,
     marginTop: Spacing.two,
   },
-  action: { flexGrow: 1, flexDirection: 'row', justifyContent: 'flex-end', gap: Spacing.two },
+  action: {
+    flexGrow: 1,
+    flexShrink: 1,
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    justifyContent: 'flex-end',
+    gap: Spacing.two,
+  },
 }))
