@@ -143,3 +143,20 @@ test('sections are put away for their turn alone, and rows in the own order come
   await page.getByRole('button', { name: 'Show Insane Bravery' }).click()
   await page.getByText('Insane Bravery', { exact: true }).first().waitFor()
 })
+
+test('the clock stays beside whose move it is, also where a long name takes two lines', async () => {
+  const { page, seed, open } = await product.device({ width: 360, height: 640 })
+  const theirs = {
+    ...RUNNING,
+    roomCode: 'ABCD',
+    activeTurn: 'opponent',
+    opponentName: 'Maximilian der Große',
+  }
+  await seed(holding([LIST], theirs))
+  await open('/battle/track')
+  const middleOf = async (name: string) => {
+    const { y, height } = (await page.getByRole('button', { name, exact: true }).boundingBox())!
+    return y + height / 2
+  }
+  expect(await middleOf('Show the game clock')).toBeCloseTo(await middleOf('Maximilian der Große’s Move'), 0)
+})

@@ -10,6 +10,7 @@ import { LinkButton } from '@/ui/LinkButton'
 import { NamedLine } from '@/ui/NamedLine'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
+import { useLargeText } from '@/ui/useLargeText'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { turnColourSide } from '@/w40k/battle/rules/sides'
 import { LinkState } from '../../link/LinkState'
@@ -29,6 +30,7 @@ export function TurnSection({ view, hold }: SectionProps) {
   const { sides, isPast } = view
   const { activeTurn, startedAt } = useSessionFields('activeTurn', 'startedAt')
   const tint = sides[turnColourSide(activeTurn, isPast)].accent
+  const isLarge = useLargeText()
   return (
     <Panel accent accentColor={tint} hold={hold}>
       <View style={styles.panel}>
@@ -45,7 +47,7 @@ export function TurnSection({ view, hold }: SectionProps) {
           </Pressable>
         </View>
         {!isPast && <Link view={view} />}
-        <View style={[styles.row, styles.buttons]}>
+        <View style={[styles.row, isLarge && styles.buttons]}>
           <AdvanceButton view={view} tint={tint} />
           {!isPast && (
             <>
