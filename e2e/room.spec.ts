@@ -166,6 +166,10 @@ test('two phones: one scans the other’s code, and both begin the same battle',
   const place = await begin.boundingBox()
   await tickMoves(bo.page)
   expect(await begin.boundingBox()).toEqual(place)
+  // What the button has waited for is no longer asked.
+  expect(await bo.page.getByText('Before you can confirm').locator('..').getAttribute('aria-hidden')).toBe(
+    'true',
+  )
   await begin.click()
   for (const { page } of [ana, bo]) {
     await page.waitForURL('**/battle/round/1')
