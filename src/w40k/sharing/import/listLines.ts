@@ -53,7 +53,7 @@ export function pricedLine(line: string, rest = /^\s*$/): PricedLine | undefined
     // A dash may end a title: nothing stands behind the last one of a list without detachments.
     const name = /^[([]/.test(text.slice(at)) ? before : before.replace(/[\s–—:,/|-]+$/, '')
     const after = text.slice(at + length)
-    const valid = name && !name.endsWith('+') && !NO_UNIT.test(name) && rest.test(after)
+    const valid = /\p{L}/u.test(name) && !name.endsWith('+') && !NO_UNIT.test(name) && rest.test(after)
     return valid ? { name, points: numberIn(digits), rest: after.trim() } : undefined
   }
   for (const match of text.matchAll(PRICE)) {
@@ -68,7 +68,7 @@ export function pricedLine(line: string, rest = /^\s*$/): PricedLine | undefined
 
 /** "95pts Captain", "95 - Captain", but not "25 points left". */
 const PRICE_FIRST =
-  /^\s*(\d{2,3})(?:\s?(?:pts?|points?)\b\.?\s*[:–—-]?|\s+[–—-])\s*(?!(?:left|of|over|short|spare|to|under)\b)([a-z].*)$/i
+  /^\s*(?:\d+[.)]\s+)?(\d{2,3})(?:\s?(?:pts?|points?)\b\.?\s*[:–—-]?|\s+[–—-])\s*(?!(?:left|of|over|short|spare|to|under)\b)([a-z].*)$/i
 
 function pricedBefore(line: string): PricedLine | undefined {
   const [, digits, name = ''] = PRICE_FIRST.exec(line) ?? []
@@ -136,7 +136,7 @@ export function readSize(army: ParsedArmy, text: string): void {
 
 /** Over the units of one kind; players write them in their own way. */
 const HEADING =
-  /^(?:epic hero(?:es)?|characters?|battleline|infantry|mounted|beasts?|monsters?|vehicles?|(?:dedicated )?transports?|fortifications?|(?:allied|attached) units|allie[sd]|others?|other datasheets|hq|troops|elites|fast attack|heavy support)\s*:?$/i
+  /^(?:epic hero(?:es)?|characters?|battleline|infantry|mounted|beasts?|swarms?|monsters?|vehicles?|(?:dedicated )?transports?|fortifications?|(?:allied|attached) units|allie[sd]|others?|other datasheets|hq|troops|elites|fast attack|heavy support)\s*:?$/i
 
 export const isHeading = (line: string): boolean => HEADING.test(stripBullet(line))
 

@@ -52,9 +52,9 @@ const isFactionName = (name: string, factions: readonly Faction[]): boolean =>
 export function factionOf(army: ParsedArmy, factions: readonly Faction[]): Faction | undefined {
   const { factionCandidates: candidates = [], factionName } = army
   // Where a list has no points, its units stand among them: "Blood Angels Captain" tells no faction.
-  const named = army.units.length
-    ? undefined
-    : [...titlePieces(army.name ?? ''), ...candidates].findLast((name) => isFactionName(name, factions))
+  const named = [...titlePieces(army.name ?? ''), ...candidates].findLast((name) =>
+    isFactionName(name, factions),
+  )
   if (named) return matchFaction(named, factions)
   for (const name of [...candidates].reverse()) {
     const faction = matchFaction(name, factions)
@@ -242,14 +242,14 @@ function hasGearOf(datasheet: Datasheet, weapons: readonly WeaponToken[]): boole
  * The units without the headings and remarks that could have been some, and what may have been one. Wargear below a
  * remark may be that of the unit above it.
  */
-function unitsAmong(
+function* unitsAmong(
   units: readonly ParsedUnit[],
   {
     faction,
     allies,
     detachmentNames,
   }: { faction?: Faction; allies: readonly Faction[]; detachmentNames: readonly string[] },
-) {
+): Generator<void, { named: ParsedUnit[]; others: string[] }> {
   const isKnown = ({ name }: ParsedUnit) =>
     faction !== undefined && unitNamed(name, [faction, ...allies], ['same']) !== undefined
   const isOf = (above: ParsedUnit, gear: ParsedUnit) => {
@@ -264,7 +264,10 @@ function unitsAmong(
     if (!above.enhancement && namesEnhancement(name, faction, detachmentNames))
       return { ...above, enhancement: name }
     const gear = new Set(wargearNames(found.unit).map(weaponKey))
-    const areGear = line.split(',').every((item) => gear.has(weaponKey(withoutNumber(item.trim()))))
+    // "2 Autocannons" may be the name of a choice.
+    const areGear = line
+      .split(',')
+      .every((item) => [item.trim(), withoutNumber(item.trim())].some((name) => gear.has(weaponKey(name))))
     const armed = { ...above, weapons: [...(above.weapons ?? [])] }
     if (areGear) addWeaponTokens(armed, line)
     return areGear ? armed : undefined
@@ -274,9 +277,8 @@ function unitsAmong(
   for (const unit of units) {
     const { unsure, ...details } = unit
     const above = named.at(-1)
-    const isUnit = !unsure || (isKnown(unit) && !tellsWhere(unit.name))
-    const host = !isUnit && above && withPicks(above, unit.name)
-    if (isUnit) named.push(unit)
+    const host = unsure && above && withPicks(above, unit.name)
+    if (!unsure) named.push(unit)
     else if (host) {
       // Counted wargear below such a line arrives with it.
       const weapons = unit.weapons && [...(host.weapons ?? []), ...unit.weapons]
@@ -284,9 +286,11 @@ function unitsAmong(
     } else if (!unit.weapons && !unit.enhancement) others.push(unit.name)
     else if (above && isOf(above, unit)) named.splice(-1, 1, { ...details, ...above })
     else named.push(unit)
+    yield
   }
   const startsWithUnit = (line: string) => isKnown({ name: line.split(/[\d:()[\]/]|\s[–—-]\s/)[0]! })
-  return { named, others: others.filter((line) => isName(line) || startsWithUnit(line)) }
+  const tells = (line: string) => isName(line.replace(/^\d+\s?[x×]\s/i, '')) || startsWithUnit(line)
+  return { named, others: others.filter(tells) }
 }
 
 /**
@@ -342,11 +346,24 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
   const allies = factions.filter((other) => other !== faction && allyIds.includes(other.id))
   const readName = (unit: ParsedUnit) =>
     faction ? withPicksOfName(unit, { faction, allies, detachmentNames }) : unit
+  const knownUnit = (name: string) => faction && unitNamed(name, [faction, ...allies], ['same'])?.unit
+  /** A line without points is a unit where nothing else stands in it: "10 Boyz", "Boss (Warlord)". */
+  const readUnsure = (unit: ParsedUnit): ParsedUnit => {
+    if (tellsWhere(unit.name)) return unit
+    const line = { ...unit, ...numberedName(unit.name) }
+    const told = knownUnit(line.name) ? line : readName(line)
+    const datasheet = knownUnit(told.name)
+    const isMarked = told.warlord !== unit.warlord || told.enhancement !== unit.enhancement
+    const gear = told.weapons?.slice(unit.weapons?.length) ?? []
+    const isUnit = datasheet && (told === line || isMarked || hasGearOf(datasheet, gear))
+    return isUnit ? { ...told, unsure: undefined } : unit
+  }
   // Where no unit has points, all stand among the lines of the head.
   const bare = (army.units.length ? [] : (army.unlabelled ?? [])).flatMap((said) => {
     const unit = readName(numberedName(said))
-    const isNamed = faction && unitNamed(unit.name, [faction, ...allies], ['same'])
-    return isNamed && !tellsWhere(said) && !detachmentNamed(said, offered) ? [{ said, unit }] : []
+    return knownUnit(unit.name) && !tellsWhere(said) && !detachmentNamed(said, offered)
+      ? [{ said, unit }]
+      : []
   })
   const isBare = (name: string) => bare.some(({ said }) => said === name)
   const remarks = unlabelled.unread.filter((name) => !ofFaction(name) && !isBare(name))
@@ -354,8 +371,12 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
   const title = army.name ?? (isTitled ? first : remarks[0] === first ? remarks.shift() : undefined)
   const nextList = nextListAmong(army, factions)
   const listed = nextList < 0 ? army.units : army.units.slice(0, nextList)
-  const read = bare.length ? bare.map(({ unit }) => unit) : listed.map(readName)
-  const { named, others } = unitsAmong(read, { faction, allies, detachmentNames })
+  const read = bare.map(({ unit }) => unit)
+  for (const unit of bare.length ? [] : listed) {
+    read.push(unit.unsure ? readUnsure(unit) : readName(unit))
+    yield
+  }
+  const { named, others } = yield* unitsAmong(read, { faction, allies, detachmentNames })
   const units = faction
     ? yield* matchedUnits(named, { edition, faction, factions, allies, detachmentNames })
     : named.map(unmatchedUnit)

@@ -1,5 +1,6 @@
 import {
   isBullet,
+  isHeading,
   isIndented,
   isSizeLine,
   listLines,
@@ -43,7 +44,11 @@ function unitsOfEach(line: string): string[] {
   return unitLine(line) ? [`${mark}${n}x ${name}`] : Array(Number(n)).fill(`${mark}${models} ${name}`)
 }
 
-const isUnit = (line: string): boolean => !isSizeLine(line) && unitLine(stripBullet(line)) !== undefined
+/** "Battleline (485 pts)" */
+const isHeadingWithSum = (line: string): boolean => isHeading(unitLine(line)?.name ?? line)
+
+const isUnit = (line: string): boolean =>
+  !isSizeLine(line) && !isHeadingWithSum(line) && unitLine(stripBullet(line)) !== undefined
 
 /** A tool's list as players write it by hand: names in bold type, the units themselves as bullets. */
 export function plainLines(text: string): string {
@@ -55,9 +60,12 @@ export function plainLines(text: string): string {
   const lines = contentLines(listLines(plainText)).flatMap(unitsOf).flatMap(unitsOfEach)
   const units = lines.filter((line) => line && !isIndented(line) && isUnit(line))
   const title = lines.find((line) => line.trim())
-  if (units.some((line) => line !== title && !isBullet(line))) return lines.join('\n')
+  const isPlainUnit = (line: string) => !isBullet(line) && (unitLine(line)?.points ?? 0) < SMALLEST_LIST
+  if (units.some((line) => line !== title && isPlainUnit(line))) return lines.join('\n')
   // Units without their points are bullets to the last line.
-  const bullets = lines.slice(lines.findIndex(isBullet)).filter((line) => line.trim())
+  const bullets = lines
+    .slice(lines.findIndex(isBullet))
+    .filter((line) => line.trim() && !isHeadingWithSum(line))
   if (units.every((line) => line === title) && bullets.every((line) => isBullet(line) && !isIndented(line)))
     return lines.map((line) => (isBullet(line) ? stripBullet(line) : line)).join('\n')
   const plain = (line: string) => (line !== title && units.includes(line) ? stripBullet(line) : line)

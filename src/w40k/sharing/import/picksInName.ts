@@ -31,7 +31,7 @@ export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentN
   const owners = [faction, ...allies]
   const called = (name: string) => unitNamed(name, owners, ['exact', 'same'])
   const isKnown = (name: string) => unitNamed(name, owners, ['exact', 'same', 'start', 'part', 'misspelt'])
-  if (unit.unsure || isKnown(unit.name)) return unit
+  if (!unit.unsure && isKnown(unit.name)) return unit
   const text = unit.name.replace(CALLED, '')
   if (text !== unit.name && isKnown(text)) return { ...unit, name: text }
   // The longest name that the game knows: "Captain with Jump Pack" is no Captain.

@@ -74,7 +74,9 @@ export function unitsTold(
   if (!rows.length || n < 2 || n > MAX_COPIES) return { n: 1, points }
   const sized = tiersOf(datasheet, rows, n)
   const isAlone = rows.every(({ models }) => models === 1)
-  if (!points) return { n: isAlone && !sized.length ? n : 1, points }
+  // "Runtherd (10)" tells its price.
+  const isPrice = rows.some((row) => row.points === n)
+  if (!points) return { n: isAlone && !sized.length && !isPrice ? n : 1, points }
   const tiers = sized.length ? sized : [...rows.keys()]
   const prices = tiers.flatMap((at) => [false, true].map((raised) => priceOf(datasheet, allied, at, raised)))
   const offFor = (units: number) => Math.min(...prices.map((price) => Math.abs(units * price - points)))

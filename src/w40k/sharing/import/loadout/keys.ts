@@ -23,4 +23,4 @@ export const isProfileName = (text: string): boolean => PROFILE.test(text)
 export const bareWeaponKey = (text: string): string => weaponKey(text.trim().split(PROFILE)[0] ?? '')
 
 /** "2 bolt pistols" without the number. */
-export const withoutNumber = (text: string): string => text.replace(/^\d+x?\s+/i, '')
+export const withoutNumber = (text: string): string => text.replace(/^\d+\s?[x×]?\s+/i, '')
