@@ -81,10 +81,25 @@ test('three teams all meet, and each has one bye, whatever the results', () => {
   }
 })
 
-test('who joins two others late meets one of them, and has no bye while those two meet again', () => {
-  const three = { ...bundle([game(1, 'a', 'b', 'p1', 'swiss')]), players: players.slice(0, 3) } as EventBundle
+test.each([
+  [
+    'who joins two others late has no bye while those two meet again',
+    [game(1, 'a', 'b', 'p1', 'swiss')],
+    'b',
+  ],
+  [
+    'once each has had a bye, the best one sits out where only the others haven’t met',
+    [
+      ...['a', 'b', 'c'].map((id, at) => game(at + 1, id, null, undefined, 'swiss')),
+      game(2, 'a', 'c', 'p1', 'swiss'),
+      game(3, 'a', 'b', 'p1', 'swiss'),
+    ],
+    'a',
+  ],
+])('of three, %s', (_, games, bye) => {
+  const three = { ...bundle(games), players: players.slice(0, 3) } as EventBundle
   const byeOf = (draw: number) => planRound(event('swiss'), three, undefined, () => draw).pairs.at(-1)
-  expect([byeOf(0), byeOf(0.9)]).toMatchObject(Array(2).fill({ p1: 'b', p2: null }))
+  expect([byeOf(0), byeOf(0.9)]).toMatchObject(Array(2).fill({ p1: bye, p2: null }))
 })
 
 test('a match has a table for each player of the largest team, and pairs share one', () => {

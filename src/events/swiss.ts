@@ -219,16 +219,18 @@ function seatEntrants<Rank>(
   const groups = [...groupBy(active, (id) => seedingOf(id).points)]
     .sort(([a], [b]) => b - a)
     .map(([, group]) => group)
-  const lowest = groups.at(-1) ?? []
-  const fresh = groups.map((group) => group.filter((id) => !seedingOf(id).hadBye))
-  const othersMeetAnew = (id: string) => {
-    const others = active.filter((other) => other !== id)
-    return !matchAvoidingRematches(others, played).rematchIds
-  }
+  const preferring = (ids: readonly string[], fits: (id: string) => boolean) =>
+    ids.some(fits) ? ids.filter(fits) : ids
   // Of three, each sits out once, and who does so decides who meets.
-  const choices =
-    active.length === 3 ? [...fresh, ...fresh.map((group) => group.filter(othersMeetAnew))] : fresh.slice(-1)
-  const candidates = choices.filter(({ length }) => length).at(-1) ?? lowest
+  const isTrio = active.length === 3
+  const fresh = preferring(isTrio ? active : (groups.at(-1) ?? []), (id) => !seedingOf(id).hadBye)
+  const othersMeetAnew = (id: string) => {
+    const [one = '', other = ''] = active.filter((each) => each !== id)
+    return !played.has(pairKey(one, other))
+  }
+  const fitting = isTrio ? preferring(fresh, othersMeetAnew) : fresh
+  const candidates =
+    groups.map((group) => group.filter((id) => fitting.includes(id))).findLast(({ length }) => length) ?? []
   const bye = odd ? candidates[Math.floor(random() * candidates.length)] : undefined
   const order = groups.flatMap((group) =>
     [...groupBy(group, (id) => (id === bye ? undefined : seedingOf(id).rank))]
