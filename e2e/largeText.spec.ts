@@ -143,7 +143,10 @@ test('the tracker that only counts says what it is and names its panels, in Germ
 test('where the browser draws all texts twice as large, figures and tabs are whole, and the next phase is named', async () => {
   const { page, context, seed, open, shot } = await product.device(NARROW, { isMobile: true })
   await context.addInitScript(() => {
-    document.documentElement.style.setProperty('text-size-adjust', '200%')
+    // The page's own root comes after this script.
+    new MutationObserver(() =>
+      document.documentElement?.style.setProperty('text-size-adjust', '200%'),
+    ).observe(document, { childList: true })
   })
   await seed({ ...DEVICE, 'quorvel.prefs.language': 'de' })
   await open()
