@@ -751,6 +751,11 @@ Orks | War Horde | 1000
     says: 'Orks | War Horde | 2000\n1× Warboss (Warlord, Follow Me Ladz)\n10× Boyz\n? Boyz are the best',
   },
   {
+    of: 'a bulleted unit without points below a heading, with its wargear',
+    text: 'Thousand Sons\nWarpmeld Pact\n\nEpic Hero (435 pts)\n- Magnus the Red\nWarlord\n- Gaze of Magnus\n- Blade of Magnus',
+    says: 'Thousand Sons | Warpmeld Pact | 2000\n1× Magnus the Red (Warlord)',
+  },
+  {
     of: 'a detachment that is called after another faction',
     text: 'Blood Angels (Deathwatch Support, Phobos Shadow Force)\n\nAstorath 90\nAggressor Squad 90',
     says: 'Blood Angels | Deathwatch Support | Phobos Shadow Force | 2000\n1× Astorath\n3× Aggressor Squad',
@@ -762,7 +767,7 @@ Orks | War Horde | 1000
   },
   {
     of: 'wargear without bullets whose name begins with a number',
-    text: 'Imperial Knights - 2000pts\nAcastus Knight Porphyrion (725)\n2 Acastus Autocannons\n1x Acastus Ironstorm missile pod\n2× Twin magna lascannon',
+    text: 'Imperial Knights - 2000pts\nAcastus Knight Porphyrion (725)\n1x Titanic feet\n2 Acastus Autocannons\n1x Acastus Ironstorm missile pod',
     says: 'Imperial Knights | 2000\n1× Acastus Knight Porphyrion',
   },
   {
