@@ -51,7 +51,7 @@ const isFactionName = (name: string, factions: readonly Faction[]): boolean =>
 
 export function factionOf(army: ParsedArmy, factions: readonly Faction[]): Faction | undefined {
   const { factionCandidates: candidates = [], factionName } = army
-  // Where a list has no points, its units stand among them: "Blood Angels Captain" tells no faction.
+  // Units and detachments may stand among them: "Blood Angels Captain" and "Deathwatch Support" tell no faction.
   const named = [...titlePieces(army.name ?? ''), ...candidates].findLast((name) =>
     isFactionName(name, factions),
   )
