@@ -13,6 +13,9 @@ const FRESH_MS = 15_000
 /** The other phone may take its time to end the battle, or to follow a correction. */
 const ASK_AGAIN_MS = [5000, 30_000, 120_000]
 
+/** By then this phone has asked whether the other one has accepted its tally at the same moment. */
+const SAME_MOMENT_MS = 180_000
+
 /** Whoever accepts a tally waits no longer for what the service knows by then. */
 const LATEST_MS = 5000
 
@@ -49,6 +52,7 @@ export function createClaimStore(battles: BattleStore) {
     return (
       battle !== undefined &&
       battle.myFactionId < battle.opponentFactionId &&
+      Date.now() - Date.parse(battle.reconciledAt ?? '') < SAME_MOMENT_MS &&
       swaps.get(battle.id) === bothTallies(battle, claim)
     )
   }

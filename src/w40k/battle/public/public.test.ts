@@ -118,7 +118,7 @@ const counted = async () =>
 test('two linked phones: one game; they disagree: none, until one accepts the other’s tally', async () => {
   const [ann, bob, eve] = [await newPhone(), await newPhone(), await newPhone()]
   const roomCode = 'ABCDEF'
-  await ann.end({ ...GAME, roomCode, myList: armyOf('orks') })
+  const hers = await ann.end({ ...GAME, roomCode, myList: armyOf('orks') })
   // The other phone may never answer.
   expect(await counted()).toEqual(['orks 60:50'])
   const id = await bob.end({
@@ -152,6 +152,12 @@ test('two linked phones: one game; they disagree: none, until one accepts the ot
     },
   ])
   expect(data![0]).not.toHaveProperty('playerA')
+
+  // A later correction is a question, also where it is what Bob had at first.
+  await ann.change(hers, { myScore: 55 })
+  const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 600_000)
+  expect(await bob.asked()).toEqual(['50:55'])
+  later.mockRestore()
 })
 
 test('both accept the other’s tally: the first one’s choice stands, and they don’t swap them', async () => {
