@@ -48,7 +48,7 @@ function unitsOfEach(line: string): string[] {
 const isHeadingWithSum = (line: string): boolean => isHeading(unitLine(line)?.name ?? line)
 
 const isUnit = (line: string): boolean =>
-  !isSizeLine(line) && !isHeadingWithSum(line) && unitLine(stripBullet(line)) !== undefined
+  !isSizeLine(line) && unitLine(stripBullet(line)) !== undefined && !isHeadingWithSum(line)
 
 /** A tool's list as players write it by hand: names in bold type, the units themselves as bullets. */
 export function plainLines(text: string): string {
