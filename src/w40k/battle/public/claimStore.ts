@@ -39,10 +39,10 @@ export function createClaimStore(battles: BattleStore) {
   const swaps = new Map<string, string>()
   const linkedGames = () => battles.data.getState().battles.filter((battle) => isAskedAbout(battle))
 
-  function take(claim: GameClaim): void {
+  function take(claim: GameClaim, more?: Partial<BattleRecord>): void {
     const before = battles.getBattle(claim.battleId)
     if (!before) return
-    battles.updateBattle(before.id, acceptClaimPatch(claim, before.conceded))
+    battles.updateBattle(before.id, { ...acceptClaimPatch(claim, before.conceded), ...more })
     swaps.set(before.id, bothTallies(battles.getBattle(before.id) ?? before, before))
   }
 
@@ -67,11 +67,8 @@ export function createClaimStore(battles: BattleStore) {
     if (player !== asker || asked !== keys) return
     const pending = pendingClaims(linkedGames(), rows)
     data.setState({ pending })
-    for (const claim of pending.filter(isSwapped)) {
-      take(claim)
-      // What the other player says after that is a correction, and a question again.
-      swaps.delete(claim.battleId)
-    }
+    // With its own tally, the record no longer says that the player has accepted the other one.
+    for (const claim of pending.filter(isSwapped)) take(claim, { reconciledAt: undefined })
   }
 
   function askAgain(): void {

@@ -107,6 +107,7 @@ async function newPhone(signedIn = true) {
       await by(() => claims.refresh(true))
       return claims.data.getState().pending.map(({ myScore, opponentScore }) => `${myScore}:${opponentScore}`)
     },
+    hasAccepted: (id: string) => store.getBattle(id)?.reconciledAt !== undefined,
     isAsked: () => claims.data.getState().pending.length > 0,
     by,
   }
@@ -187,6 +188,7 @@ test('both accept the other’s tally at the same time: they end with one result
   expect(await bob.accept(ids[1])).toBe(false)
   for (const phone of [ann, bob]) await phone.asked()
   expect([await ann.asked(), await bob.asked(), await counted()]).toEqual([[], [], ['orks 60:70']])
+  expect([ann.hasAccepted(ids[0]), bob.hasAccepted(ids[1])]).toEqual([true, false])
   // A later correction isn't taken without a question, though it is what Ann had at first.
   await ann.change(ids[0], { opponentScore: 50, result: 'win' })
   expect(await bob.asked()).toEqual(['50:60'])
