@@ -13,9 +13,6 @@ const FRESH_MS = 15_000
 /** The other phone may take its time to end the battle, or to follow a correction. */
 const ASK_AGAIN_MS = [5000, 30_000, 120_000]
 
-/** By then this phone has asked whether the other one has accepted its tally at the same moment. */
-const SAME_MOMENT_MS = 180_000
-
 /** Whoever accepts a tally waits no longer for what the service knows by then. */
 const LATEST_MS = 5000
 
@@ -23,9 +20,8 @@ const DISPUTED = ['myScore', 'opponentScore', 'result', 'disputeDismissedAt'] as
 const saysTheSame = (one: BattleRecord, other: BattleRecord): boolean =>
   DISPUTED.every((field) => one[field] === other[field])
 
-type Tally = Pick<GameClaim, 'myScore' | 'opponentScore' | 'result'>
-const tallyOf = ({ myScore, opponentScore, result }: Tally): string => `${myScore}:${opponentScore} ${result}`
-const bothTallies = (mine: Tally, theirs: Tally): string => `${tallyOf(mine)}, ${tallyOf(theirs)}`
+const tallyOf = ({ myScore, opponentScore, result }: GameClaim): string =>
+  `${myScore}:${opponentScore} ${result}`
 
 /** Linked games on whose result the other phone disagrees. */
 export function createClaimStore(battles: BattleStore) {
@@ -35,27 +31,7 @@ export function createClaimStore(battles: BattleStore) {
   let askedAt = 0
   /** The games of the latest request. */
   let asked: ReadonlySet<string> = new Set()
-  /** What both phones say of a game once each has accepted the other's tally. */
-  const swaps = new Map<string, string>()
   const linkedGames = () => battles.data.getState().battles.filter((battle) => isAskedAbout(battle))
-
-  function take(claim: GameClaim, more?: Partial<BattleRecord>): void {
-    const before = battles.getBattle(claim.battleId)
-    if (!before) return
-    battles.updateBattle(before.id, { ...acceptClaimPatch(claim, before.conceded), ...more })
-    swaps.set(before.id, bothTallies(battles.getBattle(before.id) ?? before, before))
-  }
-
-  /** Both have accepted at the same time: the phone of the faction whose id comes first takes its own tally back. */
-  function isSwapped(claim: GameClaim): boolean {
-    const battle = battles.getBattle(claim.battleId)
-    return (
-      battle !== undefined &&
-      battle.myFactionId < battle.opponentFactionId &&
-      Date.now() - Date.parse(battle.reconciledAt ?? '') < SAME_MOMENT_MS &&
-      swaps.get(battle.id) === bothTallies(battle, claim)
-    )
-  }
 
   async function refresh(force = false): Promise<void> {
     if (!player || (!force && Date.now() - askedAt < FRESH_MS)) return
@@ -64,11 +40,7 @@ export function createClaimStore(battles: BattleStore) {
     const keys = new Set(linkedGames().map(gameKeyFor))
     asked = keys
     const rows = await fetchGameClaims([...keys])
-    if (player !== asker || asked !== keys) return
-    const pending = pendingClaims(linkedGames(), rows)
-    data.setState({ pending })
-    // With its own tally, the record no longer says that the player has accepted the other one.
-    for (const claim of pending.filter(isSwapped)) take(claim, { reconciledAt: undefined })
+    if (player === asker && asked === keys) data.setState({ pending: pendingClaims(linkedGames(), rows) })
   }
 
   function askAgain(): void {
@@ -117,7 +89,8 @@ export function createClaimStore(battles: BattleStore) {
       // Of a record that says something else by now, the next answer tells.
       if (!now || !saysTheSame(now, battle)) return false
       const claim = rows.length ? pendingClaims([now], rows)[0] : shown
-      if (claim && tallyOf(claim) === tallyOf(shown)) take(claim)
+      if (claim && tallyOf(claim) === tallyOf(shown))
+        battles.updateBattle(battleId, acceptClaimPatch(claim, now.conceded))
       else await refresh(true)
       return !claim
     },

@@ -107,7 +107,6 @@ async function newPhone(signedIn = true) {
       await by(() => claims.refresh(true))
       return claims.data.getState().pending.map(({ myScore, opponentScore }) => `${myScore}:${opponentScore}`)
     },
-    hasAccepted: (id: string) => store.getBattle(id)?.reconciledAt !== undefined,
     isAsked: () => claims.data.getState().pending.length > 0,
     by,
   }
@@ -119,7 +118,7 @@ const counted = async () =>
 test('two linked phones: one game; they disagree: none, until one accepts the other’s tally', async () => {
   const [ann, bob, eve] = [await newPhone(), await newPhone(), await newPhone()]
   const roomCode = 'ABCDEF'
-  const hers = await ann.end({ ...GAME, roomCode, myList: armyOf('orks') })
+  await ann.end({ ...GAME, roomCode, myList: armyOf('orks') })
   // The other phone may never answer.
   expect(await counted()).toEqual(['orks 60:50'])
   const id = await bob.end({
@@ -153,12 +152,6 @@ test('two linked phones: one game; they disagree: none, until one accepts the ot
     },
   ])
   expect(data![0]).not.toHaveProperty('playerA')
-
-  // A later correction is a question, also where it is what Bob had at first.
-  await ann.change(hers, { myScore: 55 })
-  const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 600_000)
-  expect(await bob.asked()).toEqual(['50:55'])
-  later.mockRestore()
 })
 
 test('both accept the other’s tally: the first one’s choice stands, and they don’t swap them', async () => {
@@ -172,26 +165,6 @@ test('both accept the other’s tally: the first one’s choice stands, and they
   await ann.accept(ids[0])
   expect(await bob.accept(ids[1])).toBe(true)
   expect([bob.isAsked(), await ann.asked(), await bob.asked()]).toEqual([false, [], []])
-})
-
-test('both accept the other’s tally at the same time: they end with one result all the same', async () => {
-  const [ann, bob] = [await newPhone(), await newPhone()]
-  const roomCode = 'KLMNPQ'
-  const ids = [
-    await ann.end({ ...GAME, roomCode }),
-    await bob.end({ ...THEIRS, myScore: 70, roomCode }),
-  ] as const
-  expect([await ann.asked(), await bob.asked()]).toEqual([['60:70'], ['50:60']])
-  await ann.accept(ids[0])
-  // What Ann says by now doesn't reach Bob's phone.
-  vi.spyOn(bob.client, 'rpc').mockRejectedValueOnce(new Error('offline'))
-  expect(await bob.accept(ids[1])).toBe(false)
-  for (const phone of [ann, bob]) await phone.asked()
-  expect([await ann.asked(), await bob.asked(), await counted()]).toEqual([[], [], ['orks 60:70']])
-  expect([ann.hasAccepted(ids[0]), bob.hasAccepted(ids[1])]).toEqual([true, false])
-  // A later correction isn't taken without a question, though it is what Ann had at first.
-  await ann.change(ids[0], { opponentScore: 50, result: 'win' })
-  expect(await bob.asked()).toEqual(['50:60'])
 })
 
 test('points that came from the other phone after the end count', async () => {
