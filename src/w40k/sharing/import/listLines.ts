@@ -107,11 +107,11 @@ export const withoutPrice = (text: string): string => text.trimEnd().replace(PRI
 
 // ---- Battle sizes ----
 
-/** "Strike Force (2,000 Point limit)", "Onslaught (3000 pts)" */
+/** "Strike Force (2,000 Point limit)", "Onslaught (3000 pts)", "Incursion 1000 points" */
 export function readSizeLimit(text: string): number | undefined {
-  const [, limit, inParentheses] =
-    /(\d[\d,.]*)\s*(?:(?:points?|pts?)\s*)?limit|\(\s*(\d[\d,.\s]*)(?:pts?|points?)\s*\)/i.exec(text) ?? []
-  const figure = limit ?? inParentheses
+  const [, limit, points] =
+    /(\d[\d,.]*)\s*(?:(?:points?|pts?)\s*)?limit|[(\s](\d[\d,.\s]*)(?:pts?|points?)\b/i.exec(text) ?? []
+  const figure = limit ?? points
   return figure === undefined ? undefined : numberIn(figure)
 }
 

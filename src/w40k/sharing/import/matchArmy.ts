@@ -111,7 +111,7 @@ function readDetachments(
 ) {
   const known = knownNames(offered.map((row) => [row.name, row.name] as const))
   const found = new Map<string, string>()
-  const unread: string[] = []
+  const unread = new Set<string>()
   for (let at = 0; at < names.length; at++) {
     const name = names[at]!
     const next = names[at + 1]
@@ -123,13 +123,13 @@ function readDetachments(
     const match = sure ?? (meansElse(name) ? undefined : known.misspelt(name))
     if (whole) at++
     if (match) found.set(match, name)
-    else unread.push(name)
+    else unread.add(name)
   }
   // Titles with dashes are offered from several places on.
   const read = [...found.values(), ...unread]
   return {
     names: [...found.keys()],
-    unread: unread.filter((name) => !read.some((other) => other !== name && name.includes(other))),
+    unread: [...unread].filter((name) => !read.some((other) => other !== name && name.includes(other))),
   }
 }
 

@@ -72,9 +72,13 @@ test.each<Lang>(['en', 'de', 'fr'])('a list comes back from the app’s own text
   expect(seen(readAgain(guard))).toEqual(seen(guard))
 })
 
-test('a list of units and points alone is read in French on a French phone', () => {
-  installDataLanguage('fr', new Map())
-  expect(detectListLanguage('Veilleur (30 points)')).toBe('fr')
+test.each<[Lang, string]>([
+  ['fr', 'Veilleur (30 points)'],
+  ['de', 'Wächter 30 pkt'],
+  ['pl', 'Strażnik 30 pkt'],
+])('a list of units and points alone is read in the language of the phone: %s', (lang, text) => {
+  installDataLanguage(lang, new Map())
+  expect(detectListLanguage(text)).toBe(lang)
 })
 
 test.each<[changes: string, change: (text: string) => string]>([

@@ -1,4 +1,5 @@
 import { groupBy } from '@/basics/grouping'
+import { remember } from '@/basics/remember'
 import { AND, joinedGear } from '@/i18n/gearNames'
 import { cleanWeaponName } from '@/i18n/naming'
 import type { Lang } from '@/i18n/tr'
@@ -128,6 +129,16 @@ function inPieces<T>(
   return result
 }
 
+const BETWEEN_PARTS = /\s*[(),:+]\s*|\s[–—|/-]\s/
+const WITH_MARKS = new RegExp(`(^\\d+\\s?[x×]?\\s+|${BETWEEN_PARTS.source})`)
+
+/** The line with those of its parts in English that have a name there. */
+const partsBack = (line: string, english: (part: string) => string | undefined): string =>
+  line
+    .split(WITH_MARKS)
+    .map((part) => english(part) ?? part)
+    .join('')
+
 const choiceNames = ({ keywordChoice }: Pick<Datasheet, 'keywordChoice'>): string[] =>
   keywordChoice ? [keywordChoice.name, ...keywordChoice.options] : []
 
@@ -169,17 +180,30 @@ export function delocalizeArmy(
     factions.flatMap((faction) => faction.units),
     (sheet) => nameFold(sheet.name),
   )
-  /** Players put the number and picks around the name: "10 Jungz (Kriegsherr)". */
+  /** Players put the number and picks around the name: "10 Jungz (Kriegsherr)", "Orks (Kriegshorde)". */
   const lineBack = (line: string): string =>
-    line
-      .split(/(^\d+\s?[x×]?\s+|\s*[(),:+]\s*|\s[–—-]\s)/)
-      .map((part) => englishIn(index.units, part, ownUnits) ?? englishIn(enhancements, part) ?? part)
-      .join('')
+    partsBack(
+      line,
+      (part) =>
+        englishIn(index.units, part, ownUnits) ??
+        englishIn(enhancements, part) ??
+        englishIn(detachments, part) ??
+        englishIn(index.factions, part),
+    )
+  const gearOf = remember((sheets: readonly Datasheet[]) =>
+    namesBehind(sheets.flatMap(wargearNames), gearNames),
+  )
+  let sheetsAbove: readonly Datasheet[] = []
   const unitBack = (unit: ParsedUnit): ParsedUnit => {
-    const name = englishIn(index.units, unit.name, ownUnits) ?? lineBack(unit.name)
-    const { enhancement, weapons } = unit
+    const line = englishIn(index.units, unit.name, ownUnits) ?? lineBack(unit.name)
+    const { enhancement, weapons, unsure } = unit
     const bare = enhancement?.replace(/\s*\([^()]*\)$/, '')
-    const sheets = sheetsNamed.get(nameFold(name)) ?? []
+    const named =
+      sheetsNamed.get(nameFold(line)) ?? sheetsNamed.get(nameFold(line.split(BETWEEN_PARTS, 1)[0]!))
+    const sheets = named ?? (unsure ? sheetsAbove : [])
+    sheetsAbove = sheets
+    // Without its bullet, wargear stands there like a unit.
+    const name = named || !sheets.length ? line : partsBack(line, (part) => englishIn(gearOf(sheets), part))
     return {
       ...unit,
       name,
@@ -218,11 +242,7 @@ export function delocalizeArmy(
         .filter((name) => army.disposition || name !== bare)
         .map((name) => englishIn(detachments, name) ?? englishIn(index.factions, name) ?? lineBack(name)),
     }),
-    ...(army.title && {
-      title: titlePieces(army.title)
-        .map((piece) => englishIn(detachments, piece) ?? piece)
-        .join(' - '),
-    }),
+    ...(army.title && { title: lineBack(army.title) }),
     disposition: disposition && (englishIn(dispositions, disposition) ?? disposition),
     units: army.units.map(unitBack),
   }

@@ -116,8 +116,8 @@ export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] 
       'gm',
     )
   word('Warlord', `^(${SPACE}*${BULLET})`, LINE_END)
-  // Behind a unit's name: "Boss (Kriegsherr, Krone)".
-  word('Warlord', `([(,+]${BLANKS})`, `(?=${BLANKS}[),+])`)
+  // Behind a unit's name: "Boss (Kriegsherr, Krone)", "Boss - Kriegsherr (95 Punkte)".
+  word('Warlord', `([(,+]${BLANKS}|${SPACE}[–—-]${SPACE})`, `(?=${BLANKS}(?:[),+(\\[–—-]|\\d|$))`)
 
   const roles = new Map(
     (['Leader', 'Support', 'Bodyguard'] as const).flatMap((key) =>
@@ -157,7 +157,7 @@ export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] 
   )
   const written = [...points, ...(SHORT_POINTS[lang] ?? [])]
   add('points', written, `${FIGURE}${BLANKS}${anyOf(written)}${WORD_END}`, '$1 points')
-  for (const key of SIZES) word(key, LINE, `(?=${BLANKS}\\()`)
+  for (const key of SIZES) word(key, LINE, `(?=${BLANKS}[(\\d])`)
   // They are names of the game, and are translated with these.
   const dispositions = LIST_DISPOSITIONS[lang] ?? []
   if (dispositions.length) add('', dispositions, `(?:^|-)${SPACE}*${anyOf(dispositions)}${LINE_END}`, '$&')
@@ -182,7 +182,9 @@ export function detectListLanguage(pasted: string): Lang {
     rulesOf.set(lang, rules)
     let matches = 0
     for (const { re, telling } of inPlay(rules, text)) if (telling) matches += text.match(re)?.length ?? 0
-    if (matches > best.matches) best = { lang, matches }
+    // "85 pkt" may be German or Polish.
+    const isEven = matches > 0 && matches === best.matches && lang === dataLanguage()
+    if (matches > best.matches || isEven) best = { lang, matches }
   }
   return best.lang
 }
