@@ -51,12 +51,10 @@ export function gambitsFor(
   const ofRite = bundleFor(data.battle, legion, rite)?.gambit
   const core = data.battle?.challenge?.coreGambits ?? []
   const granted = (data.battle?.gambits ?? []).flatMap((gambit): HH3Gambit[] => {
-    const { name, effect, discipline, notFor } = gambit
+    const { name, effect } = gambit
     if (gambit.unit === unit.name) return [{ name, effect, via: 'character' }]
     if (name === ofRite || (legion && gambit.legion === legion)) return [{ name, effect, via: 'legion' }]
-    if (discipline && gifts.has(discipline) && notFor !== unit.name) {
-      return [{ name, effect, via: 'discipline' }]
-    }
+    if (gambit.discipline && gifts.has(gambit.discipline)) return [{ name, effect, via: 'discipline' }]
     return []
   })
   return [

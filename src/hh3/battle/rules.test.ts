@@ -339,17 +339,6 @@ test('a challenge takes a champion in combat who is not routed', () => {
     .find(({ name }) => name === 'Wolf Captain')!
   const gambits = gambitsFor(TEST_PACK, captain, new Set(), 'space-wolves')
   expect(gambits.map(({ via }) => via)).toEqual(['core', 'legion', 'character'])
-
-  const fate = { name: 'Fate', effect: 'It turns.', discipline: 'Runes' }
-  const granted = (notFor?: string, ...gifts: string[]) => {
-    const pack = { ...TEST_PACK, battle: { ...TEST_PACK.battle!, gambits: [{ ...fate, notFor }] } }
-    return gambitsFor(pack, captain, new Set(gifts)).some(({ name }) => name === 'Fate')
-  }
-  expect([granted(), granted('Rune Priest', 'Runes'), granted('Wolf Captain', 'Runes')]).toEqual([
-    false,
-    true,
-    false,
-  ])
 })
 
 test('most models set the Leadership of a panic check, and a better leader lifts it', () => {

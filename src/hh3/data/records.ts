@@ -649,8 +649,6 @@ export interface HH3GambitRecord {
   unit?: string
   legion?: string
   discipline?: string
-  /** A unit that has the discipline without the gambit. */
-  notFor?: string
 }
 
 export interface HH3PsychicPower {

@@ -92,7 +92,7 @@ const EFFECTS: readonly Effect[] = [
     whose: 'Solar Auxilia',
     subType: 'Command',
     traits: ['Psyker', 'Fateweaver'],
-    rules: ['Fateweaving'],
+    rules: ['Fateweaving', 'Master of Fates'],
   },
   {
     provenance: 'Oblitum Pattern Cohort',
