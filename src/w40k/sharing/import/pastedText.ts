@@ -37,11 +37,10 @@ function unitsOf(line: string): string[] {
   return pieces.length > 1 && pieces.every(isPriced) ? pieces : [line]
 }
 
-/** "2x5 Intercessors": two units; their points tell how many models each has, where there are some. */
+/** "2x5 Intercessors": two units. */
 function unitsOfEach(line: string): string[] {
   const [, mark = '', n, models, name = ''] = /^(\W*)(\d)\s?[x×]\s?(\d+)\s+([a-z].*)$/i.exec(line) ?? []
-  if (!n || isIndented(line)) return [line]
-  return unitLine(line) ? [`${mark}${n}x ${name}`] : Array(Number(n)).fill(`${mark}${models} ${name}`)
+  return n && !isIndented(line) ? Array(Number(n)).fill(`${mark}${models} ${name}`) : [line]
 }
 
 /** "Battleline (485 pts)" */
@@ -50,13 +49,15 @@ const isHeadingWithSum = (line: string): boolean => isHeading(unitLine(line)?.na
 const isUnit = (line: string): boolean =>
   !isSizeLine(line) && unitLine(stripBullet(line)) !== undefined && !isHeadingWithSum(line)
 
+/** "Necrons 2k" as "Necrons 2000 points"; a list may be called "2k (1995 points)". */
+export const withWholeLimit = (text: string): string =>
+  text.replace(/(?<=\S\s)([1-3])k\b(?!.*\d)/gi, '$1000 points')
+
 /** A tool's list as players write it by hand: names in bold type, the units themselves as bullets. */
 export function plainLines(text: string): string {
-  const plainText = text
+  const plainText = withWholeLimit(text)
     .replace(/\*\*|__/g, '')
     .replace(/^\|(.+)\|$/gm, (_, row) => row.replaceAll('|', ' ').trim())
-    // "Necrons 2k"; a list may be called "2k (1995 points)".
-    .replace(/(?<=\S\s)([1-3])k\b(?!.*\d)/gi, '$1000 points')
   const lines = contentLines(listLines(plainText)).flatMap(unitsOf).flatMap(unitsOfEach)
   const units = lines.filter((line) => line && !isIndented(line) && isUnit(line))
   const title = lines.find((line) => line.trim())

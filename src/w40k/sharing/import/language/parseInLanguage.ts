@@ -7,12 +7,13 @@ import { patrolFromLine } from '@/w40k/lists/formats/patrolText'
 import { listLines, unitLine } from '../listLines'
 import { factionOf } from '../matchArmy'
 import { type ParsedText, parseArmy } from '../parseArmy'
+import { withWholeLimit } from '../pastedText'
 import { delocalizeArmy, listReverseIndexFor, nameFold } from './nameIndex'
 import { type LocalNames, normalizeListText } from './readingRules'
 
 /** The list may begin below the first line with points, "Here is my 2000 points list", or with it, below "Hi Ann". */
 function belowGreeting(text: string): string[] {
-  const lines = listLines(text)
+  const lines = listLines(withWholeLimit(text))
   const first = lines.findIndex(unitLine)
   return first < 0 ? [] : [first + 1, first].map((at) => lines.slice(at).join('\n'))
 }
