@@ -108,6 +108,7 @@ export function parseGwArmy(text: string): ParsedArmy {
   const lines = listLines(text).flatMap((line) => line.trimEnd() || [])
   let unit: ParsedUnit | undefined
   let inHead = true
+  let hasPrices = false
   /** Whether text follows the points of what was taken for the list's name. */
   let isGreeting = false
   /** The attached unit whose members follow; every heading may begin one, since not all languages' words are known. */
@@ -123,11 +124,17 @@ export function parseGwArmy(text: string): ParsedArmy {
     group.id ??= groups.newGroup()
     member.groupId = group.id
   }
+  const readTitle = ({ name, points, rest }: PricedLine): void => {
+    army.name = name
+    army.title = `${name} - ${rest.replace(/^[–—|-]\s+/, '')}`
+    army.pointsLimit = points
+  }
   const begin = (made: ParsedUnit): void => {
     unit = { ...made, ...section }
     if (group.attached) join(unit)
     army.units.push(unit)
     inHead = false
+    hasPrices ||= !made.unsure
   }
   const readDetail = (line: string, unit: ParsedUnit): void => {
     const body = stripBullet(line)
@@ -150,8 +157,8 @@ export function parseGwArmy(text: string): ParsedArmy {
       continue
     }
     const priced = unitLine(line)
-    // Beside units without points, "10x Boyz" may be one more of them.
-    if (!priced && unit && !unit.unsure && COUNTED.test(line)) {
+    // Where no unit has points, "10x Boyz" may be one more of them.
+    if (!priced && unit && hasPrices && COUNTED.test(line)) {
       addWeaponTokens(unit, line)
       continue
     }
@@ -170,9 +177,7 @@ export function parseGwArmy(text: string): ParsedArmy {
       if (!priced && !hasDetails) group = /\d/.test(line) ? {} : { id: group.id }
       begin(priced ? unitOf(priced) : { name: stripBullet(line), unsure: true })
     } else if (priced && army.name === undefined && !(army.factionCandidates && startsUnits(next))) {
-      army.name = priced.name
-      army.title = `${priced.name} - ${priced.rest.replace(/^[–—|-]\s+/, '')}`
-      army.pointsLimit = priced.points
+      readTitle(priced)
       // A title goes on with a dash: "Orks 2000 points - War Horde".
       isGreeting = /^[^–—|-]/.test(priced.rest)
       // What stands above the list's name is a greeting.
@@ -181,8 +186,7 @@ export function parseGwArmy(text: string): ParsedArmy {
       army.pointsLimit = priced.points
       readHead(army, priced.name)
     } else if (priced && isGreeting && !isSizeLine(line) && isNameBelowGreeting(priced, army, next)) {
-      army.name = priced.name
-      army.pointsLimit = priced.points
+      readTitle(priced)
     } else if (priced && !isSizeLine(line)) begin(unitOf(priced))
     else readHead(army, line)
   }
