@@ -896,6 +896,11 @@ const SIZES: [title: string, text: string, says: string[]][] = [
     ['10× Boyz #1', '10× Boyz #2', '10× Boyz #3', '2× Meganobz'],
   ],
   [
+    'several units of so many models, with the points of all',
+    gw('Orks', 'War Horde', '3x3 Meganobz (315 pts)'),
+    ['3× Meganobz #1', '3× Meganobz #2', '3× Meganobz #3'],
+  ],
+  [
     'as many units as each has models, the last one dearer',
     gw('Orks', 'War Horde', '3x Meganobz (355 pts)'),
     ['3× Meganobz #1', '3× Meganobz #2', '3× Meganobz #3'],

@@ -34,6 +34,8 @@ export interface ParsedUnit {
   points?: number
   /** The number before or behind the name. */
   size?: number
+  /** How many units of that size the line tells: "2x5 Intercessors". */
+  copies?: number
   /** How many models its lines name together with what they carry. */
   models?: number
   weapons?: WeaponToken[]

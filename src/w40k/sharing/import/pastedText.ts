@@ -37,12 +37,6 @@ function unitsOf(line: string): string[] {
   return pieces.length > 1 && pieces.every(isPriced) ? pieces : [line]
 }
 
-/** "2x5 Intercessors": two units. */
-function unitsOfEach(line: string): string[] {
-  const [, mark = '', n, models, name = ''] = /^(\W*)(\d)\s?[x×]\s?(\d+)\s+([a-z].*)$/i.exec(line) ?? []
-  return n && !isIndented(line) ? Array(Number(n)).fill(`${mark}${models} ${name}`) : [line]
-}
-
 /** "Battleline (485 pts)" */
 const isHeadingWithSum = (line: string): boolean => isHeading(unitLine(line)?.name ?? line)
 
@@ -58,7 +52,7 @@ export function plainLines(text: string): string {
   const plainText = withWholeLimit(text)
     .replace(/\*\*|__/g, '')
     .replace(/^\|(.+)\|$/gm, (_, row) => row.replaceAll('|', ' ').trim())
-  const lines = contentLines(listLines(plainText)).flatMap(unitsOf).flatMap(unitsOfEach)
+  const lines = contentLines(listLines(plainText)).flatMap(unitsOf)
   const units = lines.filter((line) => line && !isIndented(line) && isUnit(line))
   const title = lines.find((line) => line.trim())
   const isPlainUnit = (line: string) => !isBullet(line) && (unitLine(line)?.points ?? 0) < SMALLEST_LIST

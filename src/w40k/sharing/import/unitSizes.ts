@@ -10,7 +10,7 @@ export type KitAt = (tierIndex: number) => { distance: number; wargearPoints: nu
 export interface SizedCopy {
   /** Without its Enhancement. */
   points?: number
-  parsed: Pick<ParsedUnit, 'models' | 'size' | 'weapons'>
+  parsed: Pick<ParsedUnit, 'models' | 'size' | 'copies' | 'weapons'>
   kitAt: KitAt
 }
 
@@ -69,19 +69,20 @@ export function unitsTold(
   allied: boolean,
   { points, parsed }: SizedCopy,
 ): { n: number; points?: number } {
-  const { size: n = 1 } = parsed
+  const { size = 1, copies } = parsed
+  const n = copies ?? size
   const rows = pricingFor(datasheet, allied)
   if (!rows.length || n < 2 || n > MAX_COPIES) return { n: 1, points }
-  const sized = tiersOf(datasheet, rows, n)
+  const sized = tiersOf(datasheet, rows, size)
   const isAlone = rows.every(({ models }) => models === 1)
   // "Runtherd (10)" tells its price.
   const isPrice = rows.some((row) => row.points === n)
-  if (!points) return { n: isAlone && !sized.length && !isPrice ? n : 1, points }
+  if (!points) return { n: copies ?? (isAlone && !sized.length && !isPrice ? n : 1), points }
   const tiers = sized.length ? sized : [...rows.keys()]
   const prices = tiers.flatMap((at) => [false, true].map((raised) => priceOf(datasheet, allied, at, raised)))
   const offFor = (units: number) => Math.min(...prices.map((price) => Math.abs(units * price - points)))
   if (offFor(n) <= offFor(1)) return { n, points: Math.round(points / n) }
-  return { n: isAlone ? n : 1, points }
+  return { n: copies ?? (isAlone ? n : 1), points }
 }
 
 /** The size at which one copy was bought: by its number of models, else by its points, else by its wargear. */

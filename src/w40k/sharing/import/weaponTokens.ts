@@ -91,10 +91,14 @@ const withDigits = (text: string): string =>
     .replace(/^\d+[.)]\s+/, '')
     .replace(/^[a-z]+(?=\s+\S)/i, (word) => `${NUMBER_WORDS.indexOf(word.toLowerCase()) + 1 || word}`)
 
-export function numberedName(text: string): { name: string; size?: number } {
-  const [, before, name = text, behind, bracketed] = NUMBERED.exec(withDigits(text)) ?? []
+/** "2x5 Intercessors" */
+const COPIES = /^(\d)\s?[x×]\s?(?=\d+\s+[a-z])/i
+
+export function numberedName(text: string): Pick<ParsedUnit, 'name' | 'size' | 'copies'> {
+  const [each = '', copies] = COPIES.exec(text) ?? []
+  const [, before, name = text, behind, bracketed] = NUMBERED.exec(withDigits(text.slice(each.length))) ?? []
   const size = before ?? behind ?? bracketed
-  return { name, ...(size && { size: Number(size) }) }
+  return { name, ...(size && { size: Number(size) }), ...(copies && { copies: Number(copies) }) }
 }
 
 /** The unit of a priced line, with what stands behind its points: ": Warlord, Crown (+25 pts), Bolt pistol". */
