@@ -15,12 +15,11 @@ import { snapPointsLimit } from '@/w40k/lists/rules/sizes'
 import { namesEnhancement, pickName } from './enhancements'
 import { factionNames, matchFaction, resolveNearby, unitNamed } from './findUnits'
 import { knownNames } from './knownNames'
-import { wargearNames } from './language/nameIndex'
 import { SMALLEST_LIST, titlePieces } from './listLines'
 import { weaponKey, withoutNumber } from './loadout/keys'
 import { type MatchedUnit, matchedUnits, unmatchedUnit } from './matchUnits'
 import { ALLIANCES, nameKey, type ParsedArmy, type ParsedUnit, type WeaponToken } from './parsedArmy'
-import { withPicksOfName } from './picksInName'
+import { gearKeysOf, withPicksOfName } from './picksInName'
 import { titleCaseName } from './titleCase'
 import { addWeaponTokens, numberedName } from './weaponTokens'
 
@@ -234,7 +233,7 @@ const tellsWhere = (line: string): boolean => /^(?:and|for|in|inside|into|on|wit
 
 /** Whether some of the wargear that a list names is the datasheet's. */
 function hasGearOf(datasheet: Datasheet, weapons: readonly WeaponToken[]): boolean {
-  const own = new Set(wargearNames(datasheet).map(weaponKey))
+  const own = gearKeysOf(datasheet)
   return weapons.some(({ name }) => own.has(weaponKey(name)))
 }
 
@@ -248,10 +247,15 @@ function* unitsAmong(
     faction,
     allies,
     detachmentNames,
-  }: { faction?: Faction; allies: readonly Faction[]; detachmentNames: readonly string[] },
+    read,
+  }: {
+    faction?: Faction
+    allies: readonly Faction[]
+    detachmentNames: readonly string[]
+    /** What a line tells that is not of the unit above it. */
+    read: (line: ParsedUnit) => ParsedUnit
+  },
 ): Generator<void, { named: ParsedUnit[]; others: string[] }> {
-  const isKnown = ({ name }: ParsedUnit) =>
-    faction !== undefined && unitNamed(name, [faction, ...allies], ['same']) !== undefined
   const isOf = (above: ParsedUnit, gear: ParsedUnit) => {
     const found = faction && !above.weapons && resolveNearby(above.name, faction, allies)
     return found && (!gear.weapons || hasGearOf(found.unit, gear.weapons))
@@ -263,7 +267,7 @@ function* unitsAmong(
     const name = line.replace(/\s*\(\+\d+\)$/, '')
     if (!above.enhancement && namesEnhancement(name, faction, detachmentNames))
       return { ...above, enhancement: name }
-    const gear = new Set(wargearNames(found.unit).map(weaponKey))
+    const gear = gearKeysOf(found.unit)
     // "2 Autocannons" may be the name of a choice.
     const areGear = line
       .split(',')
@@ -274,21 +278,23 @@ function* unitsAmong(
   }
   const named: ParsedUnit[] = []
   const others: string[] = []
-  for (const unit of units) {
-    const { unsure, ...details } = unit
+  for (const line of units) {
     const above = named.at(-1)
-    const host = unsure && above && withPicks(above, unit.name)
-    if (!unsure) named.push(unit)
-    else if (host) {
+    const host = line.unsure && above && withPicks(above, line.name)
+    const unit = host ? line : read(line)
+    const { unsure, ...details } = unit
+    if (host) {
       // Counted wargear below such a line arrives with it.
       const weapons = unit.weapons && [...(host.weapons ?? []), ...unit.weapons]
       named.splice(-1, 1, { ...details, ...host, ...(weapons && { weapons }) })
-    } else if (!unit.weapons && !unit.enhancement) others.push(unit.name)
+    } else if (!unsure) named.push(unit)
+    else if (!unit.weapons && !unit.enhancement) others.push(unit.name)
     else if (above && isOf(above, unit)) named.splice(-1, 1, { ...details, ...above })
     else named.push(unit)
     yield
   }
-  const startsWithUnit = (line: string) => isKnown({ name: line.split(/[\d:()[\]/]|\s[–—-]\s/)[0]! })
+  const startsWithUnit = (line: string) =>
+    unitNamed(line.split(/[\d:()[\]/]|\s[–—-]\s/)[0]!, [faction, ...allies], ['same']) !== undefined
   const tells = (line: string) => isName(line.replace(/^\d+\s?[x×]\s/i, '')) || startsWithUnit(line)
   return { named, others: others.filter(tells) }
 }
@@ -371,12 +377,12 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
   const title = army.name ?? (isTitled ? first : remarks[0] === first ? remarks.shift() : undefined)
   const nextList = nextListAmong(army, factions)
   const listed = nextList < 0 ? army.units : army.units.slice(0, nextList)
-  const read = bare.map(({ unit }) => unit)
-  for (const unit of bare.length ? [] : listed) {
-    read.push(unit.unsure ? readUnsure(unit) : readName(unit))
-    yield
-  }
-  const { named, others } = yield* unitsAmong(read, { faction, allies, detachmentNames })
+  const { named, others } = yield* unitsAmong(bare.length ? bare.map(({ unit }) => unit) : listed, {
+    faction,
+    allies,
+    detachmentNames,
+    read: (line) => (line.unsure ? readUnsure(line) : readName(line)),
+  })
   const units = faction
     ? yield* matchedUnits(named, { edition, faction, factions, allies, detachmentNames })
     : named.map(unmatchedUnit)

@@ -1,4 +1,5 @@
-import type { Faction } from '@/w40k/data/records'
+import { remember } from '@/basics/remember'
+import type { Datasheet, Faction } from '@/w40k/data/records'
 import { tellsArchetype } from '@/w40k/lists/crucible/fromList'
 import { namesEnhancement } from './enhancements'
 import { unitNamed } from './findUnits'
@@ -24,6 +25,9 @@ const MAX_LENGTH = 300
 /** What the player calls the unit: "Captain “Bob” with Jump Pack". */
 const CALLED = /\s*["“„«][^"“”„«»]+["“”»]/
 
+/** All wargear that a unit may have. */
+export const gearKeysOf = remember((datasheet: Datasheet) => new Set(wargearNames(datasheet).map(weaponKey)))
+
 /** What players write between a unit's name and its points: "Captain (Warlord, Crown)", "Boyz with big choppa". */
 export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentNames }: Sources): ParsedUnit {
   // Players name the characters that they build as they like: "Captain – Fist of the Wall".
@@ -42,7 +46,7 @@ export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentN
   })
   if (!part) return unit
   const name = text.slice(0, part.index)
-  const gear = new Set(wargearNames(called(name)!.unit).map(weaponKey))
+  const gear = gearKeysOf(called(name)!.unit)
   const told: ParsedUnit = { ...unit, name, ...(unit.weapons && { weapons: [...unit.weapons] }) }
   const rest = text
     .slice(part.index)
