@@ -762,6 +762,11 @@ Orks | War Horde | 1000
     says: 'Orks | War Horde | 2000\n1× Warboss\n10× Boyz',
   })),
   {
+    of: 'units without points or headings, with their picks',
+    text: 'Orks (War Horde, Bully Boyz)\n\nWarboss (Warlord, Follow Me Ladz)\n10 Boyz',
+    says: 'Orks | War Horde | Bully Boyz | 2000\n1× Warboss (Warlord, Follow Me Ladz)\n10× Boyz',
+  },
+  {
     of: 'units without points below headings, with their picks',
     text: 'Orks\nWar Horde\n\nCHARACTERS\nWarboss (Warlord, Follow Me Ladz)\n\nBATTLELINE\n10 Boyz\nBoyz are the best',
     says: 'Orks | War Horde | 2000\n1× Warboss (Warlord, Follow Me Ladz)\n10× Boyz\n? Boyz are the best',
