@@ -263,7 +263,8 @@ function* unitsAmong(
   /** What stands without a bullet below a unit may be its Enhancement or wargear. */
   const withPicks = (above: ParsedUnit, line: string): ParsedUnit | undefined => {
     const found = faction && resolveNearby(above.name, faction, allies)
-    if (!found) return undefined
+    // Two Skull Cannons, each with a weapon of that name.
+    if (!found || nameKey(found.unit.name) === nameKey(line)) return undefined
     const name = line.replace(/\s*\(\+\d+\)$/, '')
     if (!above.enhancement && namesEnhancement(name, faction, detachmentNames))
       return { ...above, enhancement: name }
