@@ -777,6 +777,11 @@ Orks | War Horde | 1000
     says: 'Orks | War Horde | 2000\n1× Warboss (Warlord, Follow Me Ladz)\n10× Boyz\n? Boyz are the best',
   },
   {
+    of: 'units without points and bullets, with their models',
+    text: 'Tyranids\nInvasion Fleet\n\nBATTLELINE\nTermagants\n20x Termagant\n20x Fleshborer\nHormagaunts\n10x Hormagaunts',
+    says: 'Tyranids | Invasion Fleet | 2000\n20× Termagants\n10× Hormagaunts',
+  },
+  {
     of: 'a bulleted unit without points below a heading, with its wargear',
     text: 'Thousand Sons\nWarpmeld Pact\n\nEpic Hero (435 pts)\n- Magnus the Red\nWarlord\n- Gaze of Magnus\n- Blade of Magnus',
     says: 'Thousand Sons | Warpmeld Pact | 2000\n1× Magnus the Red (Warlord)',

@@ -17,7 +17,7 @@ import { factionNames, matchFaction, resolveNearby, unitNamed } from './findUnit
 import { knownNames } from './knownNames'
 import { SMALLEST_LIST, titlePieces } from './listLines'
 import { weaponKey, withoutNumber } from './loadout/keys'
-import { type MatchedUnit, matchedUnits, unmatchedUnit } from './matchUnits'
+import { type MatchedUnit, matchedUnits, namesModel, unmatchedUnit } from './matchUnits'
 import { ALLIANCES, nameKey, type ParsedArmy, type ParsedUnit, type WeaponToken } from './parsedArmy'
 import { gearKeysOf, withPicksOfName } from './picksInName'
 import { titleCaseName } from './titleCase'
@@ -273,9 +273,13 @@ function* unitsAmong(
     const areGear = line
       .split(',')
       .every((item) => [item.trim(), withoutNumber(item.trim())].some((name) => gear.has(weaponKey(name))))
+    // "Termagants" over "10x Termagant"
+    const { name: counted, size } = numberedName(line)
+    const areModels = size !== undefined && above.size === undefined && namesModel(found.unit, counted)
+    if (!areGear && !areModels) return undefined
     const armed = { ...above, weapons: [...(above.weapons ?? [])] }
-    if (areGear) addWeaponTokens(armed, line)
-    return areGear ? armed : undefined
+    addWeaponTokens(armed, line)
+    return armed
   }
   const named: ParsedUnit[] = []
   const others: string[] = []

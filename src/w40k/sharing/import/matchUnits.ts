@@ -143,11 +143,14 @@ const wordsOf = remember((datasheet: Datasheet) => {
   }
 })
 
+export const namesModel = (datasheet: Datasheet, name: string): boolean =>
+  wordsOf(datasheet).models.same(name) !== undefined
+
 /** The models that the list counts: with what they carry, or by name alone. */
 function modelsOf(parsed: ParsedUnit, datasheet: Datasheet): number | undefined {
   const weapons = new Set(datasheet.weapons.map(({ name }) => nameKey(name)))
   const isModel = ({ name, model, rule }: WeaponToken) =>
-    model || (!rule && !weapons.has(nameKey(name)) && wordsOf(datasheet).models.same(name) !== undefined)
+    model || (!rule && !weapons.has(nameKey(name)) && namesModel(datasheet, name))
   const counted = (parsed.weapons ?? []).filter(isModel).reduce((sum, { count }) => sum + count, 0)
   return (parsed.models ?? 0) + counted || undefined
 }
