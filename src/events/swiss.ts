@@ -221,16 +221,18 @@ function seatEntrants<Rank>(
     .map(([, group]) => group)
   const preferring = (ids: readonly string[], fits: (id: string) => boolean) =>
     ids.some(fits) ? ids.filter(fits) : ids
-  // Of three, each sits out once, and who does so decides who meets.
-  const isTrio = active.length === 3
-  const fresh = preferring(isTrio ? active : (groups.at(-1) ?? []), (id) => !seedingOf(id).hadBye)
+  const lowestOf = (ids: readonly string[]) =>
+    groups.map((group) => group.filter((id) => ids.includes(id))).findLast(({ length }) => length) ?? []
+  const isFresh = (id: string) => !seedingOf(id).hadBye
   const othersMeetAnew = (id: string) => {
     const [one = '', other = ''] = active.filter((each) => each !== id)
     return !played.has(pairKey(one, other))
   }
-  const fitting = isTrio ? preferring(fresh, othersMeetAnew) : fresh
+  // Of three, each sits out once, and who does so decides who meets.
   const candidates =
-    groups.map((group) => group.filter((id) => fitting.includes(id))).findLast(({ length }) => length) ?? []
+    active.length === 3
+      ? lowestOf(preferring(preferring(active, isFresh), othersMeetAnew))
+      : preferring(groups.at(-1) ?? [], isFresh)
   const bye = odd ? candidates[Math.floor(random() * candidates.length)] : undefined
   const order = groups.flatMap((group) =>
     [...groupBy(group, (id) => (id === bye ? undefined : seedingOf(id).rank))]

@@ -118,7 +118,7 @@ function situationLines(situation: ThreatSituation, outline: Outline, coverAffec
   const { waivers, target, kind, attacker } = outline
   const shoots = kind === 'ranged'
   const overwatch = overwatchRoll(attacker.view)
-  const converts = conversionRange(outline)
+  const converts = situation.beyond12 ? conversionRange(outline) : 0
   const moved = (how: string, waiver: string | undefined, otherwise: string) =>
     `attacker ${how} this turn${waiver ? `; ${waiver} keeps it eligible to shoot` : ` (${otherwise})`}`
   const lines: [unknown, string][] = [
@@ -136,7 +136,7 @@ function situationLines(situation: ThreatSituation, outline: Outline, coverAffec
     [situation.noLineOfSight, 'firing without line of sight'],
     [situation.indirectSpotter, 'stationary with a friendly spotter'],
     [situation.beyond12, 'target more than 12" away'],
-    [situation.beyond12 && converts > 12, `Conversion: target more than ${converts}" away`],
+    [converts > 12, `Conversion: target more than ${converts}" away`],
     [
       situation.overwatch && shoots,
       `firing Overwatch: hits only on an unmodified ${overwatch < 6 ? `${overwatch}+` : 6}, no Hit re-rolls (an attack that needs no Hit roll still hits)`,
