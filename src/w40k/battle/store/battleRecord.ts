@@ -3,7 +3,7 @@ import { asGameResult, resultFromScores } from '@/basics/gameResult'
 import { genId } from '@/basics/ids'
 import { asRecord, asText, type Fields, finite, isMapOf, keepOnly, within } from '@/basics/readers'
 import { healClockTotals } from '@/battle/clock'
-import { type BySide, flip, isSide, type Side } from '@/battle/sides'
+import { flip, isSide, type Side } from '@/battle/sides'
 import { tr, trk } from '@/i18n/tr'
 import { type ArchivedList, archiveRoster, archiveShared } from '@/w40k/lists/archive'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
@@ -178,14 +178,15 @@ export function keptFromLog(record: BattleRecord, next: NewRecord): Partial<Batt
 }
 
 /**
- * Scores that the log has corrected stay for each side to which the battle gives what it gave at its `last` end, with the
- * rounds and cards that add up to them.
+ * Scores that the log has corrected stay for each side to which the battle gives what it gave at its end before, with the
+ * rounds and cards that add up to them. Cards that have come since, and gave nothing, join these.
  */
 export function correctedScores(
   record: BattleRecord,
   next: NewRecord,
-  last: BySide<number>,
+  before: BattleSession,
 ): Partial<BattleRecord> {
+  const last = finalScores(before)
   const mine = next.myScore === last.me && next.myScore !== record.myScore ? record : next
   const theirs =
     next.opponentScore === last.opponent && next.opponentScore !== record.opponentScore ? record : next
@@ -193,8 +194,10 @@ export function correctedScores(
   const { myScore } = mine
   const { opponentScore } = theirs
   const [me, opponent] = [mine.primaryByRound?.me, theirs.primaryByRound?.opponent]
-  const cardsOf = ({ secondaryEvents = [] }: NewRecord, side: Side) =>
-    secondaryEvents.filter((event) => event.side === side)
+  const known = new Set(before.secondaryEvents.map(({ id }) => id))
+  const since = next.secondaryEvents?.filter(({ id, points }) => !points && !known.has(id)) ?? []
+  const cardsOf = (from: NewRecord, side: Side) =>
+    [...(from.secondaryEvents ?? []), ...(from === next ? [] : since)].filter((event) => event.side === side)
   return {
     myScore,
     opponentScore,

@@ -216,8 +216,11 @@ test('scores that the log has corrected outlive another end of the battle, unles
     return [myScore, opponentScore, result]
   }
   const recorded = () => store.getBattle(id)?.primaryByRound
-  expect(endAgain({})).toEqual([35, 40, 'loss'])
+  const drawn = { id: 's1', side: 'me' as const, name: 'Assassination', roundDrawn: 2 }
+  expect(endAgain({ secondaryEvents: [drawn] })).toEqual([35, 40, 'loss'])
   expect(recorded()).toEqual({ me: [25], opponent: [30] })
+  for (const change of [{}, {}]) endAgain(change)
+  expect(store.getBattle(id)?.secondaryEvents).toEqual([drawn])
   expect(endAgain({ opponent: scored(20), primaryByRound: { me: [30], opponent: [20] } })).toEqual([
     35,
     30,

@@ -10,7 +10,6 @@ import { createSyncedStore, type ItemCloud } from '@/sync/syncedStore'
 import { stampAfter } from '@/sync/times'
 import type { Roster } from '@/w40k/lists/records'
 import type { BattleRecord, BattleSession, SessionPatch } from '../records'
-import { finalScores } from '../rules/results'
 import { applySessionPatch, type SessionChange } from '../rules/sessionPatch'
 import {
   correctedScores,
@@ -83,7 +82,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     operations.updateBattle(known.id, {
       ...fields,
       ...keptFromLog(known, fields),
-      ...(last?.id === known.id && correctedScores(known, fields, finalScores(last.session))),
+      ...(last?.id === known.id && correctedScores(known, fields, last.session)),
     })
     return known.id
   }
