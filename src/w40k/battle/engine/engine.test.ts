@@ -251,6 +251,16 @@ test('a list that is deleted stays in its battle, also after an undo and a resta
   expect(game.store.getBattle(endBattle()!)?.myList?.units).toMatchObject([{ name: 'Imotekh the Stormlord' }])
 })
 
+test('who goes on with a battle of a Crusade has the units that fought it, also those that it has lost since', async () => {
+  const army = { ...necrons, crusadeArmyOf: 'force' }
+  const game = await play()
+  await game.tap(() => game.engine.surround({ getRoster: () => army }))
+  const id = game.now.endBattle()!
+  await game.tap(() => game.engine.surround({ getRoster: () => ({ ...army, units: [] }) }))
+  await game.tap(() => game.store.reopenBattle(id))
+  expect(game.now.ownList?.units).toEqual(necrons.units)
+})
+
 test('a list that is deleted stays in the battle that waits beside the running one', async () => {
   const storage = createMemoryStore()
   storage.texts.set('quorvel.battleSession.v1:user', sessionText(battle({ opponentName: 'Own' })))

@@ -3,6 +3,7 @@ import { remember } from '@/basics/remember'
 import type { Side } from '@/battle/sides'
 import { tr } from '@/i18n/tr'
 import type { Roster } from '@/w40k/lists/records'
+import { isCrusadeList } from '@/w40k/lists/rules/openPlay'
 import type { BattleSession, SessionPatch } from '../records'
 import { LAST_ROUND } from '../rules/positions'
 import type { RowPriorities } from '../rules/rows/rowPriorities'
@@ -105,12 +106,16 @@ export function createBattleEngine(store: BattleStore) {
   /** The lists of unfinished battles as they were last there. */
   const played = new Map<string, Roster>()
 
-  /** Who deletes the list of a battle still plays it. */
+  /**
+   * Who deletes the list of a battle still plays it. A Crusade's list changes with each battle that is settled and each
+   * army that is mustered: who goes on with one of its battles has the units that fought it.
+   */
   function rosterOf(id: string | undefined): Roster | undefined {
     if (id === undefined) return undefined
-    const { keptList } = store.data.getState().session ?? {}
-    const roster =
-      surroundings.getRoster(id) ?? played.get(id) ?? (keptList?.id === id ? keptList : undefined)
+    const { keptList, endedAs } = store.data.getState().session ?? {}
+    const kept = keptList?.id === id ? keptList : undefined
+    if (kept && endedAs !== undefined && isCrusadeList(kept)) return kept
+    const roster = surroundings.getRoster(id) ?? played.get(id) ?? kept
     if (roster) played.set(id, roster)
     return roster
   }

@@ -41,6 +41,8 @@ interface Opened {
   waits: boolean
 }
 
+const holds = ({ units }: Roster, uid: string | undefined): boolean => units.some((unit) => unit.uid === uid)
+
 export function useSheet(params: SheetParams): Opened {
   const { id, faction, edition: asked, roster, uid, view, opp } = params
   const shown = useEditionId()
@@ -53,11 +55,13 @@ export function useSheet(params: SheetParams): Opened {
   )
   const army = viewed ?? inBattle
   const fromShare = opp === '1' || viewed !== undefined
-  const own = useRosters((state) => (roster && !fromShare ? state.getRoster(roster) : undefined))
-  /** Of the battle alone: there is nothing left to note or change. */
-  const kept = useBattleEngine(({ ownList }) =>
-    own || fromShare || ownList?.id !== roster ? undefined : ownList,
-  )
+  const listed = useRosters((state) => (roster && !fromShare ? state.getRoster(roster) : undefined))
+  /** The list, or the unit, is there in the battle alone: there is nothing left to note or change. */
+  const kept = useBattleEngine(({ ownList }) => {
+    if (fromShare || !ownList || ownList.id !== roster) return undefined
+    return !listed || (!holds(listed, uid) && holds(ownList, uid)) ? ownList : undefined
+  })
+  const own = kept ? undefined : listed
   const list = army ? sharedArmyToRoster(army) : (own ?? kept)
 
   const battle = useBattleEngine((engine) => sheetBattle(params, engine, list))
