@@ -61,7 +61,12 @@ type Points = Record<'crit' | 'tac', number>
 interface KTTruth extends Truth {
   cp: Record<KTSideName, number>
   /** What each turning point has brought, and what was used in it. */
-  points: { gained: Record<KTSideName, number>; ploys: string[]; isSpent: boolean; cards: number }[]
+  points: {
+    gained: Record<KTSideName, number>
+    ploys: Map<string, number>
+    isSpent: boolean
+    cards: number
+  }[]
   vp: Record<KTSideName, Points>
   wounds: Record<string, number>
   /** Those of operatives that were taken out at once. */
@@ -73,7 +78,7 @@ interface KTTruth extends Truth {
 type KTTable = Table<KTRoster, KTBattle, KTTruth>
 type KTMove = Move<KTTable>
 
-const newPoint = () => ({ gained: { us: 0, them: 0 }, ploys: [], isSpent: false, cards: 0 })
+const newPoint = () => ({ gained: { us: 0, them: 0 }, ploys: new Map(), isSpent: false, cards: 0 })
 
 function begin(table: KTTable, chance: Chance, games: string[] = []): void {
   const team = ktTeam('legionaries')!
@@ -213,13 +218,19 @@ const countCp: KTMove = ({ truth, note }, chance) => {
 const playPloy: KTMove = ({ truth, note }, chance) => {
   const { ploys } = truth.points.at(-1)!
   const name = chance.oneOf(['Rush', 'Hold', 'Strike'])
-  const isUsed = ploys.includes(name)
-  if (!isUsed && !truth.cp.us) return
-  note((now) => (isUsed ? unusePloy : usePloy)(now, name))
-  if (isUsed) ploys.splice(ploys.indexOf(name), 1)
-  else ploys.push(name)
-  truth.cp.us += isUsed ? 1 : -1
-  return `${name} is ${isUsed ? 'taken back' : 'used'}`
+  const paid = ploys.get(name)
+  if (paid !== undefined) {
+    note((now) => unusePloy(now, name))
+    ploys.delete(name)
+    truth.cp.us += paid
+    return `${name} is taken back`
+  }
+  const cost = chance.below(3)
+  if (truth.cp.us < cost) return
+  note((now) => usePloy(now, name, cost))
+  ploys.set(name, cost)
+  truth.cp.us -= cost
+  return `${name} is used for ${cost}CP`
 }
 
 const useRule: KTMove = ({ truth, note }) => {
@@ -360,7 +371,10 @@ playCourses<KTTable>('a battle is as at the table, whatever is tapped', {
       lastFellActivated,
       dropRound(truth) {
         const { gained, ploys } = truth.points.pop()!
-        truth.cp.us = Math.max(0, truth.cp.us + ploys.length - gained.us)
+        truth.cp.us = Math.max(
+          0,
+          truth.cp.us + [...ploys.values()].reduce((sum, cost) => sum + cost, 0) - gained.us,
+        )
         truth.cp.them = Math.max(0, truth.cp.them - gained.them)
       },
     })

@@ -37,6 +37,7 @@ import {
 } from './firefight'
 import { playCard, setInitiative, setRollOff, unplayCard } from './initiative'
 import { markedSince, reach } from './moments'
+import { type KTPloy, pricesOf } from './ployPrices'
 import { choicesNow, rerollCount, spentNow, toggleSpent, unusePloy, usePloy } from './ruleState'
 import {
   changeCp,
@@ -425,6 +426,48 @@ test('the re-roll is used as often as there are points, any other ploy once', ()
   expect(usePloy(once, 'Rush')).toBe(once)
   expect(unusePloy(once, 'Rush').us.cp).toBe(3)
   expect(usePloy(endTurningPoint(once), 'Rush').us.cp).toBe(1)
+})
+
+test('a ploy costs what the player pays for it, and as much comes back', () => {
+  const REROLL = 'Command Re-roll'
+  const poor = testBattle(1, { us: { cp: 1, crit: 0, tac: 0 } })
+  const both = usePloy(usePloy(poor, REROLL), REROLL, 0)
+  const free = usePloy(both, 'Contagion', 0)
+  const back = [free, unusePloy(free, 'Contagion'), unusePloy(free, REROLL), takeBack(endTurningPoint(free))]
+  expect(back.map(({ us }) => us.cp)).toEqual([0, 0, 0, 0])
+  expect(unusePloy(unusePloy(free, REROLL), REROLL).us.cp).toBe(1)
+  // Begun with an earlier version of the app, which told no prices.
+  expect(unusePloy({ ...poor, ploys: { tp: 1, used: ['Rush'], rerolls: 0 } }, 'Rush').us.cp).toBe(2)
+})
+
+test.each<[name: string, team: string, ploy: KTPloy, prices: number[], more?: Partial<KTBattle>]>([
+  ['nobody makes it free', 'kommandos', { source: 'strategy', name: 'Dakka! Dakka! Dakka!' }, [1]],
+  ['its bearer stands', 'plague-marines', { source: 'strategy', name: 'Contagion' }, [0, 1]],
+  ['the equipment was left', 'blooded', { source: 'firefight', name: 'Reward Earned' }, [1]],
+  [
+    'the equipment is there',
+    'blooded',
+    { source: 'firefight', name: 'Reward Earned' },
+    [0, 1],
+    { equipment: ['Chaos Sigil'] },
+  ],
+  ['all of a kind', 'angels-of-death', { source: 'firefight', name: 'Shock Assault' }, [0, 1]],
+  ['but no re-roll', 'angels-of-death', { source: 'universal', name: 'Command Re-roll' }, [1]],
+  ['the team is small', 'death-korps', { source: 'strategy', name: 'Regroup' }, [0, 1]],
+  [
+    'it can be dearer',
+    'inquisitorial-agents',
+    { source: 'strategy', name: 'Denounce', dearer: 3 },
+    [1, 2, 3, 4],
+  ],
+])('the prices of a ploy: %s', (_, teamId, ploy, prices, more) => {
+  const ops = ktTeam(teamId)!
+    .operatives.slice(0, 13)
+    .map(({ id }) => ({ ...testBattle(1).ops[0]!, uid: id, opId: id }))
+  const battle = testBattle(1, { teamId, ops, ...more })
+  expect(pricesOf(battle, ploy)).toEqual(prices)
+  const fallen = ops.map((op) => ({ ...op, out: true }))
+  if (teamId === 'plague-marines') expect(pricesOf({ ...battle, ops: fallen }, ploy)).toEqual([1])
 })
 
 test('a ploy swaps the tactic picked last until it is taken back or the turning point is over', () => {

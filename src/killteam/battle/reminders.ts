@@ -52,6 +52,8 @@ export interface KTReminder {
   picked?: KTRuleOption[]
   /** Of a ploy, in command points. */
   cost?: number
+  /** Up to so many more. */
+  dearer?: number
   /** Not in the first turning point. */
   later?: true
   /** A ploy that was used this turning point and still works. */
@@ -62,7 +64,7 @@ export interface KTReminder {
 
 export function reminderOf(
   source: KTReminderSource,
-  { name, line, more, limit, ap, options, later }: KTRule,
+  { name, line, more, limit, ap, options, later, dearer }: KTRule,
   { spent }: Pick<KTReminderContext, 'spent'>,
   extra: Partial<KTReminder> = {},
 ): KTReminder {
@@ -77,6 +79,7 @@ export function reminderOf(
     ...(ap !== undefined && { ap }),
     ...(options && { options }),
     ...(later && { later }),
+    ...(dearer && { dearer }),
     // A battle begun before an update may have marked a rule that has lost its limit.
     ...(limit && Object.hasOwn(spent, key) && { spent: true }),
     ...extra,

@@ -1,19 +1,26 @@
 import { ownValue } from '@/basics/ownValue'
 import type { KTRule, KTTeamRules } from '../data/records'
 import { COMMAND_REROLL, ktTeamRules, PLOY_COST, picksOf, selectionRules } from '../data/rules'
-import type { KTBattle } from '../lists/records'
+import type { KTBattle, KTPloysUsed } from '../lists/records'
 
 /** Which ploys and rules are used, which options are picked, and what the team counts. */
 
 type PloyFields = Pick<KTBattle, 'tp' | 'ploys'>
 
-const ploysNow = ({ tp, ploys }: PloyFields) => (ploys?.tp === tp ? ploys : { tp, used: [], rerolls: 0 })
+const ploysNow = ({ tp, ploys }: PloyFields): KTPloysUsed =>
+  ploys?.tp === tp ? ploys : { tp, used: [], rerolls: 0 }
 
 export const ploysUsed = (battle: PloyFields): readonly string[] => ploysNow(battle).used
 
 export const rerollCount = (battle: PloyFields): number => ploysNow(battle).rerolls
 
 const withCp = (battle: KTBattle, by: number) => ({ ...battle.us, cp: battle.us.cp + by })
+
+const paidFor = ({ paid }: KTPloysUsed, name: string): readonly number[] => ownValue(paid, name) ?? []
+
+/** What the last use of a ploy has cost this turning point. */
+export const lastPaid = (battle: PloyFields, name: string): number =>
+  paidFor(ploysNow(battle), name).at(-1) ?? PLOY_COST
 
 /** Once a turning point, but for the re-roll. Without the points nothing happens. */
 export function usePloy(battle: KTBattle, name: string, cost = PLOY_COST): KTBattle {
@@ -23,28 +30,36 @@ export function usePloy(battle: KTBattle, name: string, cost = PLOY_COST): KTBat
   return {
     ...battle,
     us: withCp(battle, -cost),
-    ploys: again ? { ...now, rerolls: now.rerolls + 1 } : { ...now, used: [...now.used, name] },
+    ploys: {
+      ...now,
+      ...(again ? { rerolls: now.rerolls + 1 } : { used: [...now.used, name] }),
+      paid: { ...now.paid, [name]: [...paidFor(now, name), cost] },
+    },
     log: [...battle.log, { tp: battle.tp, text: `${name} (${cost}CP)` }],
   }
 }
 
-export function unusePloy(battle: KTBattle, name: string, cost = PLOY_COST): KTBattle {
+/** What it has cost comes back. */
+export function unusePloy(battle: KTBattle, name: string): KTBattle {
   const now = ploysNow(battle)
   const again = name === COMMAND_REROLL
   if (again ? now.rerolls < 1 : !now.used.includes(name)) return battle
   return {
     ...battle,
-    us: withCp(battle, cost),
-    ploys: again
-      ? { ...now, rerolls: now.rerolls - 1 }
-      : { ...now, used: now.used.filter((used) => used !== name) },
+    us: withCp(battle, lastPaid(battle, name)),
+    ploys: {
+      ...now,
+      ...(again ? { rerolls: now.rerolls - 1 } : { used: now.used.filter((used) => used !== name) }),
+      paid: { ...now.paid, [name]: paidFor(now, name).slice(0, -1) },
+    },
   }
 }
 
 /** As if none had been used this turning point. */
 export function dropPloys(battle: KTBattle): KTBattle {
   const { used, rerolls } = ploysNow(battle)
-  return { ...battle, us: withCp(battle, (used.length + rerolls) * PLOY_COST) }
+  const uses = [...used, ...Array<string>(rerolls).fill(COMMAND_REROLL)]
+  return uses.reduce(unusePloy, battle)
 }
 
 /** The rules that are used up now, by the keys of their reminders. */

@@ -174,6 +174,12 @@ export interface KTRule {
   lasts?: true
   /** A ploy that can't be used in the first turning point. */
   later?: true
+  /** A ploy that can cost up to so many command points more. */
+  dearer?: number
+  /** Ploys that can cost nothing by it: their names, or "strategy" or "firefight" for all of a kind. */
+  free?: string[]
+  /** It only counts for a team of fewer operatives. */
+  below?: number
   /** A strategy ploy that changes what was picked before the battle, until the turning point ends. */
   swaps?: true
   /** With it the team takes one more piece of equipment. */

@@ -1,5 +1,5 @@
 import type { KTEffect, KTOperative, KTRule, KTTeam, KTTeamRules } from '@/killteam/data/records'
-import { KT_ARCHETYPES } from '@/killteam/data/rules'
+import { COMMAND_REROLL, KT_ARCHETYPES } from '@/killteam/data/rules'
 import { KT_ALLIANCES } from '@/killteam/data/teams'
 import { fxFitsWeapon, isWeaponFx } from '@/killteam/datasheets/effects'
 import { teamFx } from '@/killteam/threat/threat'
@@ -142,6 +142,8 @@ function ruleSetBreaches(team: KTTeam, rules: KTTeamRules): string[] {
   const cats = new Set(team.operatives.flatMap((op) => op.cats))
   const keywords = new Set(team.operatives.flatMap((op) => op.keywords))
   const archetypes = new Set(KT_ARCHETYPES.map(({ id }) => id))
+  const ploys = new Set(['strategy', 'firefight', COMMAND_REROLL])
+  for (const { name } of [...rules.strategy, ...rules.firefight]) ploys.add(name)
   const all = [...lists.flat(), ...Object.values(rules.abilities), ...Object.values(rules.actions)]
   const felt = new Set(team.operatives.flatMap((op) => teamFx(rules, op, 'attack')).map(({ fx }) => fx))
   const brought = all.flatMap(effectsOf).flatMap(({ weapon }) => weapon ?? [])
@@ -171,6 +173,10 @@ function ruleSetBreaches(team: KTTeam, rules: KTTeamRules): string[] {
       .filter(({ name }) => !team.equipment.includes(name))
       .map(({ name }) => `${name} is no equipment`),
     ...rules.archetypes.filter((id) => !archetypes.has(id)).map((id) => `archetype ${id}`),
+    ...all
+      .flatMap(({ free = [] }) => free)
+      .filter((ploy) => !ploys.has(ploy))
+      .map((ploy) => `${ploy} is no ploy that could cost nothing`),
     ...(rules.forms ?? [])
       .filter((id) => !team.operatives.some((op) => op.id === id))
       .map((id) => `nobody changes into ${id}`),

@@ -90,7 +90,8 @@ function readRule(text: string): { key: string; rule: KTRule } {
     else if (tag === 'card') rule.cardWeapons = true
     else if (tag === 'team') rule.forTeam = true
     else if (word === 'anew') rule.anew = value ? Number(value) : true
-    else if (word === 'picks') rule.picks = Number(value)
+    else if (value && (word === 'picks' || word === 'dearer' || word === 'below')) rule[word] = Number(value)
+    else if (value && word === 'free') rule.free = [...(rule.free ?? []), value.replaceAll('_', ' ')]
     else if (value && (word === 'out' || word === 'twice')) {
       Object.assign(rule, word === 'out' ? { killOp: 'out' } : { twice: true })
       rule.killOpCat = value.replaceAll('_', ' ')

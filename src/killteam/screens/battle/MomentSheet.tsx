@@ -20,8 +20,7 @@ export const MomentSheet = memo(function MomentSheet({ battle, popup, visible, o
   useThemeRepaint()
   // Closed, it goes on showing them while it fades.
   const rows = useRef<ReminderRow[]>(undefined)
-  if (visible || !rows.current)
-    rows.current = reminderRows(markedSince(popup.reminders, battle), battle.us.cp)
+  if (visible || !rows.current) rows.current = reminderRows(markedSince(popup.reminders, battle), battle)
   return (
     <RemindersSheet
       visible={visible}

@@ -27,7 +27,7 @@ import {
 import type { KTPool, KTRule, KTTeamRules } from '../../data/records'
 import { COMMAND_REROLL, ktUniversalPloys, PLOY_COST, picksOf } from '../../data/rules'
 import type { KTBattle } from '../../lists/records'
-import { rosters } from '../../lists/rosters'
+import { rosters, useKillTeam } from '../../lists/rosters'
 import { RulePicks } from '../RulePicks'
 import { reminderRows } from './reminderRows'
 
@@ -119,7 +119,7 @@ export const CountersPanel = memo(function CountersPanel({ counted = [], ...batt
   )
 })
 
-interface PloysProps extends RulesProps, Pick<KTBattle, 'tracking' | 'tp' | 'ploys' | 'spent'> {
+interface PloysProps extends RulesProps, Pick<KTBattle, 'tracking'> {
   cp: number
 }
 
@@ -138,12 +138,15 @@ export const PloysPanel = memo(function PloysPanel(props: PloysProps) {
       onCollapsedChange={toggle}
       style={pageSection}
     >
-      {isOpen && <Ploys {...props} />}
+      {isOpen && <Ploys rules={props.rules} />}
     </Panel>
   )
 })
 
-function Ploys({ rules, cp, ...battle }: PloysProps) {
+/** What a ploy costs can hang on anything in the battle. */
+function Ploys({ rules }: RulesProps) {
+  const battle = useKillTeam((now) => now.battle)
+  if (!battle) return null
   const used = ploysUsed(battle)
   const rerolls = rerollCount(battle)
   const ploys = (source: KTReminderSource, found: readonly KTRule[]): KTReminder[] =>
@@ -171,7 +174,7 @@ function Ploys({ rules, cp, ...battle }: PloysProps) {
         ({ title, list }) =>
           list.length > 0 && (
             <Labelled key={title} tone="muted" label={title}>
-              <ReminderList rows={reminderRows(list, cp)} empty="" />
+              <ReminderList rows={reminderRows(list, battle)} empty="" />
             </Labelled>
           ),
       )}

@@ -108,7 +108,7 @@ function Parts({ page, rosterName, reach, datacard, wayToEnd }: PartsProps) {
   usePageEffect(() => page.current?.scrollTo({ y: 0, animated: true }), [step, activeUid])
   if (!battle) return null
 
-  const { tracking, tp, us, ploys, spent, choices, pools, opponent } = battle
+  const { tracking, tp, us, ploys, choices, pools, opponent } = battle
   const rules = ktTeamRules(battle.teamId)
   const isManual = isManualTracking(battle)
   return (
@@ -128,12 +128,12 @@ function Parts({ page, rosterName, reach, datacard, wayToEnd }: PartsProps) {
       )}
       {battle.step !== 'gambits' && <PicksPanel rules={rules} tp={tp} ploys={ploys} choices={choices} />}
       <CountersPanel counted={rules?.pools} pools={pools} />
-      <PloysPanel rules={rules} tracking={tracking} tp={tp} cp={us.cp} ploys={ploys} spent={spent} />
+      <PloysPanel rules={rules} tracking={tracking} cp={us.cp} />
       {isManual && (
         <RememberPanel
           titles={MOMENT_TITLES}
           first="gambits"
-          rowsAt={(moment) => reminderRows(remindersNow(battle, moment), battle.us.cp)}
+          rowsAt={(moment) => reminderRows(remindersNow(battle, moment), battle)}
           empty={nothingNow()}
         />
       )}

@@ -91,7 +91,7 @@ function Now({ battle, moments, opId, first = [], asked = [], empty = nothingNow
   )
   const rows = [...new Map(found.map((reminder) => [reminder.key, reminder])).values()]
   if (!rows.length && asked.length) return null
-  return <ReminderList rows={reminderRows(rows, battle.us.cp)} empty={empty} />
+  return <ReminderList rows={reminderRows(rows, battle)} empty={empty} />
 }
 
 function Preparation({ battle, reach }: StepPanelProps) {

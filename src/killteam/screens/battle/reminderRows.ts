@@ -1,18 +1,30 @@
 import type { ReminderAction, ReminderRow, ReminderTag } from '@/battle/ReminderList'
 import { paired, tr } from '@/i18n/tr'
 import { confirm } from '@/ui/confirm'
+import { freeBy, pricesOf } from '../../battle/ployPrices'
 import type { KTReminder } from '../../battle/reminders'
-import { toggleSpent, unusePloy, usePloy } from '../../battle/ruleState'
+import { lastPaid, toggleSpent, unusePloy, usePloy } from '../../battle/ruleState'
 import { COMMAND_REROLL } from '../../data/rules'
 import type { KTBattle } from '../../lists/records'
 import { rosters } from '../../lists/rosters'
 
 export const nothingNow = (): string => tr('Nothing of this kill team’s comes into play here.')
 
-function tagsOf({ name, cost, inEffect, ap, limit, spent }: KTReminder): ReminderTag[] {
+/** As "1", or "0–1" for a ploy that some rule in play can make free. */
+function priceRange(prices: readonly number[]): string {
+  const [least = 0] = prices
+  const most = prices.at(-1)
+  return most === least ? `${least}` : `${least}–${most}`
+}
+
+function tagsOf(reminder: KTReminder, battle: KTBattle): ReminderTag[] {
+  const { name, cost, inEffect, ap, limit, spent } = reminder
   const tags: (ReminderTag | false)[] = [
     cost !== undefined && {
-      label: name === COMMAND_REROLL ? tr('Any time, 1CP') : tr('{n}CP', { n: cost }),
+      label:
+        name === COMMAND_REROLL
+          ? tr('Any time, 1CP')
+          : tr('{n}CP', { n: spent ? lastPaid(battle, name) : priceRange(pricesOf(battle, reminder)) }),
       tone: 'accent',
     },
     inEffect === true && { label: tr('IN EFFECT'), tone: 'accent' },
@@ -34,39 +46,52 @@ function objectionTo({ source, later }: KTReminder, { tp, phase }: KTBattle): st
   return later && tp === 1 ? tr('It can’t be used in the first turning point.') : undefined
 }
 
-/** A ploy that was used in time and forgotten here can be noted later. */
+/**
+ * A ploy that was used in time and forgotten here can be noted later. Where it can cost this or that, the player judges
+ * by the rules that say so.
+ */
 function pay(ploy: KTReminder): void {
-  const { name, cost } = ploy
+  const { name, line, dearer } = ploy
   const { battle } = rosters.view()
-  const message = battle && objectionTo(ploy, battle)
-  const use = edit((now) => usePloy(now, name, cost))
-  if (message)
-    confirm({
-      eyebrow: tr('KILL TEAM'),
-      title: name,
-      message,
-      buttons: [
-        { text: tr('Cancel'), style: 'cancel' },
-        { text: tr('Use'), onPress: use },
-      ],
-    })
-  else use()
+  if (!battle) return
+  const prices = pricesOf(battle, ploy)
+  const objection = objectionTo(ploy, battle)
+  const use = (cost?: number) => edit((now) => usePloy(now, name, cost))
+  if (!objection && prices.length === 1) {
+    use()()
+    return
+  }
+  const reasons = freeBy(battle, ploy).map((rule) => paired(rule.name, rule.line))
+  confirm({
+    eyebrow: tr('KILL TEAM'),
+    title: name,
+    message: [objection, ...reasons, dearer && line].filter(Boolean).join('\n\n'),
+    buttons: [
+      { text: tr('Cancel'), style: 'cancel' },
+      ...prices
+        .filter((cost) => cost <= battle.us.cp)
+        .map((cost) => ({
+          text: prices.length > 1 ? tr('Use for {n}CP', { n: cost }) : tr('Use'),
+          onPress: use(cost),
+        })),
+    ],
+  })
 }
 
 /** A ploy is paid for, a limited rule is marked. */
-function actionOf(reminder: KTReminder, cp: number): ReminderAction | undefined {
+function actionOf(reminder: KTReminder, battle: KTBattle): ReminderAction | undefined {
   const { key, name, cost, limit, spent } = reminder
   if (cost !== undefined) {
     return spent && name !== COMMAND_REROLL
       ? {
           label: tr('UNDO'),
           undo: true,
-          onPress: edit((battle) => unusePloy(battle, name, cost)),
+          onPress: edit((now) => unusePloy(now, name)),
         }
       : {
           label: tr('Use'),
           framed: true,
-          disabled: cp < cost,
+          disabled: battle.us.cp < pricesOf(battle, reminder)[0]!,
           onPress: () => pay(reminder),
         }
   }
@@ -75,7 +100,7 @@ function actionOf(reminder: KTReminder, cp: number): ReminderAction | undefined 
     label: spent ? tr('UNDO') : tr('Use'),
     framed: !spent,
     undo: spent,
-    onPress: edit((battle) => toggleSpent(battle, key, limit)),
+    onPress: edit((now) => toggleSpent(now, key, limit)),
   }
 }
 
@@ -88,8 +113,8 @@ const textsOf = ({ line, more, picked }: KTReminder): Pick<ReminderRow, 'line' |
       }
     : { line, more }
 
-/** Reminders as they are drawn, with what the player can do about them. `cp` are our command points. */
-export const reminderRows = (reminders: readonly KTReminder[], cp: number): ReminderRow[] =>
+/** Reminders as they are drawn, with what the player can do about them. */
+export const reminderRows = (reminders: readonly KTReminder[], battle: KTBattle): ReminderRow[] =>
   reminders.map((reminder) => {
     const { key, name, who, options, spent } = reminder
     return {
@@ -99,7 +124,7 @@ export const reminderRows = (reminders: readonly KTReminder[], cp: number): Remi
       who,
       options,
       spent,
-      tags: tagsOf(reminder),
-      action: actionOf(reminder, cp),
+      tags: tagsOf(reminder, battle),
+      action: actionOf(reminder, battle),
     }
   })

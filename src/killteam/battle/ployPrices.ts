@@ -1,0 +1,34 @@
+import type { KTRule } from '../data/records'
+import { cardRules, ktTeamRules, PLOY_COST, unpickedOptions } from '../data/rules'
+import { ktOperative, ktTeam } from '../data/teams'
+import type { KTBattle } from '../lists/records'
+import type { KTReminder } from './reminders'
+import { choicesNow, ploysUsed } from './ruleState'
+
+export type KTPloy = Pick<KTReminder, 'source' | 'name' | 'dearer'>
+
+/** The rules in play by which a ploy can cost nothing. Whether it does now, the player judges. */
+export function freeBy(battle: KTBattle, { source, name }: KTPloy): KTRule[] {
+  const team = ktTeam(battle.teamId)
+  const rules = ktTeamRules(battle.teamId)
+  if (!team || !rules) return []
+  const unpicked = unpickedOptions(rules, choicesNow(battle))
+  const used = ploysUsed(battle)
+  const inPlay = [
+    ...rules.rules,
+    ...rules.strategy.filter((ploy) => used.includes(ploy.name)),
+    ...rules.equipment.filter((piece) => battle.equipment.includes(piece.name)),
+    ...battle.ops.flatMap(({ opId, out }) =>
+      cardRules(rules, ktOperative(team, opId), unpicked).ability.filter(({ lasts }) => lasts || !out),
+    ),
+  ]
+  const frees = ({ free, below = Infinity }: KTRule) =>
+    free?.some((each) => each === name || each === source) && battle.ops.length < below
+  return [...new Set(inPlay.filter(frees))]
+}
+
+/** What a ploy can cost now, the least first. */
+export function pricesOf(battle: KTBattle, ploy: KTPloy): number[] {
+  const more = Array.from({ length: ploy.dearer ?? 0 }, (_, at) => PLOY_COST + at + 1)
+  return [...(freeBy(battle, ploy).length ? [0] : []), PLOY_COST, ...more]
+}
