@@ -4,6 +4,7 @@ import { getFactionData } from '@/w40k/data/registry'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { entry, list } from '@/w40k/lists/testing'
 import { mean } from '../dice/distributions'
+import { gatheredEffects } from '../gather'
 import type { ThreatPhase } from '../records'
 import { runThreat } from '../run'
 import { resolveSide } from '../sides'
@@ -550,6 +551,26 @@ test("an ally fights with what its list's detachment gives it", () => {
   const supported = ['Kraken Rounds', 'Mission Tactics: Furor Tactics']
   expect(offered('Decimus Kill Team')).toEqual(expect.arrayContaining(supported))
   expect(offered('Aggressor Squad').filter((name) => supported.includes(name))).toEqual([])
+
+  const armyRules = (
+    alliedFactionId: string,
+    name: string,
+    factionId: string,
+    ...detachmentNames: string[]
+  ) =>
+    gatheredEffects(ally(alliedFactionId, name, { factionId, detachmentNames }).force)
+      .filter(({ from }) => from === 'army')
+      .map(({ fx }) => fx.ruleName)
+  expect(armyRules('deathwatch', 'Decimus Kill Team', 'dark-angels', 'Deathwatch Support')).toContain(
+    'Combat Doctrines',
+  )
+  expect([
+    ...armyRules('imperial-knights', 'Armiger Warglaive', 'adepta-sororitas'),
+    ...armyRules('chaos-knights', 'War Dog Karnivore', 'chaos-space-marines'),
+    ...armyRules('chaos-space-marines', 'Cultist Mob', 'chaos-knights', 'Iconoclast Fiefdom'),
+    ...armyRules('adeptus-mechanicus', 'Skitarii Rangers', 'imperial-knights', 'Questor Forgepact'),
+    ...armyRules('astra-militarum', 'Cadian Shock Troops', 'genestealer-cults', 'Brood Brothers Auxilia'),
+  ]).toEqual([])
 })
 
 test('a stratagem for some models of a unit protects no others', () => {
