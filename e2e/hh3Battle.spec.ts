@@ -351,9 +351,9 @@ test('two phones play four battle turns, though one loses the network and is sta
     ])
 })
 
-test("Side Two's force stays chosen on her phone until its code has brought it to Side One's", async () => {
+test("Side Two's forces stay chosen on her phone, each with its code until Side One has chosen it", async () => {
   const one = await heresyDevice(product, [wolves, testForce({ id: 'c', name: 'Third' })])
-  const two = await heresyDevice(product, [machines])
+  const two = await heresyDevice(product, [machines, testForce({ id: 'd', name: 'Fourth' })])
   for (const { open } of [one, two]) await open('/hh3/battle/setup')
   await press(one.page, 'Create A Link')
   const code = (await one.page.getByText(/^Room /).innerText()).slice('Room '.length)
@@ -365,7 +365,7 @@ test("Side Two's force stays chosen on her phone until its code has brought it t
   await heading(two.page, 'Side One Chooses')
   await button(two.page, /^Machines, .*, Chosen, Side Two$/).waitFor()
   await two.shot('hh3/choices-own')
-  await press(two.page, 'Quorvel QR code')
+  await press(two.page, 'Quorvel QR code: Machines')
   await two.page.getByTestId('qr-code').waitFor()
   await press(two.page, 'Done')
 
@@ -376,8 +376,11 @@ test("Side Two's force stays chosen on her phone until its code has brought it t
   await heading(one.page, 'Machines')
   await button(one.page, 'Back').last().click()
   await button(one.page, /^Machines, .*, Chosen, Side Two$/).waitFor()
-  await button(two.page, /^Machines/).waitFor({ state: 'detached' })
-  await two.page.getByText('Machines', { exact: true }).waitFor()
+  await button(two.page, 'Quorvel QR code: Machines').waitFor({ state: 'detached' })
+  // The teammate's force takes the same way.
+  await button(two.page, /^Fourth, .*, Side Two$/).click()
+  await button(two.page, 'Quorvel QR code: Fourth').waitFor()
+  await button(one.page, 'Import List').waitFor()
   await press(one.page, 'Begin The Battle')
   for (const { page } of [one, two]) await heading(page, 'Wolves Acts')
   await expect.poll(async () => (await stored(one.page)).active).toBe('a')

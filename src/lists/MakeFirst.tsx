@@ -31,15 +31,15 @@ export function useMakeFirst<T>(items: readonly T[], onMade: (item: T) => void):
 }
 
 interface MakeFirstProps {
-  /** That there is nothing yet. */
-  text: string
+  /** That there is nothing yet; none where a player may add to what there is. */
+  text: string | undefined
   title: string
   onMake: () => void
 }
 
 export const MakeFirst = ({ text, title, onMake }: MakeFirstProps) => (
   <>
-    <Text tone="muted">{text}</Text>
+    {text !== undefined && <Text tone="muted">{text}</Text>}
     <AccentButton variant="outline" size="sm" title={title} onPress={onMake} />
   </>
 )

@@ -43,10 +43,17 @@ export const partnerOfUnit = (key: string): 0 | 1 => (key.slice(2).startsWith(PA
 export const forceOfUnit = (side: HH3Roster, key: string): string =>
   partnersIn(side)[partnerOfUnit(key)]?.name ?? side.name
 
+/** Between the names of the two forces of a side. */
+const AND = ' & '
+
+/** Whether a force of this name is the side of that name, or one of its two. */
+export const fightsIn = (side: string | undefined, name: string): boolean =>
+  side !== undefined && (side === name || side.startsWith(name + AND) || side.endsWith(AND + name))
+
 export const mergeForces = (first: HH3Roster, second: HH3Roster): HH3Roster => ({
   ...first,
   id: `${first.id}+${second.id}`,
-  name: `${first.name} & ${second.name}`,
+  name: first.name + AND + second.name,
   pointsLimit: first.pointsLimit + second.pointsLimit,
   partners: [partnerOf(first), partnerOf(second)],
   // Only this one list has them.

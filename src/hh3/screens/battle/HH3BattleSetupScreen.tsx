@@ -9,7 +9,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { FactionBanner } from '@/ui/FactionBanner'
 import { usePageEffect } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
-import { mergeForces, mergeRefusal } from '../../battle/doubles'
+import { fightsIn, mergeForces, mergeRefusal } from '../../battle/doubles'
 import { missionRolled, seizeSteals } from '../../battle/missions'
 import { reactionAllotment } from '../../battle/reactions'
 import { type BothSides, type HH3Side, otherSide } from '../../battle/records'
@@ -147,6 +147,7 @@ function Setup({ data }: { data: HH3Data }) {
     if (own[0] && !own.some(({ id }) => id === active?.id)) savedForces.setActive(own[0].id)
     router.replace(ROUND)
   }
+  const theirChoice = choices?.forces[1]
   const panelOf = (side: HH3Side) => (
     <SidePanel
       key={side}
@@ -158,11 +159,13 @@ function Setup({ data }: { data: HH3Data }) {
       onPick={(id) => pick(side, id)}
       elsewhere={seat === 0 && side === 1}
     >
-      {seat === 1 && side === 1 && <BringAcross forces={picked[1]!} />}
+      {seat === 1 && side === 1 && (
+        <BringAcross forces={picked[1]!.filter(({ name }) => !fightsIn(theirChoice, name))} />
+      )}
     </SidePanel>
   )
-  // Until Side One’s phone has her force, too, Side Two’s player has it here.
-  const brings = seat === 1 && saved.length > 0 && choices?.forces[1] === undefined
+  // Side Two’s player has her force here, or both of a doubles side, until Side One’s phone has chosen it without her.
+  const brings = seat === 1 && saved.length > 0 && (theirChoice === undefined || picks[1].length > 0)
   return (
     <Screen>
       <FactionBanner
@@ -173,7 +176,13 @@ function Setup({ data }: { data: HH3Data }) {
       />
       {underway && <BattleUnderway onPress={() => router.replace(ROUND)} />}
       <LinkPanel />
-      {follows && choices && <ChoicesPanel choices={choices} data={data} sides={brings ? [0] : [0, 1]} />}
+      {follows && choices && (
+        <ChoicesPanel
+          choices={choices}
+          data={data}
+          sides={theirChoice === undefined && brings ? [0] : [0, 1]}
+        />
+      )}
       {follows && brings && panelOf(1)}
       {!follows && (
         <>

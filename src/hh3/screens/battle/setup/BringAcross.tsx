@@ -16,11 +16,7 @@ export function BringAcross({ forces }: { forces: readonly HH3Roster[] }) {
         )}
       </Caption>
       {forces.map((force) => (
-        <ForceCode
-          key={force.id}
-          force={force}
-          title={forces.length > 1 ? paired(code, tg(force.name)) : code}
-        />
+        <ForceCode key={force.id} force={force} title={paired(code, tg(force.name))} />
       ))}
     </>
   )

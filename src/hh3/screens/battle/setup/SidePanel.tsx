@@ -59,11 +59,13 @@ export function SidePanel(props: SidePanelProps) {
             'Pick one force, or two for a Doubles side: the pair fights as one army and shares the side’s reaction pool.',
           )}
         </Caption>
-        {elsewhere && own.length === 0 && (
+        {elsewhere && own.length < 2 && (
           <MakeFirst
-            text={tr(
-              'Side Two’s force has to be on this phone too: its player shares it, and you import it.',
-            )}
+            text={
+              own.length
+                ? undefined
+                : tr('Side Two’s force has to be on this phone too: its player shares it, and you import it.')
+            }
             title={tr('Import List')}
             onMake={() => make('/hh3/force/import')}
           />
