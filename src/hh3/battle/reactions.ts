@@ -99,6 +99,22 @@ export function bundleFor(
   return (rite === 'hereticus' && ofRite('hereticus')) || ofRite('astartes') || bundles[0]
 }
 
+/** Why a unit doesn't have what its legion has under the other rite, as that of a teammate. */
+export function riteRefusal(
+  battle: HH3Battle | undefined,
+  { name }: HH3Reaction,
+  { legion, rite }: { legion?: string; rite?: HH3RitePackage },
+): string | undefined {
+  if (bundleFor(battle, legion, rite)?.advancedReaction === name) return
+  const other = battle?.tacticas?.find((row) => row.legion === legion && row.advancedReaction === name)
+  if (other) return tr('{join} units only', { join: RITES[other.variant] })
+}
+
+const RITES: Record<HH3RitePackage, string> = {
+  astartes: 'Legiones Astartes',
+  hereticus: 'Legiones Hereticus',
+}
+
 const BY_ADVANTAGE = / prime advantage$/i
 
 /** What the force's units, wargear and advantages open to it. */

@@ -21,6 +21,7 @@ import {
   newLedger,
   refusalFor,
   resetForPlayerTurn,
+  riteRefusal,
   unitReactionRefusal,
 } from './reactions'
 import type { HH3MissionState, HH3UnitCondition } from './records'
@@ -218,6 +219,11 @@ test('an army reacts as its legions do under their rite; empty detachments bring
   expect(own(testForce())).toEqual([])
   expect(own(wolves)).toEqual(['Pack Tactics (legion)'])
   expect(own({ ...wolves, ritePackage: 'hereticus' })).toEqual(['Bestial Charge (legion)'])
+  const { legion } = wolves
+  const refusal = (name: string, rite?: 'hereticus') => riteRefusal(battle, reaction(name), { legion, rite })
+  expect(refusal('Pack Tactics') ?? refusal('Bestial Charge', 'hereticus')).toBeUndefined()
+  expect(refusal('Bestial Charge')).toBe('Legiones Hereticus units only')
+  expect(refusal('Pack Tactics', 'hereticus')).toBe('Legiones Astartes units only')
   const allied = addDetachment(TEST_PACK, wolves, 'allied', { legion: 'mechanicum' })
   expect(own(allied)).toEqual(['Pack Tactics (legion)'])
   expect(own(withUnits(allied, { 'allied-1/Command#0': 'Thallax Magos' }))).toEqual([

@@ -6,7 +6,7 @@ import { tr } from '@/i18n/tr'
 import { Notice } from '@/ui/Notice'
 import { PickerSheet } from '@/ui/PickerSheet'
 import { helpNote, helpsAmong, type PricedReaction, pricedFor, savingNote } from '../../battle/reactionCosts'
-import { controllerReminder, declarationRefusal, hasController } from '../../battle/reactions'
+import { controllerReminder, declarationRefusal, hasController, riteRefusal } from '../../battle/reactions'
 import { refund } from '../../battle/session'
 import { conditionOf, type HH3BattleUnitRow } from '../../battle/units'
 import { hh3Battle } from '../../battle/useHH3Battle'
@@ -69,14 +69,9 @@ export function DeclareSheet({ view, reaction, visible, onClose }: DeclareSheetP
           const { key, label, legion, flyer, gifts } = row
           const condition = conditionOf(session, key)
           const priced = pricedFor(data.battle, reaction, row, ledger, place.phase, help)
-          const refusal = declarationRefusal(ledger, priced, key, {
-            name: label,
-            legion,
-            flyer,
-            gifts,
-            controller,
-            condition,
-          })
+          const unit = { name: label, legion, flyer, gifts, controller, condition }
+          const refusal =
+            riteRefusal(data.battle, reaction, row) ?? declarationRefusal(ledger, priced, key, unit)
           return (
             <MarkRow
               title={titleOf(row)}
