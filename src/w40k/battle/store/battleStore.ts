@@ -38,6 +38,8 @@ const newestFirst = remember((records: BattleRecord[]) =>
 const settlesScores = (patch: Partial<BattleRecord>): boolean =>
   (['myScore', 'opponentScore', 'result'] as const).some((field) => field in patch)
 
+const isNoted = (patch: Partial<BattleRecord>): boolean => 'notes' in patch || 'title' in patch
+
 const isNewNote = ({ notes }: BattleRecord, patch: Partial<BattleRecord>): boolean =>
   'notes' in patch && patch.notes !== notes
 
@@ -50,6 +52,8 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     keepRecord(session, recordOf(session)),
   )
   const ended = createEndedBattle(log.queue, () => show())
+  /** What another device has changed or deleted last, as it was here. */
+  let overtaken: readonly BattleRecord[] = []
 
   const recordOf = (session: BattleSession, roster?: Roster): NewRecord => ({
     ...recordFromSession(session),
@@ -124,6 +128,13 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     answerOffer: log.answerOffer,
     addBattle,
     updateBattle(id: string, patch: Partial<BattleRecord>): void {
+      // What is still being typed when another device deletes the battle is later, and brings it back.
+      const deleted = isNoted(patch) && !log.get(id) && overtaken.find((record) => record.id === id)
+      if (deleted) {
+        const { items, seen } = log.data.getState()
+        const updatedAt = stampAfter(seen.get(id)?.version)
+        log.change({ items: [{ ...deleted, updatedAt }, ...items] })
+      }
       log.replace(id, (record, updatedAt) =>
         withFields(record, {
           ...(settlesScores(patch) && {
@@ -142,6 +153,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     },
     deleteBattle(id: string): void {
       const record = log.get(id)
+      overtaken = []
       if (record) log.remove(record)
     },
     startSession: (session: BattleSession, steps?: readonly BattleSession[]): void =>
@@ -193,6 +205,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     running.data.subscribe(show),
     // The log's owner comes first, so that no battle ends in another user's log.
     log.on((event) => {
+      if (event.type !== 'deleted') overtaken = event.type === 'overtaken' ? event.items : []
       const { identity } = log.data.getState()
       if (event.type !== 'opened' || !identity) return
       running.follow(identity)

@@ -131,3 +131,36 @@ test('a battle that is gone on with is in the log again, also where its record w
   b.signIn()
   await eventually(b.log).toEqual({ X: undefined })
 })
+
+test('notes that were being typed while another phone deleted the game bring it back', async () => {
+  session.client = connect(server)
+  const user = await signUp(server, session.client, 'typing@example.com')
+  const [a, b] = [phone(user), phone(user)]
+  a.signIn()
+  const [id, other] = ['X', 'Y'].map((name) => a.addBattle({ ...played(name), notes: 'a' })) as [
+    string,
+    string,
+  ]
+  const stored = async () =>
+    (await session.client.from('battles').select('id').eq('deleted', false)).data?.length
+  await eventually(stored).toBe(2)
+  b.signIn()
+  await eventually(b.log).toEqual({ X: 'a', Y: 'a' })
+  b.signOut()
+  a.deleteBattle(id)
+  a.deleteBattle(other)
+  await eventually(stored).toBe(0)
+  b.signIn()
+  await eventually(b.log).toEqual({})
+  b.updateBattle(id, { notes: 'close' })
+  // Nothing else is later than the deletion.
+  b.updateBattle(other, { disputeDismissedAt: undefined })
+  expect(b.log()).toEqual({ X: 'close' })
+  await eventually(stored).toBe(1)
+  a.signOut()
+  a.signIn()
+  await eventually(a.log).toEqual({ X: 'close' })
+  a.deleteBattle(id)
+  a.updateBattle(id, { notes: 'closer' })
+  expect(a.log()).toEqual({})
+})
