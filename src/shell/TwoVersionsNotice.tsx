@@ -18,8 +18,8 @@ export function TwoVersionsNotice() {
         title={tr('Changed On Two Devices')}
         caption={trn(
           names.length,
-          'Two of your devices changed the same list. The newest change counts, or the list as it was handed in to an event, and the other version is kept as a list of its own:',
-          'Two of your devices changed the same lists. The newest changes count, or the lists as they were handed in to an event, and the other versions are kept as lists of their own:',
+          'Two of your devices changed the same list, or one of them deleted it. The newest change counts, or the list as it was handed in to an event, and the other version is kept as a list of its own:',
+          'Two of your devices changed the same lists, or one of them deleted them. The newest changes count, or the lists as they were handed in to an event, and the other versions are kept as lists of their own:',
         )}
       />
       <View style={styles.names}>

@@ -24,8 +24,8 @@ function TwoVersions() {
       title={tr('Changed On Two Devices')}
       caption={trn(
         names.length,
-        'Two of your devices changed the same gang. The newest change counts, and the other version is kept as a gang of its own:',
-        'Two of your devices changed the same gangs. The newest changes count, and the other versions are kept as gangs of their own:',
+        'Two of your devices changed the same gang, or one of them deleted it. The newest change counts, and the other version is kept as a gang of its own:',
+        'Two of your devices changed the same gangs, or one of them deleted them. The newest changes count, and the other versions are kept as gangs of their own:',
       )}
     >
       {names.map((name, at) => (
