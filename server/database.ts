@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { cp, mkdir, mkdtemp, readdir, readFile, rm, symlink } from 'node:fs/promises'
+import { cp, mkdir, mkdtemp, readdir, readFile, rm, statfs, symlink } from 'node:fs/promises'
 import { connect, createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
@@ -72,9 +72,20 @@ function hold(folder: string): Promise<Server> {
 const pipeOf = (folder: string) =>
   `\\\\.\\pipe\\quorvel-${createHash('sha256').update(resolve(folder)).digest('hex')}`
 
+/** The database takes 16 MB more at a time. Where it doesn't get them, it hangs for good, and the whole server with it. */
+const ROOM = 64 * 1024 * 1024
+
+/** Whether the disk of a folder has too little room for the database to go on. */
+export const isFull = (folder: string): Promise<boolean> =>
+  statfs(folder).then(
+    ({ bavail, bsize }) => bavail * bsize < ROOM,
+    () => false,
+  )
+
 /** Opens the database (in memory without a folder) and runs the migrations that it has not seen yet. */
 export async function openDatabase(folder?: string): Promise<{ db: Database; close(): Promise<void> }> {
   if (folder) await mkdir(folder, { recursive: true, mode: 0o700 })
+  if (folder && (await isFull(folder))) throw new Error(`the disk of ${folder} is full`)
   const held = folder ? await hold(folder) : undefined
   const dataDir = folder ? join(folder, 'postgres') : 'memory://'
   // Tests open dozens of new ones, and a copy stands much sooner.
@@ -124,14 +135,14 @@ const DAY_MS = 24 * 3_600_000
  * Clears away the old versions of rows, now and once a day; the database itself keeps them all. Table by table, so that
  * others are answered in between. Gives what ends it.
  */
-export function keepTidy(db: Database): () => Promise<void> {
+export function keepTidy(db: Database, folder: string): () => Promise<void> {
   let ended = false
   async function tidy() {
     const tables = await db.query<{ name: string }>(
       `select format('%I.%I', schemaname, relname) as name from pg_stat_user_tables`,
     )
     for (const { name } of tables.rows) {
-      if (ended) return
+      if (ended || (await isFull(folder))) return
       await db.exec(`vacuum analyze ${name}`)
       await new Promise(setImmediate)
     }
