@@ -570,6 +570,18 @@ const BY_MOMENT: Record<string, Row[]> = {
       'choice',
       'After a won combat without enemies left, the unit can loot: it scores victory points and is Pinned.',
     ],
+    [
+      'Lordsbane',
+      'any',
+      'applies',
+      'If the Thegn survives a challenge, his side gains 1 Combat Resolution Point in that combat for each Varagyr in his unit, up to 4.',
+    ],
+    [
+      "Sire of the Emperor's Children",
+      'any',
+      'applies',
+      "A unit of Emperor's Children that stands wholly outside your deployment zone in the Resolution sub-phase gains 1 Combat Resolution Point more.",
+    ],
     ['Slow and Purposeful', 'any', 'constraint', "After a won combat the unit can't pursue."],
     [
       'Soporific Musk',
@@ -578,6 +590,12 @@ const BY_MOMENT: Record<string, Row[]> = {
       'Before the enemy says what a unit of his does after the combat, you can have it make a Willpower Check. Failed: it has to hold.',
     ],
     ['The Panoply of Flame', 'any', 'applies', 'Your side has 1 Combat Resolution Point more for the unit.'],
+    [
+      'To Fight and Die Alone',
+      'any',
+      'applies',
+      'While it fights a combat alone for its side, each wound that it loses in a round is worth 1 Combat Resolution Point to its player, and a challenge that it issues or accepts 1 victory point.',
+    ],
     [
       'Unscrupulous Murderers',
       'any',
