@@ -1,3 +1,4 @@
+import type { Profile } from '@/account/profile'
 import { isBackendMissing } from '@/backend/errors'
 import type { ClubMember } from '@/community/records'
 import type { CommunityResult } from '@/community/service/answers'
@@ -16,7 +17,13 @@ export const communityProblem = (error: string): string =>
 export const notLocated = (): string =>
   tr('Couldn’t determine your location. Search by city, or pick a venue as your centre.')
 
-export const addsItsMembers = (): string => tr('This club adds its members itself. Ask an admin to add you.')
+/** Admins invite by username. */
+export const addsItsMembers = (profile: Profile | null): string =>
+  profile && !profile.username
+    ? tr(
+        'This club adds its members itself. Pick a username on your account page, then ask an admin to invite you.',
+      )
+    : tr('This club adds its members itself. Ask an admin to add you.')
 
 /** What came of asking to join a club. */
 export function joinOutcome({ data, error }: CommunityResult<ClubMember>): string {

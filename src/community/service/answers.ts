@@ -80,6 +80,14 @@ const REFUSALS = new Map<unknown, (handle: string, message: string) => string>([
         days: CLUB_INVITE_COOLDOWN_DAYS,
       }),
   ],
+  [
+    'request_declined',
+    (handle) =>
+      tr('@{handle} said no to a request in the last {days} days.', {
+        handle,
+        days: CLUB_INVITE_COOLDOWN_DAYS,
+      }),
+  ],
   ['invite_cap', () => tr('{cap} invites are waiting. Take some back first.', { cap: CLUB_INVITE_CAP })],
   ['invite_rate', () => tr('Too many invites today. Try again tomorrow.')],
   ['invite_gone', () => tr('That invite was already answered or taken back.')],

@@ -364,7 +364,7 @@ test('who was refused as a friend asks no more for a while, and can still be ask
   as(kim)
   await got(answerFriend(id, false))
   as(lee)
-  expect(await problem(requestFriend('no_kim'))).toMatch('in the last 30 days')
+  expect(await problem(requestFriend('no_kim'))).toBe('@no_kim said no to a request in the last 30 days.')
   as(kim)
   expect(await got(requestFriend('no_lee'))).toMatchObject({ status: 'pending' })
   as(lee)

@@ -1,4 +1,5 @@
 import { useRef } from 'react'
+import { useAuth } from '@/account/AuthProvider'
 import { CLUB_KIND_LABEL, CLUB_ROLE_LABEL, JOIN_POLICY_LABEL } from '@/community/labels'
 import { answerClubInvite, joinClub } from '@/community/service/members'
 import { tg } from '@/i18n/content'
@@ -56,6 +57,7 @@ export function ClubCard({ members }: { members: number }) {
 /** For who is not in the club. */
 function WayIn() {
   const { club, invite, userId, page } = useClub()
+  const { profile } = useAuth()
   const wayTo = useWayTo()
   const { id, name, joinPolicy, joinCode } = club
   if (!userId) return <AccentButton variant="outline" title={tr('Sign In to Join')} {...wayTo('/account')} />
@@ -82,7 +84,7 @@ function WayIn() {
       </>
     )
   }
-  if (joinPolicy === 'invite') return <Text variant="bodySm">{addsItsMembers()}</Text>
+  if (joinPolicy === 'invite') return <Text variant="bodySm">{addsItsMembers(profile)}</Text>
   const join = async () => {
     if (!joinCode) {
       page.tell(tr('Ask the club for its code or scan its QR to join.'))

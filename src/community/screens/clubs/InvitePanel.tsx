@@ -14,6 +14,7 @@ import { FormPanel } from '@/ui/FormPanel'
 import { Labelled } from '@/ui/Labelled'
 import { Notice } from '@/ui/Notice'
 import { rowStyles } from '@/ui/rowStyles'
+import { Text } from '@/ui/Text'
 import { useClub } from './useClub'
 
 /** Invites players by handle, or from the reader's friends. */
@@ -25,7 +26,9 @@ export function InvitePanel() {
 
   const free = <T extends { userId: string }>(players: T[]) =>
     invitablePlayers(players, userId, members, invites)
-  const invitable = free(friends).filter(({ username }) => username)
+  const others = free(friends)
+  const invitable = others.filter(({ username }) => username)
+  const nameless = others.filter(({ username }) => !username)
   const held = invites.filter((invite) => inviteHolds(invite))
 
   const invite = async (target: InviteTarget, typed: boolean) => {
@@ -68,6 +71,13 @@ export function InvitePanel() {
             ))}
           </View>
         </Labelled>
+      )}
+      {nameless.length > 0 && (
+        <Text variant="bodySm" tone="muted">
+          {tr('Once they have picked a username on their account page, you can invite: {names}', {
+            names: nameless.map((friend) => playerLabel(friend, tr('A player'))).join(', '),
+          })}
+        </Text>
       )}
       {held.length > 0 && (
         <Labelled tone="muted" label={tr('INVITED')}>

@@ -57,6 +57,7 @@ interface JoinClubProps {
 function JoinClub({ code, userId, loading }: JoinClubProps) {
   const router = useRouter()
   const navigation = useNavigation()
+  const { profile } = useAuth()
   const wayTo = useWayTo()
   const page = useServicePage<JoinPage>(loading ? undefined : code, () => readJoinPage(code, userId))
   const { page: shown, problem, message, busy } = page
@@ -137,7 +138,7 @@ function JoinClub({ code, userId, loading }: JoinClubProps) {
           />
         </>
       )
-    if (joinPolicy === 'invite') return <Text>{addsItsMembers()}</Text>
+    if (joinPolicy === 'invite') return <Text>{addsItsMembers(profile)}</Text>
     return joinButton(
       joinPolicy === 'open' ? tr('Join {name}', { name }) : tr('Ask to Join {name}', { name }),
       () => void join(),
