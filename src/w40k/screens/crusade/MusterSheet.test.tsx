@@ -4,14 +4,17 @@ import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import { account } from '@/account/identity'
 import { FactionThemeProvider } from '@/theme/ThemeProvider'
+import { getSetupDraft, setSetupDraft } from '@/w40k/battle/store/setupDraft'
 import type { CrusadeList } from '@/w40k/lists/crusade/records'
 import { RostersProvider, type RostersState, useRosters } from '@/w40k/lists/RostersProvider'
 import { crusadeForce, entry, list } from '@/w40k/lists/testing'
 import { MusterSheet } from './MusterSheet'
 
-vi.mock('expo-router', () => ({ useRouter: () => ({}) }))
+vi.mock('expo-router', () => ({ useRouter: () => ({ push: () => {} }) }))
 vi.mock('@/backend/client', () => ({ backend: {} }))
-vi.mock('@/ui/confirm', () => ({ confirm: () => {} }))
+vi.mock('@/ui/confirm', () => ({
+  confirm: ({ buttons }: { buttons: { onPress?: () => void }[] }) => buttons.at(-1)?.onPress?.(),
+}))
 vi.mock('@/ui/Dialog', () => ({ Dialog: ({ children }: { children: React.ReactNode }) => children }))
 vi.mock('@/ui/Icon', () => ({ Icon: () => null }))
 vi.mock('@/w40k/battle/BattlesProvider', () => ({
@@ -33,7 +36,7 @@ function Lists() {
   return null
 }
 
-test('a mustered army takes the place of the last one, unless an event holds that', async () => {
+test('a mustered army takes the place of the last one, also in the battle being set up, unless an event holds that', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const page = document.body.appendChild(document.createElement('div'))
   const root = createRoot(page)
@@ -56,7 +59,14 @@ test('a mustered army takes the place of the last one, unless an event holds tha
     await act(async () => buttons.find(({ textContent }) => textContent === 'Muster')?.click())
     return lists.rosters.map(({ name }) => name)
   }
+  const setUp = (forceId: string) =>
+    setSetupDraft({ opponentName: 'Ana', crusadeGame: { forceId, agendas: [], blessings: [], points: 0 } })
+  setUp('force')
   expect(await muster()).toEqual(['L · Incursion', 'L'])
+  expect(getSetupDraft()).toMatchObject({ opponentName: 'Ana', army: { id: 'army' }, pointsLimit: 1000 })
+  setUp('another')
+  await muster()
+  expect(getSetupDraft()).toBeNull()
   const submittedTo = [{ eventId: 'e', event: 'Open' }]
   await act(async () => lists.updateCrusade('army', () => ({ ...army, submittedTo })))
   expect(await muster()).toEqual(['L · Incursion', 'Army', 'L'])

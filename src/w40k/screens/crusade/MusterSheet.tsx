@@ -13,7 +13,8 @@ import { Labelled } from '@/ui/Labelled'
 import { Pill } from '@/ui/Pill'
 import { Text } from '@/ui/Text'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
-import { clearSetupDraft } from '@/w40k/battle/store/setupDraft'
+import { firstChoices, withList } from '@/w40k/battle/setup/choices'
+import { clearSetupDraft, getSetupDraft, setSetupDraft } from '@/w40k/battle/store/setupDraft'
 import {
   customMusterSize,
   MUSTER_SIZES,
@@ -173,6 +174,13 @@ const CustomSize = ({ typed, onType, onLeave }: CustomSizeProps) => (
   </View>
 )
 
+/** Who musters once more while the force's battle is set up keeps the opponent, the link and all else. */
+function prepareBattle(forceId: string, army: Roster): void {
+  const draft = getSetupDraft()
+  if (draft?.crusadeGame?.forceId === forceId) setSetupDraft(withList(firstChoices(draft, null), army))
+  else clearSetupDraft()
+}
+
 /** Makes the army list the active one and offers its battle. */
 function useMuster(force: CrusadeList) {
   const router = useRouter()
@@ -209,7 +217,7 @@ function useMuster(force: CrusadeList) {
         {
           text: tr('Start Battle'),
           onPress: () => {
-            clearSetupDraft()
+            prepareBattle(force.id, army)
             router.push('/battle/start')
           },
         },
