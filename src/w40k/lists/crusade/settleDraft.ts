@@ -48,6 +48,8 @@ export interface SettleDraftUnit extends OutOfActionAnswer {
   /** Whether the roll failed. */
   failed: boolean
   honours: Pick<BattleHonour, 'id' | 'name' | 'weapon'>[]
+  /** Those that it could still claim before the battle is settled. */
+  honoursDue: number
   scarsHeld: string[]
   canBeMarked: boolean
 }
@@ -80,7 +82,7 @@ export const newSettleDraft = ({ force, fielded }: Game, battle: FoughtBattle): 
   units: fielded.map(({ uid, name, nickname, destroyed }) => {
     const unit = unitIn(force, uid)
     const { exempt, canBeMarked } = unit ? unitCard(force, unit) : { exempt: true, canBeMarked: false }
-    const { honours, scars } = cardOf(unit ?? {})
+    const { honours, honoursDue, scars } = cardOf(unit ?? {})
     return {
       uid,
       name,
@@ -94,6 +96,7 @@ export const newSettleDraft = ({ force, fielded }: Game, battle: FoughtBattle): 
       marked: false,
       failed: false,
       honours: honours.map(({ id, name, weapon }) => ({ id, name, weapon })),
+      honoursDue,
       scarsHeld: scars.map((scar) => scar.name),
       canBeMarked,
     }

@@ -26,6 +26,7 @@ import {
   XP_SOURCES,
 } from '@/w40k/data/crusadeTables'
 import { continued, forgetDraft, keepDraft } from '@/w40k/lists/crusade/begunSettlements'
+import { RP_CAP } from '@/w40k/lists/crusade/cards'
 import { publishForceSnapshot } from '@/w40k/lists/crusade/publish'
 import { crusadeClock } from '@/w40k/lists/crusade/records'
 import { settleBattleTx } from '@/w40k/lists/crusade/settle'
@@ -109,7 +110,12 @@ export function SettleSheet({ game, battle, onClose }: SettleSheetProps) {
                 '{n} destroyed unit still needs its Out of Action test.',
                 '{n} destroyed units still need their Out of Action tests.',
               )
-            : tr('The force gains 1 RP. Rank ups bring a Battle Honour, claimed on the unit’s card.')}
+            : force.crusade.rp < RP_CAP
+              ? tr('The force gains 1 RP. Rank ups bring a Battle Honour, claimed on the unit’s card.')
+              : tr(
+                  'The force has {n} RP already, the most it can hold, and gains none. Rank ups bring a Battle Honour, claimed on the unit’s card.',
+                  { n: RP_CAP },
+                )}
         </Text>
       }
     >
@@ -296,7 +302,7 @@ const WEARY = ruleNamed(BATTLE_SCARS, 'Battle-weary')
 
 /** The test of a destroyed unit, and what a failed one costs it. */
 function OutOfAction({ unit, onChange }: OutOfActionProps) {
-  const { roll, failed, scarsHeld } = unit
+  const { roll, failed, scarsHeld, honoursDue } = unit
   const name = tg(OUT_OF_ACTION.name)
   return (
     <Labelled tone="muted" label={name}>
@@ -313,9 +319,16 @@ function OutOfAction({ unit, onChange }: OutOfActionProps) {
         </Text>
       )}
       {failed && wouldLeave(unit) && (
-        <Text variant="caption" tone="danger">
-          {tr('Failed, with three scars and no honour left to lose: the unit leaves the force for good.')}
-        </Text>
+        <>
+          <Text variant="caption" tone="danger">
+            {tr('Failed, with three scars and no honour left to lose: the unit leaves the force for good.')}
+          </Text>
+          {honoursDue > 0 && (
+            <Text variant="caption" tone="warning">
+              {trn(honoursDue, '{n} Battle Honour to claim', '{n} Battle Honours to claim')}
+            </Text>
+          )}
+        </>
       )}
       {failed && !wouldLeave(unit) && <Cost unit={unit} onChange={onChange} />}
     </Labelled>
