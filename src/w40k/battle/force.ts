@@ -27,7 +27,8 @@ export interface ForceUnit {
   models?: number
   /** The uid of the unit that this one is attached to. */
   leads?: string
-  fightsFirst?: true
+  /** Always, or by an ability between which and others its player picks. */
+  fightsFirst?: true | CardAbility
   givesFightsFirst?: true
   owner?: string
   /** Of an ally: its own faction. */
@@ -35,6 +36,9 @@ export interface ForceUnit {
   /** Of a character that the player has built: no faction lists its datasheet. */
   crucibleId?: string
 }
+
+/** One of the abilities in a section of a unit's card, of which the player picks. */
+export type CardAbility = Pick<PhaseTrigger, 'unit' | 'section' | 'name'>
 
 /** Printed for one of two games where the edition holds a codex preview beside today's rules. */
 export interface ForceStratagem extends Stratagem {

@@ -78,6 +78,25 @@ test('the cult’s ambush is due as the opponent’s Movement phase ends', () =>
   expect([due('me'), due('opponent')]).toEqual([undefined, 'end'])
 })
 
+test('Fulgrim no longer fights first once he has another ability of his card', () => {
+  const rule = 'Daemon Primarch of Slaanesh'
+  const fights = (...options: string[]) => {
+    const at = { side: 'me', rule, round: 1, turn: 'opponent', phase: 'command', at: '' } as const
+    const armyChoices = options.map((option) => ({ ...at, option }))
+    const now = table(listOf('emperors-children', ['Fulgrim']), {
+      myFactionId: 'emperors-children',
+      phase: 'fight',
+      armyChoices,
+    })
+    return row(after(now, { activeTurn: 'opponent' }), 'Fights First')?.units
+  }
+  expect([fights(), fights('Daemonic Speed'), fights('Beguiling Form')]).toEqual([
+    ['Fulgrim'],
+    ['Fulgrim'],
+    undefined,
+  ])
+})
+
 test.each([
   [1000, [2, 3]],
   [2000, [2, 3, 4]],

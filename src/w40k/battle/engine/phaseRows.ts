@@ -1,7 +1,7 @@
 import type { Side } from '@/battle/sides'
 import { flip } from '@/battle/sides'
 import type { PhaseId } from '@/w40k/data/phases'
-import type { BattleForce, PhaseTrigger } from '../force'
+import type { BattleForce, CardAbility, PhaseTrigger } from '../force'
 import type { BattleSession } from '../records'
 import { battleShockDue, battleShockTrigger } from '../rules/battleShock'
 import { activePicks, calledForBattle, choiceOf } from '../rules/choices/armyChoicePicks'
@@ -68,11 +68,8 @@ function coreRows(battle: Battle, { units, edition }: BattleForce, side: Side): 
   return [battleShockTrigger(due, edition)]
 }
 
-const fightRows = (phase: PhaseId, force: BattleForce, session: BattleSession, side: Side) =>
-  phase === 'fight' ? fightsFirstRows(force, marksOf(session, side)) : []
-
 /** An ability that its card offers with others, of which the player has picked another. */
-function passedOver(session: BattleSession, side: Side, { unit, section, name }: PhaseTrigger): boolean {
+function passedOver(session: BattleSession, side: Side, { unit, section, name }: CardAbility): boolean {
   if (!section) return false
   const picks = [undefined, 'partner'].flatMap((owner) => activePicks(session, side, owner))
   const ofCard = picks.filter((pick) => {
@@ -81,6 +78,11 @@ function passedOver(session: BattleSession, side: Side, { unit, section, name }:
   })
   return ofCard.length > 0 && !ofCard.some(({ option }) => option === name)
 }
+
+const fightRows = (phase: PhaseId, force: BattleForce, session: BattleSession, side: Side) =>
+  phase === 'fight'
+    ? fightsFirstRows(force, marksOf(session, side), (ability) => passedOver(session, side, ability))
+    : []
 
 /** Without the rows that the player has put away, and those that the side has used up or passed over. */
 function left(battle: Battle, rows: readonly PhaseTrigger[], side: Side): PhaseTrigger[] {

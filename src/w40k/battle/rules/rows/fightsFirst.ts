@@ -4,6 +4,7 @@ import { findEnhancementFor } from '@/w40k/data/enhancements'
 import type {
   ArmyRule,
   Datasheet,
+  DatasheetAbility,
   DetachmentRule,
   EditionId,
   Enhancement,
@@ -18,7 +19,7 @@ import {
   leaderAbilityGrants,
 } from '@/w40k/lists/rules/grants/leaderGrants'
 import { isMarkedDead, type UnitMark } from '@/w40k/lists/unitMarks'
-import type { BattleForce, ForceUnit, PhaseTrigger } from '../../force'
+import type { BattleForce, CardAbility, ForceUnit, PhaseTrigger } from '../../force'
 import { attachedLabel, attachedUnits } from '../attachedUnits'
 import { coreRulesOf } from './coreByEdition'
 
@@ -81,12 +82,18 @@ export interface FightsFirstProbe extends Pick<ForceUnit, 'name' | 'keywords' | 
 
 type FightsFirstMarks = Pick<ForceUnit, 'fightsFirst' | 'givesFightsFirst'>
 
+const givesIt = ({ name, description }: DatasheetAbility) =>
+  isFightsFirst(name) || GRANTS_IT.test(description)
+
 const hasItself = ({ sheet, enhancement, upgrade }: FightsFirstProbe): boolean =>
-  Boolean(
-    sheet?.abilities.some(({ name, description }) => isFightsFirst(name) || GRANTS_IT.test(description)),
-  ) ||
+  Boolean(sheet?.abilities.some((ability) => !ability.section && givesIt(ability))) ||
   leaderAbilityGrants(sheet).some(({ ability, unitScoped }) => unitScoped && isFightsFirst(ability)) ||
   Boolean(grantOf(enhancement) ?? grantOf(upgrade))
+
+function asPicked({ name: unit, sheet }: FightsFirstProbe): CardAbility | undefined {
+  const ability = sheet?.abilities.find((one) => one.section && givesIt(one))
+  return ability && { unit, section: ability.section, name: ability.name }
+}
 
 /** A rule for single models reaches only those that it names, any other one the whole attached unit. */
 function reachedBy(rule: GrantingRule, group: readonly FightsFirstProbe[]): readonly FightsFirstProbe[] {
@@ -112,27 +119,34 @@ export function fightsFirstMarks(
         leaderAbilityGrants(donorWithEnhancement(unit.sheet, unit.enhancement)).some(
           (grant) => isFightsFirst(grant.ability) && grantHoldsFor(grant, led.sheet),
         ))
-    return { ...(first.has(unit) && { fightsFirst: true }), ...(gives && { givesFightsFirst: true }) }
+    const fightsFirst = first.has(unit) || asPicked(unit)
+    return { ...(fightsFirst && { fightsFirst }), ...(gives && { givesFightsFirst: true }) }
   })
 }
 
 // ---- The row of the Fight phase ----
 
+/** Whether the player has picked another ability of the card. */
+type PassedOver = (ability: CardAbility) => boolean
+
 /** A unit fights first only while each of its models does. */
-function groupFightsFirst(living: readonly ForceUnit[]): boolean {
+function groupFightsFirst(living: readonly ForceUnit[], passedOver: PassedOver | undefined): boolean {
   if (!living.length) return false
   const given = living.length > 1 && living.some((unit) => unit.givesFightsFirst)
-  return given || living.every((unit) => unit.fightsFirst)
+  const isFirst = ({ fightsFirst }: ForceUnit) =>
+    fightsFirst === true || (fightsFirst !== undefined && !passedOver?.(fightsFirst))
+  return given || living.every(isFirst)
 }
 
 export function fightsFirstUnits(
   units: readonly ForceUnit[],
   marks: readonly UnitMark[] | undefined,
+  passedOver?: PassedOver,
 ): string[] {
   const counts = new Map<string, number>()
   for (const group of attachedUnits(units)) {
     const living = group.filter((unit) => !isMarkedDead(marks, unit))
-    if (!groupFightsFirst(living)) continue
+    if (!groupFightsFirst(living, passedOver)) continue
     const label = attachedLabel(living)
     counts.set(label, (counts.get(label) ?? 0) + 1)
   }
@@ -155,7 +169,8 @@ function fightsFirstTrigger(labels: readonly string[], edition: EditionId): Phas
 export function fightsFirstRows(
   force: BattleForce | undefined,
   marks: readonly UnitMark[] | undefined,
+  passedOver?: PassedOver,
 ): PhaseTrigger[] {
-  const row = force && fightsFirstTrigger(fightsFirstUnits(force.units, marks), force.edition)
+  const row = force && fightsFirstTrigger(fightsFirstUnits(force.units, marks, passedOver), force.edition)
   return row ? [row] : []
 }
