@@ -102,6 +102,8 @@ export interface PhaseTrigger {
   once?: 'battle'
   /** The battle rounds in which it acts, where not in all. */
   rounds?: readonly number[]
+  /** At the end of the last turn of a round, not of every turn. */
+  closesRound?: true
   /** Not in battles of a lower points limit. */
   fromPoints?: number
   unit?: string

@@ -97,6 +97,16 @@ test('Fulgrim no longer fights first once he has another ability of his card', (
   ])
 })
 
+test('a pledge is due as the round begins, and as its last turn ends', () => {
+  const list = listOf('emperors-children', ['Fulgrim'], { detachmentNames: ['Coterie of the Conceited'] })
+  const due = (['me', 'opponent'] as const).map((activeTurn) =>
+    PHASE_IDS.filter((phase) =>
+      row(table(list, { phase, activeTurn, firstTurn: 'me' }), 'Pledges to the Dark Prince'),
+    ),
+  )
+  expect(due).toEqual([['command'], ['end']])
+})
+
 test.each([
   [1000, [2, 3]],
   [2000, [2, 3, 4]],

@@ -34,6 +34,7 @@ const optionsFor = (battle: Battle, side: Side): GatherOptions => {
   const { session } = battle
   return {
     roundStart: turnViews.roundStart(battle),
+    midRound: turnViews.midRound(battle),
     destroyed: marksOf(session, side),
     pointsLimit: session.pointsLimit,
     spent: { log: session.cpLog, side, round: session.round, turn: session.activeTurn },

@@ -132,6 +132,7 @@ export const turnViews = {
   canAdvance,
   roundStart: ({ session }: Battle): boolean =>
     session.phase === 'command' && session.activeTurn === session.firstTurn,
+  midRound: ({ session }: Battle): boolean => session.activeTurn === session.firstTurn,
   phaseReachable: (battle: Battle) => (phase: PhaseId) => canReach(battle, phase),
   previousPosition: ({ session }: Battle) => stepBack(positionOf(session), session.firstTurn),
   earlierPositions: ({ session }: Battle) => earlierPositions(positionOf(session), session.firstTurn),

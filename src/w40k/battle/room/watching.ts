@@ -66,7 +66,8 @@ export function playsOf(force: BattleForce, state: LiveState, position: WatchedP
   const [gatherStratagems, gatherAbilities] = ourTurn
     ? [activeStratagems, activePhaseTriggers]
     : [reactiveStratagems, reactiveAbilities]
-  const roundStart = phase === 'command' && firstTurnOurs !== undefined && ourTurn === firstTurnOurs
+  const midRound = firstTurnOurs !== undefined && ourTurn === firstTurnOurs
+  const roundStart = phase === 'command' && midRound
 
   const stratagems = gatherStratagems(force, phase)
     .filter(({ rounds }) => rounds?.includes(round) ?? true)
@@ -79,7 +80,7 @@ export function playsOf(force: BattleForce, state: LiveState, position: WatchedP
         limit: 'phase',
       }),
     )
-  const reminders = gatherAbilities(force, phase, { roundStart, destroyed }).map((row): Play => {
+  const reminders = gatherAbilities(force, phase, { roundStart, midRound, destroyed }).map((row): Play => {
     const isShared = row.source === 'army' || row.source === 'detachment'
     const limit = (isShared && activationKindOf(row.text)) || undefined
     const isUsed =

@@ -8,6 +8,8 @@ import { abilitiesOf, stratagemsOf, type UsableRule } from './usableRules'
 export interface GatherOptions {
   /** The phase opens a battle round, so what is due at its start is due too. */
   roundStart?: boolean
+  /** Another turn follows in the round, so what is due at its end is not due yet. */
+  midRound?: boolean
   /** The marks of the side's destroyed units. */
   destroyed?: readonly UnitMark[]
   /** That of the battle. Without it, what only larger ones have is due too. */
@@ -20,10 +22,12 @@ const isSpent = ({ row, needs, allowance }: UsableRule, spent: SpentState | unde
   row.source === 'unit' && unitRowSpent(spent, needs[0]?.[0]?.uid, row.name, row.text, allowance)
 
 const isOfBattle = (
-  { rounds, fromPoints = 0 }: PhaseTrigger,
-  { pointsLimit, spent }: GatherOptions,
+  { rounds, fromPoints = 0, closesRound }: PhaseTrigger,
+  { pointsLimit, spent, midRound }: GatherOptions,
 ): boolean =>
-  (!rounds || !spent || rounds.includes(spent.round)) && (!pointsLimit || pointsLimit >= fromPoints)
+  (!rounds || !spent || rounds.includes(spent.round)) &&
+  (!pointsLimit || pointsLimit >= fromPoints) &&
+  !(closesRound && midRound)
 
 /** One rule can be due at the start of the round and in the Command phase that opens it. It is listed once. */
 const isSecondTime = ({ id, phase }: PhaseTrigger, rows: ReadonlyMap<string, unknown>): boolean =>

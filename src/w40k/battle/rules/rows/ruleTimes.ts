@@ -7,7 +7,10 @@ import type { PhaseTrigger } from '../../force'
 import { stratagemRules } from './stratagemVerdicts'
 
 /** A phase in which a rule can be used or asks for something, as its text tells it. */
-export type RuleTime = Pick<PhaseTrigger, 'phase' | 'turn' | 'timing' | 'prompt' | 'rounds' | 'fromPoints'>
+export type RuleTime = Pick<
+  PhaseTrigger,
+  'phase' | 'turn' | 'timing' | 'prompt' | 'rounds' | 'fromPoints' | 'closesRound'
+>
 
 const PHASE = '(?:command|movement|shooting|charge|fight)'
 const ORDINAL = '(?:first|second|third|fourth|fifth)'
@@ -26,6 +29,7 @@ const BATTLE_START =
 const ROUND_START = new RegExp(String.raw`\b(until (?:the )?)?start of the ${ORDINALS}battle rounds?\b`, 'i')
 const TURN_START = /\bat the start of (your opponent's|your|each player's) turn\b/i
 const TURN_END = new RegExp(String.raw`(until (?:the )?)?\bend of ${OWNER} turn\b`, 'i')
+const ROUND_END = /\bIf the round ends\b/
 const ROUNDS_ON = new RegExp(String.raw`\bfrom the (${ORDINAL}) battle round on\b`, 'i')
 
 /** Phases and stratagems that a sentence only compares with, looks back to or rules out. */
@@ -233,6 +237,7 @@ function timesIn(text: string, stratagems: readonly Stratagem[]): RuleTime[] {
   if (round && !round[1]) times.push({ phase: 'round-start', turn: 'either', ...roundsOf(round[2]) })
   const end = TURN_END.exec(sentence)
   if (end && !end[1]) times.push({ phase: 'end', turn: turnOf(end[2]) })
+  if (ROUND_END.test(sentence)) times.push({ phase: 'end', turn: 'either', closesRound: true })
   if (!times.length) times.push(...stratagemTimes(sentence, stratagems))
   // What happens in a phase that the sentence names has no other one, but for "shot in your Shooting phase, or fought".
   if (times.length)
@@ -262,6 +267,7 @@ const merged = (one: RuleTime, other: RuleTime): RuleTime => ({
   ...(one.timing && one.timing === other.timing && { timing: one.timing }),
   ...((one.prompt ?? other.prompt) && { prompt: one.prompt ?? other.prompt }),
   ...(one.rounds && { rounds: one.rounds }),
+  ...(one.closesRound && other.closesRound && { closesRound: true }),
 })
 
 /** What comes after it is in force only once it was chosen. */
