@@ -60,7 +60,13 @@ const MANOEUVRES: readonly RuleTime[] = [
 export const CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<string, readonly RuleTime[]>([
   [
     'power from pain',
-    [{ phase: 'command', turn: 'your', timing: 'start', prompt: 'reminder' }, ...ATTACKS, ...FIGHTS],
+    [
+      { phase: 'command', turn: 'your', timing: 'start', prompt: 'reminder' },
+      ...ATTACKS,
+      ...FIGHTS,
+      // A failed Battle-shock test brings a Pain token.
+      { phase: 'command', turn: 'opponent' },
+    ],
   ],
   [
     'code chivalric',

@@ -78,6 +78,11 @@ test.each([
   ['An enemy unit near it can Fall Back only as a desperate escape.', 'movement opponent'],
   ['Enemy units that arrive from Reserves cannot be set up within 12" of it.', 'movement opponent'],
   ['When a friendly unit arrives from Reserves, place a marker.', 'movement your, movement opponent 2+3+4+5'],
+  [
+    'Weapons of a friendly unit that arrives as Reinforcements have [LANCE].',
+    'movement your, movement opponent 2+3+4+5',
+  ],
+  ['When one of your units disembarks from a TRANSPORT, its weapons have [LANCE].', 'movement your'],
   ['When the equipped model makes an ingress move in your turn, roll a D6.', 'movement your'],
   ['Whenever it has made a Charge move, pick one enemy unit.', 'charge your'],
   [

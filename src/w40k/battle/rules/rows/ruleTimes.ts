@@ -75,6 +75,8 @@ const EVENTS: readonly [RegExp, readonly RuleTime[]][] = [
     /\bFor (?:its|this unit's) ingress moves?\b|\bfriendly [^.]* that arrives? [^.]* (?:set up|keep)\b/,
     [MOVING],
   ],
+  [/\bfriendly [^.,]*\bunit that arrives (?:as|by)\b/i, [MOVING, INGRESSED]],
+  [/\bwhen (?:one of your|a friendly|the equipped)\b[^.,]*\bdisembarks from\b/i, [MOVING]],
   [
     /\benemy unit has shot\b|\benemy unit [^.,]{0,90}\bis picked to shoot\b|\bwhen a ranged attack targets\b/i,
     [SHOT_AT],
