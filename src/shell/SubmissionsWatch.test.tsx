@@ -11,6 +11,8 @@ import { SubmissionsWatch } from './SubmissionsWatch'
 const held: Registration = { eventId: 'e', event: 'Cup', locked: true, armyName: 'Horde', factionId: null }
 let registration = held
 const syncSubmissions = vi.fn()
+const confirm = vi.hoisted(() => vi.fn())
+vi.mock('@/ui/confirm', () => ({ confirm }))
 vi.mock('@/account/AuthProvider', () => ({ useAuth: () => ({ user: { id: 'ann' } }) }))
 vi.mock('@/events/registrations', () => ({ listMyRegistrations: async () => ({ data: [registration] }) }))
 vi.mock('@/w40k/lists/RostersProvider', () => ({
@@ -23,8 +25,14 @@ test('a list that an event held when the app started is free once the event has 
   const root = createRoot(document.createElement('div'))
   await act(async () => root.render(<SubmissionsWatch />))
   expect(syncSubmissions.mock.calls).toEqual([[[held]]])
+  const refuse = () =>
+    act(async () => editRefused({ name: 'Horde', kind: 'roster', reason: 'submitted', events: ['Cup'] }))
+  await refuse()
+  expect(confirm).not.toHaveBeenCalled()
   registration = { ...held, locked: false }
-  await act(async () => editRefused({ name: 'Horde', kind: 'roster', reason: 'submitted' }))
+  await refuse()
   expect(syncSubmissions).toHaveBeenLastCalledWith([registration])
+  // In place of the word that it is locked.
+  expect(confirm).toHaveBeenCalledOnce()
   await act(async () => root.unmount())
 })

@@ -1,9 +1,11 @@
 import { useEffect } from 'react'
 import { useAuth } from '@/account/AuthProvider'
 import { listMyRegistrations } from '@/events/registrations'
-import { onEditRefused } from '@/lists/refusals'
+import { tr } from '@/i18n/tr'
+import { type EditRefusal, onEditRefused } from '@/lists/refusals'
 import { onNetworkReturn } from '@/platform/network'
 import { onForeground } from '@/sync/times'
+import { confirm } from '@/ui/confirm'
 import { isSubmitted } from '@/w40k/lists/heldLists'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 
@@ -18,14 +20,29 @@ export function SubmissionsWatch() {
     const read = async () => {
       const { data } = await listMyRegistrations(userId)
       // An answer for a user who has left meanwhile must not touch another user's lists.
-      if (data && current) syncSubmissions(data)
+      if (!data || !current) return
+      syncSubmissions(data)
+      return data
+    }
+    /** The player was told of a lock that is gone by now. */
+    const tellIfFree = async ({ name, events = [] }: EditRefusal) => {
+      const registrations = await read()
+      if (!registrations || registrations.some(({ event, locked }) => locked && events.includes(event)))
+        return
+      confirm({
+        eyebrow: tr('EVENT'),
+        title: tr('List Released'),
+        message: tr('{event} no longer locks “{name}”. You can lock and unlock it yourself again.', {
+          name,
+          event: events.join(', '),
+        }),
+      })
     }
     void read()
     const ends = [
       onForeground(read),
       onNetworkReturn(read),
-      // The event may have ended since.
-      onEditRefused(({ reason }) => void (reason === 'submitted' && read())),
+      onEditRefused((refusal) => void (refusal.reason === 'submitted' && tellIfFree(refusal))),
     ]
     return () => {
       current = false
