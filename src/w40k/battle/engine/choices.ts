@@ -96,7 +96,9 @@ function choicesOf(who: Chooser, captain: Chooser): ArmyChoice[] {
   return [...ofCards, ...ofArmy.filter((choice) => !teamSharesRule(choice, unified, shared))]
 }
 
-function targetOptions(units: readonly ChoiceUnit[]): ChoiceOption[] {
+function targetOptions(enemies: readonly ChoiceUnit[]): ChoiceOption[] {
+  // Their player doesn't know what this one calls them.
+  const units = enemies.map((unit) => ({ ...unit, nickname: undefined }))
   const labels = unitChoiceLabels(units)
   return unitChoiceOptions(units).map(({ label, group }) => ({
     name: label,

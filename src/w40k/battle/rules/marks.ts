@@ -12,7 +12,7 @@ import {
   parseMark,
   type UnitMark,
 } from '@/w40k/lists/unitMarks'
-import { unitChoiceLabels } from './unitLabels'
+import { unitChoiceLabels, withNickname } from './unitLabels'
 
 /** Destroyed units of a side, which may be two armies. */
 
@@ -121,15 +121,17 @@ export function deadRowUids(
 export function markRowLabels(instances: readonly UnitInstance[]): Map<UnitMark, string> {
   const namesakes = groupBy(instances, ({ name }) => markKey(name))
   const choices = unitChoiceLabels(instances.map(({ unit }) => unit))
+  const shown = (label: string, { unit }: UnitInstance) => withNickname(tg(label), unit)
   return new Map(
     instances.map((unit, at) => {
       const token = markToken(unit)
-      if (namesakes.get(markKey(unit.name))?.length === 1) return [token, unit.name]
+      if (namesakes.get(markKey(unit.name))?.length === 1) return [token, shown(unit.name, unit)]
       const { attachedToUid } = unit.unit
       const squad = attachedToUid
         ? instances.findIndex(({ army, uid }) => army === unit.army && uid === attachedToUid)
         : -1
-      return [token, squad < 0 ? choices[at]! : [at, squad].map((place) => tg(choices[place]!)).join(' + ')]
+      const places = squad < 0 ? [at] : [at, squad]
+      return [token, places.map((place) => shown(choices[place]!, instances[place]!)).join(' + ')]
     }),
   )
 }

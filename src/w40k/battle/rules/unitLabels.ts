@@ -5,6 +5,7 @@ interface Labelled {
   warlord?: boolean
   enhancementName?: string
   upgradeName?: string
+  nickname?: string
 }
 
 function labelOf({ name, warlord, enhancementName, upgradeName }: Labelled): string {
@@ -26,3 +27,7 @@ export function unitChoiceLabels(units: readonly Labelled[]): string[] {
   const numbers = unitNumbers(units)
   return units.map((unit, at) => labelOf(unit) + numbers[at])
 }
+
+/** The label, in the reader's language, with the name that the player gave the unit. Picks are stored without it. */
+export const withNickname = (label: string, { nickname }: Labelled): string =>
+  nickname ? `${label} · ${nickname}` : label

@@ -21,7 +21,7 @@ test.each([
 
 const units = [
   { name: 'Boyz', uid: 'b' },
-  { name: 'Gretchin', uid: 'g' },
+  { name: 'Gretchin', uid: 'g', nickname: 'Runts' },
   { name: 'Warboss', uid: 'w', warlord: true, attachedToUid: 'b' },
 ]
 
@@ -29,7 +29,7 @@ test('a leader and its unit are one choice, which both must have fallen to leave
   const options = unitChoiceOptions(units)
   expect(options.map(({ label, index }) => [label, index])).toEqual([
     ['Warboss (Warlord) + Boyz', 2],
-    ['Gretchin', 1],
+    ['Gretchin · Runts', 1],
   ])
   const guard = { name: 'Nob', uid: 'n', attachedToUid: 'w' }
   expect(unitChoiceOptions([...units, guard]).map(({ group }) => group)).toEqual([[2, 3, 0], [1]])
@@ -43,7 +43,7 @@ test('a leader and its unit are one choice, which both must have fallen to leave
 
 test('a destroyed unit guards nothing more', () => {
   const options = unitChoiceOptions(units)
-  const living = options.filter(({ label }) => label !== 'Gretchin')
+  const living = options.filter(({ index }) => index !== 1)
   const guards = { home: 1, centre: 0, typed: 'Nobz', unknown: 9 }
   const left = livingGuards(JSON.stringify(guards), options, living)
   expect(JSON.parse(left)).toEqual({ centre: 0, typed: 'Nobz', unknown: 9 })

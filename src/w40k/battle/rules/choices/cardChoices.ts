@@ -4,7 +4,7 @@ import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import type { CardChoice } from '@/w40k/data/secondaryCards'
 import type { SecondaryEvent } from '../../records'
-import { unitChoiceLabels } from '../unitLabels'
+import { unitChoiceLabels, withNickname } from '../unitLabels'
 
 /**
  * What players pick for a card, as its event keeps it: the places of units in their list as a JSON array, the guards of
@@ -18,6 +18,7 @@ export interface ChoiceUnit {
   enhancementName?: string
   upgradeName?: string
   attachedToUid?: string
+  nickname?: string
 }
 
 export interface UnitChoiceOption {
@@ -62,7 +63,8 @@ export function unitChoiceOptions(units: readonly ChoiceUnit[]): UnitChoiceOptio
   }
   return [...groupBy(places, (at) => chainFrom(at, ledBy).at(-1)!)].map(([host, members]) => {
     const group = [...members.filter((at) => at !== host), host]
-    return { label: group.map((at) => tg(labels[at]!)).join(' + '), index: group[0]!, group }
+    const label = group.map((at) => withNickname(tg(labels[at]!), units[at]!)).join(' + ')
+    return { label, index: group[0]!, group }
   })
 }
 
