@@ -687,7 +687,7 @@ test('who ends the battle leaves the other player with it, on his own side', asy
   one.store.end()
   await wait()
   expect(one.state).toMatchObject({ session: null, link: null })
-  expect(two.state).toMatchObject({ link: null, endedByOther: true, ownSide: 1 })
+  expect(two.state).toMatchObject({ link: null, endedByOther: true, nextBegun: false, ownSide: 1 })
   expect(two.session.rosterIds).toEqual(['a', 'b'])
 })
 
@@ -807,7 +807,7 @@ test.each([
   begin(one.store)
   await wait(500)
   expect(two.session.id).toBe(id)
-  expect(two.state).toMatchObject({ link: null, endedByOther: true, ownSide: 1 })
+  expect(two.state).toMatchObject({ link: null, endedByOther: true, nextBegun: true, ownSide: 1 })
   await two.restart()
   two.store.end('last')
   await wait(2000)

@@ -49,6 +49,8 @@ export interface HH3BattleState {
   ownSide: HH3Side
   /** The other player has ended the battle, and this phone still has it. */
   endedByOther: boolean
+  /** That player has begun the next one, which this phone joins once it is through with its own. */
+  nextBegun: boolean
 }
 
 export type HH3BattleStore = ReturnType<typeof createHH3BattleStore>
@@ -139,6 +141,7 @@ export function createHH3BattleStore(
       link: linked,
       ownSide: held === 1 ? 1 : 0,
       endedByOther: session !== null && seatNow()?.ended === true,
+      nextBegun: session !== null && seatNow()?.next !== undefined,
     }
   }
   const data = createStore(view)

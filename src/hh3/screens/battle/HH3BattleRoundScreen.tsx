@@ -134,7 +134,10 @@ function NoBattle({ watched }: { watched: RoundView | undefined }) {
 const Page = memo(function Page({ page }: Pick<RoundView, 'page'>) {
   useThemeRepaint()
   const [dragging, setDragging] = useState(false)
-  const endedByOther = useHH3Battle((state) => state.endedByOther)
+  const { endedByOther, nextBegun } = useHH3Battle(({ endedByOther, nextBegun }) => ({
+    endedByOther,
+    nextBegun,
+  }))
   const isOver = useHH3Battle(({ session }) => session?.turn.over)
   return (
     <Screen
@@ -155,9 +158,11 @@ const Page = memo(function Page({ page }: Pick<RoundView, 'page'>) {
               ? tr(
                   'The other player has ended the battle. Record it here, too, to keep it in your Battle Log.',
                 )
-              : tr(
-                  'The other player has ended the battle. It is still on this phone: record it once it is over, or go on alone.',
-                )}
+              : nextBegun
+                ? tr('The other player has begun another battle. End this one to join it.')
+                : tr(
+                    'The other player has ended the battle. It is still on this phone: record it once it is over, or go on alone.',
+                  )}
           </Text>
         </Panel>
       )}
