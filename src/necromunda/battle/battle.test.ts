@@ -200,7 +200,10 @@ test('a fall counts for the round in which it happened', () => {
   expect([fallenNow(battle), canBottleOut(battle)]).toEqual([1, false])
   battle = setStatus(nextRound(battle), 'f0', 'ooa')
   expect([entryOf(battle).ooaRound, fallenNow(battle)]).toEqual([2, 0])
-  expect(canBottleOut(setStatus(battle, 'f1', 'ooa'))).toBe(true)
+  const thinned = setStatus(battle, 'f1', 'ooa')
+  expect(canBottleOut(thinned)).toBe(true)
+  // Whoever comes later makes no difference.
+  expect(canBottleOut(toggleCrew(thinned, testFighter('late')))).toBe(true)
   expect(entryOf(setStatus(battle, 'f0', 'engaged'))).not.toHaveProperty('ooaRound')
   // A round that was begun too early has never been.
   const early = setStatus({ ...nextRound(battle), step: 'priority' }, 'f2', 'ooa')

@@ -99,8 +99,16 @@ export const fallenInAll = ({ crew }: NecroBattle): number => crew.filter(isOut)
 export const fallenNow = ({ crew, round }: NecroBattle): number =>
   crew.filter((entry) => isOut(entry) && entry.ooaRound === round).length
 
-export const canBottleOut = (battle: NecroBattle): boolean =>
-  mayBottleOut(battle.crew.length, fallenInAll(battle))
+/** Those who began the battle: how many of them fall decides whether the gang may give up, whoever comes later. */
+export function startingCrew({ crew }: NecroBattle): { size: number; fallen: number } {
+  const first = crew.filter(({ late }) => !late)
+  return { size: first.length, fallen: first.filter(isOut).length }
+}
+
+export function canBottleOut(battle: NecroBattle): boolean {
+  const { size, fallen } = startingCrew(battle)
+  return mayBottleOut(size, fallen)
+}
 
 /** Who tests for the gang: the best Leadership still on the table, the first of several. */
 export function bottleTester(battle: NecroBattle, fighters: Fighters): NecroFighter | undefined {

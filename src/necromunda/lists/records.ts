@@ -188,6 +188,8 @@ export interface NecroCrewEntry {
   out: string[]
   jammed: string[]
   fled?: boolean
+  /** It came once the first round was over. */
+  late?: boolean
   /** Only while the status is "ooa". */
   ooaRound?: number
 }

@@ -4,7 +4,7 @@ import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
-import { bottleTester, canBottleOut, type Fighters, fallenInAll, fallenNow } from '../../battle/crew'
+import { bottleTester, canBottleOut, type Fighters, fallenNow, startingCrew } from '../../battle/crew'
 import { fighterName } from '../../lists/gang'
 import type { NecroBattle } from '../../lists/records'
 
@@ -39,15 +39,18 @@ export function BottleCallout({ battle, fighters }: BottleCalloutProps) {
 }
 
 /** Once the gang may give up by itself. */
-export const BottleOutNote = ({ battle }: { battle: NecroBattle }) =>
-  canBottleOut(battle) && (
+export function BottleOutNote({ battle }: { battle: NecroBattle }) {
+  if (!canBottleOut(battle)) return null
+  const { size, fallen } = startingCrew(battle)
+  return (
     <Text variant="caption" tone="muted">
       {tr(
         'A third of the crew is Out of Action ({n} of {total}): the gang may bottle out, which loses the battle.',
-        { n: fallenInAll(battle), total: battle.crew.length },
+        { n: fallen, total: size },
       )}
     </Text>
   )
+}
 
 const styles = themedSheet(() => ({
   box: {

@@ -16,7 +16,7 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { SheetHost, type SheetOf, useSheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
-import { fightersById } from '../../battle/crew'
+import { fightersById, startingCrew } from '../../battle/crew'
 import { MOMENT_TITLES } from '../../battle/moments'
 import { type NecroReminder, remindersAt } from '../../battle/reminders'
 import { voluntaryBottleAt } from '../../data/statuses'
@@ -120,7 +120,7 @@ function Parts({ page, reach, wayToEnd }: PartsProps) {
 
   const isManual = isManualTracking(battle)
   const fighters = fightersById(gang.fighters)
-  const { round, opponent, crew, tactics } = battle
+  const { round, opponent, tactics } = battle
   return (
     <>
       <Head round={round} gangName={gang.name} opponent={opponent} isManual={isManual} wayToEnd={wayToEnd} />
@@ -137,7 +137,7 @@ function Parts({ page, reach, wayToEnd }: PartsProps) {
       )}
       <Crew battle={battle} fighters={fighters} reach={reach} />
       <Reinforcements battle={battle} gang={gang} />
-      <Foot size={crew.length} />
+      <Foot size={startingCrew(battle).size} />
     </>
   )
 }
@@ -160,7 +160,7 @@ const Head = memo(function Head({ round, gangName, opponent, isManual, wayToEnd 
   )
 })
 
-/** `size` is that of the crew. */
+/** `size` is that of the crew as the battle began. */
 const Foot = memo(function Foot({ size }: { size: number }) {
   useThemeRepaint()
   return (
