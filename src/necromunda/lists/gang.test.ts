@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { advancesOwed } from '../data/fighters'
+import { advancesOwed, type FighterState } from '../data/fighters'
 import { LONG_AGO, testBattle, testFighter, testGang, testOutcome } from '../testing'
 import {
   dropAdvance,
@@ -30,7 +30,7 @@ import {
   toldApart,
   undoRecruit,
 } from './gang'
-import type { NecroFighter } from './records'
+import type { NecroFighter, NecroGang } from './records'
 import { readBattle, readGang } from './savedGangs'
 import { broughtBy, loggedBattles } from './statistics'
 
@@ -65,9 +65,15 @@ test('the battle that hurt a fighter is not yet the one that it misses', () => {
   const game = { opponent: 'Ann', result: 'win', credits: 0, reputation: 0 } as const
   const later = logGame(hurt, game, { id: 'ev-2', at: '2026-05-08T10:00:00.000Z' })
   expect([hurt, later].map((now) => hasMissedBattle(now, now.fighters[0]!))).toEqual([false, true])
-  // Something else keeps it away once it has been back.
-  const away = [hurt, later].map((now) => setState(setState(now, 'f', 'ready'), 'f', 'recovery').fighters[0]!)
-  expect(away.map((fighter) => keptBy(fighter)?.d66)).toEqual([33, undefined])
+  const setOn = (day: number, now: NecroGang, state: FighterState) =>
+    setState(now, 'f', state, `2026-05-${day}T10:00:00.000Z`)
+  const keeps = (now: NecroGang) => keptBy(setOn(12, now, 'recovery').fighters[0]!)?.d66
+  // Called ready by mistake, it is still away for the same.
+  const back = setOn(10, later, 'ready')
+  expect([setOn(10, hurt, 'ready'), back].map(keeps)).toEqual([33, 33])
+  // Something else keeps it away once it could have fought.
+  const fought = logGame(back, game, { id: 'ev-3', at: '2026-05-11T10:00:00.000Z' })
+  expect(keeps(fought)).toBeUndefined()
 })
 
 test.each<[string, Partial<NecroFighter>[], string[]]>([

@@ -293,20 +293,33 @@ export function keptBy({ state, injuries }: NecroFighter): NecroInjury | undefin
 /** Whoever isn't taken to the doc before the next cycle dies. */
 export const needsDoc = (fighter: NecroFighter): boolean => keptBy(fighter)?.band === 'critical'
 
+const hasFoughtSince = ({ log }: NecroGang, time: string): boolean =>
+  battlesOf(log).some(({ at }) => at > time)
+
 /** Whether a battle has been logged since the injury that keeps a fighter away. */
-export function hasMissedBattle({ log }: NecroGang, fighter: NecroFighter): boolean {
+export function hasMissedBattle(gang: NecroGang, fighter: NecroFighter): boolean {
   const injury = keptBy(fighter)
-  return injury !== undefined && battlesOf(log).some(({ at }) => at > injury.at)
+  return injury !== undefined && hasFoughtSince(gang, injury.at)
 }
 
-/** By hand. Whoever was ready, a battle after its last injury, is away for something else. */
-export const setState = (gang: NecroGang, id: string, state: FighterState): NecroGang =>
+const heal = ({ was: _, ...injury }: NecroInjury): NecroInjury => ({ ...injury, healed: true })
+
+/**
+ * By hand. Whoever was ready for a battle since its last injury is away for something else; before that, it was only
+ * called ready by mistake.
+ */
+export const setState = (gang: NecroGang, id: string, state: FighterState, time: string): NecroGang =>
   changeFighter(gang, id, (fighter) => {
     if (state === fighter.state) return fighter
     const next = { ...fighter, state }
-    const old = fighter.state === 'ready' && hasMissedBattle(gang, next) && keptBy(next)
-    const heal = ({ was: _, ...injury }: NecroInjury): NecroInjury => ({ ...injury, healed: true })
-    return old ? { ...next, injuries: next.injuries.map((each) => (each === old ? heal(each) : each)) } : next
+    const noted = (injury: NecroInjury, now: NecroInjury): NecroFighter => ({
+      ...next,
+      injuries: next.injuries.map((each) => (each === injury ? now : each)),
+    })
+    const left = state === 'ready' && keptBy(fighter)
+    if (left) return noted(left, { ...left, back: time })
+    const old = fighter.state === 'ready' && keptBy(next)
+    return old && hasFoughtSince(gang, old.back ?? old.at) ? noted(old, heal(old)) : next
   })
 
 const ELITE: readonly FighterRole[] = ['champion', 'brute', 'hanger-on']

@@ -82,6 +82,8 @@ export interface NecroInjury {
   note?: string
   /** The fighter's state before, if the injury changed it. */
   was?: FighterState
+  /** When the player last said that the fighter is ready again. */
+  back?: string
   /** The fighter came back from it, and is away for something else. */
   healed?: boolean
 }

@@ -97,6 +97,7 @@ const INJURY: RulesOf<NecroInjury, 'id'> = {
   d66: may(isNumber),
   note: may(isText),
   was: may(idOfOne(FIGHTER_STATES)),
+  back: may(isText),
   healed: may(isFlag),
 }
 const TACTIC: RulesOf<NecroTactic, 'id'> = { name: text, note: may(isText) }

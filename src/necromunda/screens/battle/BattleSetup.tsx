@@ -29,11 +29,11 @@ import {
   addTactic,
   availableFighters,
   awayFighters,
-  changeFighter,
   fighterName,
   hasMissedBattle,
   NAME_MAX,
   needsDoc,
+  setState,
 } from '../../lists/gang'
 import { gangs, useNecromunda } from '../../lists/gangs'
 import type { NecroFighter, NecroGang, NecroTactic } from '../../lists/records'
@@ -232,7 +232,7 @@ const Away = ({ gang, fighter }: { gang: NecroGang; fighter: NecroFighter }) => 
       title={tr('Bring Back')}
       accessibilityLabel={paired(tr('Bring Back'), fighterName(fighter))}
       onPress={singleTap(() =>
-        gangs.edit(gang.id, (now) => changeFighter(now, fighter.id, (away) => ({ ...away, state: 'ready' }))),
+        gangs.edit(gang.id, (now) => setState(now, fighter.id, 'ready', new Date().toISOString())),
       )}
     />
   </View>

@@ -182,7 +182,7 @@ const State = memo(function State({
       <ChoicePills
         choices={FIGHTER_STATES}
         chosen={state}
-        onChange={(next) => gangs.edit(gangId, (gang) => setState(gang, id, next))}
+        onChange={(next) => gangs.edit(gangId, (gang) => setState(gang, id, next, new Date().toISOString()))}
       />
     </Labelled>
   )
