@@ -21,6 +21,7 @@ import {
   choicePrompt,
   choiceRow,
   preBattleChoicesFor,
+  rowsBeside,
   teamSharesRule,
 } from '../rules/choices/armyChoices'
 import { choiceState, dueWindow, isEarlierPick, optionState } from '../rules/choices/offeredChoices'
@@ -184,6 +185,24 @@ test('the Death Company in its detachment has the Assault Doctrine alone', () =>
   }
   const on = (name: string) => DOCTRINES.filter((doctrine) => shown(doctrine.name, name))
   expect([on('Death Company Marines'), on('Sanguinary Guard')]).toEqual([[{ name: ASSAULT }], DOCTRINES])
+})
+
+test.each([
+  [ASSAULT, ''],
+  [DEVASTATOR, 'Sustained Hits 1'],
+  [TACTICAL, 'Lethal Hits'],
+])('the kill teams of the Black Spear have the Mission Tactic of the %s', (option, keyword) => {
+  const faction = getFactionData('11e', 'deathwatch')!
+  const battleChoices = rowsBeside({ option }, faction, ['Black Spear Task Force'])
+  const gained = ['Spectrus Kill Team', 'Corvus Blackstar'].map((name) => {
+    const unit = faction.units.find((each) => each.name === name)!
+    const keywords = [{}, { battleChoices }].map((battle) => {
+      const [sheet] = deriveUnitView({ edition: '11e', factionId: faction.id, unit, ...battle }).members
+      return sheet!.state.buffWeapon(sheet!.state.melee[0]!).weapon.keywords
+    })
+    return keywords[1]!.filter((word) => !keywords[0]!.includes(word)).join()
+  })
+  expect(gained).toEqual([keyword, ''])
 })
 
 test.each([

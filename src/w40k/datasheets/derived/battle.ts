@@ -29,7 +29,7 @@ export function roundEffectsOf({ input }: SheetPlace): RoundEffects | undefined 
 }
 
 const OF_UNIT =
-  /^(?:• )?(?:(?:the unit's|its) )?(?:(ranged|melee) )?(?:weapons of (?:the|this) unit|attacks) have ((?:\[[^\]]+\](?: and (?=\[))?)+)(?=\.|,? and (?!\[))/i
+  /^(?:• )?(?:(?:the unit's|its|their) )?(?:(ranged|melee) )?(?:weapons of (?:the|this) unit|attacks) have ((?:\[[^\]]+\](?: and (?=\[))?)+)(?=\.|,? and (?!\[))/i
 
 /** What a choice gives the weapons of the unit: "Ranged weapons of the unit have [HEAVY] and …". */
 const weaponKeywordsOf = ({ text }: BattleChoice): GivenKeyword[] =>

@@ -9,6 +9,7 @@ import {
   choiceOptions,
   choiceRow,
   preBattleChoicesFor,
+  rowsBeside,
   teamSharesRule,
 } from '@/w40k/battle/rules/choices/armyChoices'
 import { forceKindOf } from '@/w40k/battle/rules/formats/doubles'
@@ -86,9 +87,12 @@ function rowsOf(
   const units = list?.units.map(({ name }) => name) ?? []
   const choices = [...ofArmy, ...cardChoicesFor(faction, units), ...preBattleChoicesFor(faction, units)]
   if (!choices.length) return []
-  return picks.map((pick) => {
+  return picks.flatMap((pick) => {
     const choice = choices.find(({ rule }) => rule === pick.rule)
     const options = choice ? choiceOptions(choice, faction, list?.detachmentNames) : []
-    return choiceRow(choice, pick, options, faction, list?.detachmentNames)
+    return [
+      choiceRow(choice, pick, options, faction, list?.detachmentNames),
+      ...rowsBeside(pick, faction, list?.detachmentNames),
+    ]
   })
 }

@@ -256,3 +256,19 @@ export function choiceRow(
   const scope = (faction && detachmentRule(faction, choice)?.appliesTo) ?? choice.optionScope
   return { ...row, option: `${rule}: ${option}`, scope, scoped: true }
 }
+
+/** What rules of the detachments add to a pick: "Furor Tactics, Devastator Doctrine: Their attacks have …". */
+export const rowsBeside = (
+  { option }: Pick<ArmyChoicePick, 'option'>,
+  faction: Faction | undefined,
+  detachments: readonly string[] = [],
+): BattleChoice[] =>
+  (faction?.detachments ?? [])
+    .filter(({ name }) => detachments.includes(name))
+    .flatMap(({ rules = [] }) => rules)
+    .flatMap(({ name: rule, description, appliesTo: scope }) =>
+      parseOptionList(description).flatMap(({ name, text }): BattleChoice[] => {
+        const [own, of] = name.split(', ')
+        return of === option ? [{ rule, option: `${rule}: ${own}`, text, scope, scoped: true }] : []
+      }),
+    )
