@@ -43,17 +43,20 @@ export const partnerOfUnit = (key: string): 0 | 1 => (key.slice(2).startsWith(PA
 export const forceOfUnit = (side: HH3Roster, key: string): string =>
   partnersIn(side)[partnerOfUnit(key)]?.name ?? side.name
 
-/** Between the names of the two forces of a side. */
-const AND = ' & '
+const nameOfBoth = (first: HH3Roster, second: HH3Roster): string => `${first.name} & ${second.name}`
 
-/** Whether a force of this name is the side of that name, or one of its two. */
-export const fightsIn = (side: string | undefined, name: string): boolean =>
-  side !== undefined && (side === name || side.startsWith(name + AND) || side.endsWith(AND + name))
+/** Those that a side of this name doesn't have yet. Two players may call theirs the same. */
+export function notYetIn(side: string | undefined, forces: readonly HH3Roster[]): readonly HH3Roster[] {
+  const [first, second] = forces
+  if (first && second && (side === nameOfBoth(first, second) || side === nameOfBoth(second, first))) return []
+  const there = forces.findIndex(({ name }) => name === side)
+  return forces.filter((_, at) => at !== there)
+}
 
 export const mergeForces = (first: HH3Roster, second: HH3Roster): HH3Roster => ({
   ...first,
   id: `${first.id}+${second.id}`,
-  name: first.name + AND + second.name,
+  name: nameOfBoth(first, second),
   pointsLimit: first.pointsLimit + second.pointsLimit,
   partners: [partnerOf(first), partnerOf(second)],
   // Only this one list has them.

@@ -9,7 +9,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { FactionBanner } from '@/ui/FactionBanner'
 import { usePageEffect } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
-import { fightsIn, mergeForces, mergeRefusal } from '../../battle/doubles'
+import { mergeForces, mergeRefusal, notYetIn } from '../../battle/doubles'
 import { missionRolled, seizeSteals } from '../../battle/missions'
 import { reactionAllotment } from '../../battle/reactions'
 import { type BothSides, type HH3Side, otherSide } from '../../battle/records'
@@ -159,9 +159,7 @@ function Setup({ data }: { data: HH3Data }) {
       onPick={(id) => pick(side, id)}
       elsewhere={seat === 0 && side === 1}
     >
-      {seat === 1 && side === 1 && (
-        <BringAcross forces={picked[1]!.filter(({ name }) => !fightsIn(theirChoice, name))} />
-      )}
+      {seat === 1 && side === 1 && <BringAcross forces={notYetIn(theirChoice, picked[1]!)} />}
     </SidePanel>
   )
   // Side Two’s player has her force here, or both of a doubles side, until Side One’s phone has chosen it without her.
