@@ -93,6 +93,22 @@ test('a kill team stands with the Toughness that most of its models have', () =>
   })
 })
 
+test('a shield that both the statline and the wargear tell of is one shield', () => {
+  const shield = option('Shield', { weapons: [], grantsAbility: ['Shield'] })
+  const bearer = model('Bearer', [group('kit', [shield])], { min: 1, max: 1 })
+  const sheet = datasheet('guard', {
+    statlines: [
+      { ...line, label: 'Guard' },
+      { ...line, label: 'Bearer', InvSv: '4+' },
+    ],
+    composition: models([{ ...model('Guard'), min: 4, max: 4 }, bearer]),
+    pricing: [{ models: 5, points: 100 }],
+    abilities: [{ ...ability('Shield', 'The bearer has a 4+ invulnerable save.'), wargearConditional: true }],
+  })
+  const saves = defenderProfile(forceOf(sheet)).models.map(({ invuln }) => invuln.melee)
+  expect(saves).toEqual([4, 7, 7, 7, 7])
+})
+
 test('wargear hides a unit whose models all carry it', () => {
   const veil = option('Veil', { weapons: [], grantsAbility: ['Stealth'] })
   const sheet = datasheet('riders', {

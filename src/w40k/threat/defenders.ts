@@ -127,17 +127,29 @@ function earnedSaves({ unit, entry: { crusade } }: SideUnit): Saves {
   return bestSaves(invuln ? invulnSave(invuln) : noSaves(), fnp ? fnpSave(fnp) : noSaves())
 }
 
+/** The saves that each model's wargear gives, by the name of its kind. */
+const kitsOf = ({ unit, entry }: SideUnit) =>
+  modelInstances(unit, entry, shapeOf(unit, entry).size).map(({ model, abilities }) => ({
+    model,
+    rules: abilities.map((rule) => ({ name: rule.name, saves: readSaves(rule) })),
+  }))
+
+type Kit = ReturnType<typeof kitsOf>[number]
+
+const best = (pick: 'unit' | 'model', { rules }: Kit): Saves =>
+  rules.reduce((sum, { saves }) => bestSaves(sum, saves[pick]), noSaves())
+
+/** Whether the invulnerable save printed for a block is that of the wargear which its models carry. */
+function isCarried(printed: Saves, { models }: StatBlock, kits: readonly Kit[]): boolean {
+  const own = kits.filter(({ model }) => Object.hasOwn(models, model))
+  return own.length > 0 && own.every((kit) => bestInvuln(best('model', kit)) <= bestInvuln(printed))
+}
+
 /** Saves that wargear gives: those for the whole unit, then those of single models, which are attacked first. */
-function wearWargear(own: SideUnit, models: DefendingModel[], notes: string[]): DefendingModel[] {
-  const { unit, entry } = own
-  const kits = modelInstances(unit, entry, shapeOf(unit, entry).size).map(({ abilities }) =>
-    abilities.map((rule) => ({ name: rule.name, saves: readSaves(rule) })),
-  )
-  const best = (pick: 'unit' | 'model', kit: (typeof kits)[number]) =>
-    kit.reduce((sum, { saves }) => bestSaves(sum, saves[pick]), noSaves())
+function wearWargear(kits: readonly Kit[], models: DefendingModel[], notes: string[]): DefendingModel[] {
   const ofUnit = kits.reduce((sum, kit) => bestSaves(sum, best('unit', kit)), noSaves())
   const givers = (pick: 'unit' | 'model') => {
-    const giving = kits.flat().filter(({ saves }) => bestInvuln(saves[pick]) < 7)
+    const giving = kits.flatMap(({ rules }) => rules).filter(({ saves }) => bestInvuln(saves[pick]) < 7)
     return [...new Set(giving.map(({ name }) => name))].join(', ')
   }
   let worn = models.map((model) => ({ ...model, ...bestSaves(model, ofUnit) }))
@@ -187,18 +199,20 @@ const partOf = memoByRecord((own: SideUnit): Part => {
   const notes: string[] = []
   const { blocks, toughness } = inOrder(own, notes)
   const stated = bestSaves(statedSaves(unit, notes), earnedSaves(own))
+  const kits = kitsOf(own)
   const models = blocks.flatMap((block): DefendingModel[] => {
+    const printed = printedSave(unit, block)
     const model: DefendingModel = {
       owner: own,
       kinds: Object.keys(block.models),
       bearer: Boolean(block.bearer),
       wounds: Math.max(1, wholeNumber(block.stats.W, 1)),
       save: parseThreshold((block.stats.Sv ?? '').replace(/\*/g, '')) ?? 7,
-      ...bestSaves(printedSave(unit, block), stated),
+      ...bestSaves(isCarried(printed, block, kits) ? noSaves() : printed, stated),
     }
     return new Array<DefendingModel>(Math.max(1, block.count)).fill(model)
   })
-  return { models: wearWargear(own, models, notes), toughness, stealth: stealthOf(own), notes }
+  return { models: wearWargear(kits, models, notes), toughness, stealth: stealthOf(own), notes }
 })
 
 /** Gives every model what the attached characters confer, and what one of the units has earned for all in its Crusade. */
