@@ -399,6 +399,12 @@ test('three phones in doubles: two track, and the third watches and plays its st
     .click()
   await ash.page.getByTestId('pair-opponent').getByText('2', { exact: true }).waitFor()
   await look(ash, 'watch-again')
+  // On a phone that knows none of the armies, the link still says who plays.
+  const guest = await product.device()
+  await guest.seed(holding([]))
+  await guest.open(ash.page.url())
+  for (const pair of ['Your pair: Da Green Wave', 'Their pair: Tomb Guard'])
+    await guest.page.getByText(pair).waitFor()
 
   await later(ana.page)
   await press(ana.page, 'ABANDON')

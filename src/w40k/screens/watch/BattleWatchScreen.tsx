@@ -11,6 +11,7 @@ import { usePageEffect } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
+import type { LiveState } from '@/w40k/battle/link/messages'
 import { asSeat } from '@/w40k/battle/link/readers'
 import { playedArmy, playsOf, type Watched } from '@/w40k/battle/room/watching'
 import { armyFromShared, buildForce } from '@/w40k/battle/rules/forces'
@@ -71,6 +72,9 @@ export function BattleWatchScreen() {
   usePageEffect(() => settleAsks(plays), [settleAsks, plays])
   const pair = (...armies: (SharedArmy | undefined)[]) => armies.flatMap((army) => army ?? [])
   const [ours, opposing] = [pair(mine, partner), pair(...theirs)]
+  // Who comes without a setup knows no armies, but hears who tracks.
+  const labelOf = (armies: SharedArmy[], state: LiveState | undefined, fallback: string) =>
+    teamLabel(armies.map(nameOf), state?.setup?.name ?? fallback)
   return (
     <Screen>
       <ScreenHeader title={tr('Your Seat')} onBack={goBack} />
@@ -95,7 +99,7 @@ export function BattleWatchScreen() {
       </Panel>
       <PairCard
         side="me"
-        title={tr('Your pair: {pairLabel}', { pairLabel: teamLabel(ours.map(nameOf), tr('you')) })}
+        title={tr('Your pair: {pairLabel}', { pairLabel: labelOf(ours, state, tr('you')) })}
         state={state}
         armies={ours}
         ownListId={list?.id}
@@ -105,7 +109,7 @@ export function BattleWatchScreen() {
       )}
       <PairCard
         side="opponent"
-        title={tr('Their pair: {oppPair}', { oppPair: teamLabel(opposing.map(nameOf), tr('them')) })}
+        title={tr('Their pair: {oppPair}', { oppPair: labelOf(opposing, watched.theirs, tr('them')) })}
         state={watched.theirs}
         armies={opposing}
       />
