@@ -109,10 +109,14 @@ test.each([
   const games = [1, 2].map((n) => ({
     ...saved({ tournament: { id: 'gt', name: 'GT', rounds: 5, round: n } }),
     id: String(n),
+    myDetachments: ['War Horde'],
     createdAt: String(n),
     updatedAt: '',
   }))
   const [view] = runViews([run], games)
   const filled = view && withTournament(emptyForm(undefined), view, asked, [orks])
   expect(filled).toMatchObject({ army: { id: 'orks' }, pointsLimit: 1000, tournament: { round, rounds: 5 } })
+  // Its list has been deleted, and another one is active.
+  const late = view && withTournament(emptyForm({ ...orks, id: 'b', factionId: 'necrons' }), view, asked, [])
+  expect(late).toMatchObject({ army: { id: 'orks', factionId: 'orks' }, detachments: ['War Horde'] })
 })

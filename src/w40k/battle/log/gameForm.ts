@@ -128,21 +128,24 @@ export function withScore(form: GameForm, side: Side, typed: string): GameForm {
 /** The form for a round of a tournament; without a round that can be read, for the next one. */
 export function withTournament(
   form: GameForm,
-  { run, nextRound }: TournamentRunView,
+  { run, nextRound, games }: TournamentRunView,
   round: string | undefined,
   lists: readonly Roster[],
 ): GameForm {
   const asked = Number.parseInt(round ?? '', 10)
-  const played = Math.min(run.rounds, asked > 0 ? asked : (nextRound ?? 1))
-  const list = lists.find(({ id }) => id === run.armyId)
+  const inRound = Math.min(run.rounds, asked > 0 ? asked : (nextRound ?? 1))
+  const { armyId: id, armyName: name, factionId, edition } = run
+  const list = lists.find((each) => each.id === id)
+  // It may have been deleted since: the run has its name and faction, and an earlier game its detachments.
+  const played = games.findLast(({ rosterId }) => rosterId === id)
   return {
     ...form,
-    ...(list && {
-      army: armyOf(list),
-      detachments: list.detachmentNames ?? [],
-      disposition: canonDisposition(list.disposition) ?? '',
+    ...((list || factionId) && {
+      army: list ? armyOf(list) : { id, name, factionId, edition },
+      detachments: (list ? list.detachmentNames : played?.myDetachments) ?? [],
+      disposition: canonDisposition(list?.disposition) ?? '',
     }),
-    tournament: tagFor(run, played),
+    tournament: tagFor(run, inRound),
     pointsLimit: run.pointsLimit,
     gameType: run.gameType,
   }
