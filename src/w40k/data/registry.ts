@@ -196,6 +196,22 @@ export const rosterEdition = (roster: HasEdition | null | undefined): EditionId 
 export const rosterFaction = (roster: HasEdition & { factionId: string }): Faction | undefined =>
   getFactionData(rosterEdition(roster), roster.factionId)
 
+/** As in "An army of the IMPERIAL KNIGHTS swears an Oath": its units have none as allies of another army. */
+const OF_ITS_OWN_ARMY = /\b[Aa]n army of the [A-Z]/
+
+/** The army rules that the faction's units don't have in the list, be they its own or allies. */
+export function lostArmyRules(
+  list: HasEdition & { factionId: string; detachmentNames: readonly string[] },
+  faction: Faction | undefined,
+): Set<string> {
+  const lost = endedArmyRules(rosterFaction(list), list.detachmentNames)
+  if (!faction || faction.id === list.factionId) return lost
+  for (const { name, description, musterOnly } of faction.armyRules ?? []) {
+    if (!musterOnly && OF_ITS_OWN_ARMY.test(description)) lost.add(norm(name))
+  }
+  return lost
+}
+
 export const listsOf = <T extends HasEdition>(rosters: readonly T[], edition: EditionId): T[] =>
   rosters.filter((roster) => rosterEdition(roster) === edition)
 

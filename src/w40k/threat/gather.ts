@@ -1,16 +1,8 @@
 import { distinctBy } from '@/basics/grouping'
 import { foldName, lettersOf, norm } from '@/basics/names'
 import { findEnhancementFor } from '@/w40k/data/enhancements'
-import type {
-  ArmyRule,
-  Datasheet,
-  Detachment,
-  EditionId,
-  Enhancement,
-  Faction,
-  Stratagem,
-} from '@/w40k/data/records'
-import { armyRulesInForce, endedArmyRules, getFactionData, rosterFaction } from '@/w40k/data/registry'
+import type { Datasheet, Detachment, EditionId, Enhancement, Faction, Stratagem } from '@/w40k/data/records'
+import { armyRulesInForce, getFactionData, lostArmyRules } from '@/w40k/data/registry'
 import { admittingDetachments } from '@/w40k/datasheets/derived/place'
 import { modelInstances } from '@/w40k/lists/loadout/instances'
 import { equippedWargearNames, fieldedKitRules, grantedAbilityNames } from '@/w40k/lists/loadout/kitRules'
@@ -121,19 +113,12 @@ function effectsOfDetachments(
 const detachmentEffects = (force: SideForce): GatheredEffect[] =>
   detachmentSources(force).flatMap((source) => effectsOfDetachments(force.edition, source))
 
-/** As in "An army of the IMPERIAL KNIGHTS swears an Oath": its units have none as allies of another. */
-const OF_ITS_OWN_ARMY = /\b[Aa]n army of the [A-Z]/
-
-function armyRulesOf(force: SideForce): ArmyRule[] {
-  const { factionId, roster } = force
-  const rules = armyRulesInForce(factionOf(force), roster.detachmentNames)
-  if (factionId === roster.factionId) return rules
-  const ended = endedArmyRules(rosterFaction(roster), roster.detachmentNames)
-  return rules.filter(({ name, description }) => !ended.has(norm(name)) && !OF_ITS_OWN_ARMY.test(description))
-}
-
 function armyEffects(force: SideForce): GatheredEffect[] {
-  const rules = armyRulesOf(force)
+  const faction = factionOf(force)
+  const lost = lostArmyRules(force.roster, faction)
+  const rules = armyRulesInForce(faction, force.roster.detachmentNames).filter(
+    ({ name }) => !lost.has(norm(name)),
+  )
   return armyFxFor(force.factionId).flatMap((fx): GatheredEffect[] => {
     const rule = rules.find(({ name }) => foldName(name) === foldName(fx.ruleName))
     if (!rule || !armyEntryFitsRule(fx, rule.description)) return []

@@ -1,6 +1,6 @@
 import { norm } from '@/basics/names'
 import type { Datasheet, DatasheetAbility } from '@/w40k/data/records'
-import { armyRulesFor, endedArmyRules, getFactionData, rosterEdition } from '@/w40k/data/registry'
+import { armyRulesFor, getFactionData, lostArmyRules, rosterEdition } from '@/w40k/data/registry'
 import { armyRuleRows } from '@/w40k/datasheets/derived/armyRules'
 import { ownAbility } from '@/w40k/datasheets/derived/sheetRules'
 import {
@@ -30,9 +30,9 @@ export function cardRules(list: ListContext, unit: Datasheet, alliedFactionId?: 
   const edition = rosterEdition(list)
   const faction = getFactionData(edition, alliedFactionId ?? list.factionId)
   const detachments = offeredDetachments(faction, {})
-  const ended = endedArmyRules(getFactionData(edition, list.factionId), list.detachmentNames)
-  const armyRules = armyRulesFor(faction, list.detachmentNames).filter(({ name }) => !ended.has(norm(name)))
-  const isOwn = ownAbility([...armyRules.map(({ name }) => norm(name)), ...ended], detachments)
+  const lost = lostArmyRules(list, faction)
+  const armyRules = armyRulesFor(faction, list.detachmentNames).filter(({ name }) => !lost.has(norm(name)))
+  const isOwn = ownAbility([...armyRules.map(({ name }) => norm(name)), ...lost], detachments)
   const options = wargearOptionAbilityNames(unit.composition)
   const isWargear = (ability: DatasheetAbility) => isWargearAbility(ability, options)
   const innate = unit.abilities.filter((ability) => !isWargear(ability) && isOwn(ability))

@@ -2,10 +2,11 @@ import { expect, test } from 'vitest'
 import type { BattleEngine } from '@/w40k/battle/engine/engine'
 import { table } from '@/w40k/battle/engine/testing'
 import { myList } from '@/w40k/battle/testing'
-import { getUnit } from '@/w40k/data/registry'
+import { getFactionData, getUnit } from '@/w40k/data/registry'
 import { deriveUnitView } from '@/w40k/datasheets/derived/unitView'
+import type { RosterUnit } from '@/w40k/lists/records'
 import { figureRoom, fittedFigureSize } from './figures'
-import { isUsedByArmy } from './sheet'
+import { forceRuleRows, isUsedByArmy, ruleRefs, type Sheet } from './sheet'
 import { choicesIn, sheetBattle } from './sheetBattle'
 import { datasheetLink } from './sheetLinks'
 
@@ -53,3 +54,27 @@ test('a Waaagh! is called for the whole army, and no unit marks it as its own', 
   const { abilityRows } = deriveUnitView({ edition: '11e', factionId: 'orks', unit })
   expect(abilityRows.filter(isUsedByArmy).map(({ name }) => name)).toEqual(['Waaagh!'])
 })
+
+test.each([
+  ['imperial-knights', 'Armiger Warglaive', 'adepta-sororitas', 'Hallowed Martyrs', 'Code Chivalric'],
+  ['chaos-space-marines', 'Cultist Mob', 'chaos-knights', 'Iconoclast Fiefdom', 'Dark Pacts'],
+  ['adeptus-mechanicus', 'Skitarii Rangers', 'imperial-knights', 'Questor Forgepact', 'Doctrina Imperatives'],
+])(
+  'the sheet of an ally from %s tells no rule of an army of its own',
+  (ally, name, army, detachment, rule) => {
+    const unit = getFactionData('11e', ally)!.units.find((each) => each.name === name)!
+    const told = (factionId: string, more: Partial<RosterUnit> = {}) => {
+      const list = {
+        ...myList(factionId, [{ name, unitId: unit.id, ...more }]),
+        detachmentNames: [detachment],
+      }
+      const place = { edition: '11e', factionId: ally, unit } as const
+      const view = deriveUnitView({ ...place, roster: list, rosterUnit: list.units[0] })
+      const sheet = { ...place, list, view } as unknown as Sheet
+      return [...forceRuleRows(sheet).map((row) => row.name), ...ruleRefs(sheet)].filter(
+        (row) => row === rule,
+      )
+    }
+    expect([told(ally), told(army, { alliedFactionId: ally })]).toEqual([[rule, rule], []])
+  },
+)

@@ -7,6 +7,7 @@ import type { HoldHandlers } from '@/ui/Panel'
 import type { SpawnedUnit } from '@/w40k/battle/records'
 import { activationKindOf } from '@/w40k/battle/rules/rows/activations'
 import type { Datasheet, EditionId } from '@/w40k/data/records'
+import { getFactionData, lostArmyRules } from '@/w40k/data/registry'
 import { wargearOptionsView } from '@/w40k/datasheets/derived/options/view'
 import type {
   DerivedSheet,
@@ -101,9 +102,16 @@ export const leadNames = (sheet: Sheet): string[] => {
   return [...names, ...phrases]
 }
 
-export const ruleRefs = ({ view }: Sheet): string[] => [
-  ...new Set(view.members.flatMap(({ unit }) => unit.ruleRefs)),
-]
+/** The army rules that a member doesn't have in its list are none of them. */
+export function ruleRefs({ edition, factionId, list, view }: Sheet): string[] {
+  const refs = view.members.flatMap(({ unit, ru }) => {
+    if (!list) return unit.ruleRefs
+    const memberFaction = ru ? (ru.alliedFactionId ?? list.factionId) : factionId
+    const lost = lostArmyRules(list, getFactionData(edition, memberFaction))
+    return unit.ruleRefs.filter((rule) => !lost.has(norm(rule)))
+  })
+  return [...new Set(refs)]
+}
 
 /** "Led by Warboss · Painboy in support" */
 export function familyLine({ members }: UnitView): string {
