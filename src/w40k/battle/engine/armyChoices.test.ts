@@ -187,6 +187,21 @@ test('the Death Company in its detachment has the Assault Doctrine alone', () =>
   expect([on('Death Company Marines'), on('Sanguinary Guard')]).toEqual([[{ name: ASSAULT }], DOCTRINES])
 })
 
+test('the Conqueror Imperative gives BATTLELINE units 1 AP more', () => {
+  const { units } = getFactionData('11e', 'adeptus-mechanicus')!
+  const imperatives = ARMY_CHOICES.find(({ rule }) => rule === 'Doctrina Imperatives')!
+  const pick = { rule: imperatives.rule, option: 'Conqueror Imperative' }
+  const battleChoices = [choiceRow(imperatives, pick, [], undefined)]
+  const ap = ['Skitarii Rangers', 'Kataphron Breachers'].map((name) => {
+    const unit = units.find((each) => each.name === name)!
+    const { state } = deriveUnitView({ edition: '11e', factionId: 'adeptus-mechanicus', unit, battleChoices })
+      .members[0]!
+    const [gun] = state.ranged
+    return Number(state.buffWeapon(gun!).weapon.ap) - Number(gun!.ap)
+  })
+  expect(ap).toEqual([-1, 0])
+})
+
 test.each([
   [ASSAULT, ''],
   [DEVASTATOR, 'Sustained Hits 1'],

@@ -39,19 +39,25 @@ import { ownRules, targetsOf, withTargets } from './sheetRules'
 import { coreStratagems, detachmentStratagems } from './stratagems'
 import { weaponRows } from './weaponRows'
 
+/** Whether the unit has the keyword, or one that it is attached to. */
+const isInUnitOf = ({ fielded, input }: SheetPlace, keyword: string) =>
+  [fielded, ...(input.family?.units ?? [])].some(({ keywords }) =>
+    keywords.some((own) => norm(own) === norm(keyword)),
+  )
+
 /** What the parts of a sheet follow from. */
 function gather(input: SheetInput) {
   const place = placeOf(input)
   const { battlegear, equipped } = battlegearOf(place)
   const own = ownRules(place, equipped)
   const choices = choicesInForce(place, own.innate)
-  const choiceMods = choices.counting.map(
-    ({ option, statDelta, weaponDelta, weaponScope }): StatMod => ({
-      source: option,
-      statDelta,
-      weaponDelta,
-      weaponScope,
-    }),
+  const choiceMods = choices.counting.flatMap(
+    ({ option: source, statDelta, weaponDelta, weaponScope, withKeyword }): StatMod[] => [
+      { source, statDelta, weaponDelta, weaponScope },
+      ...(withKeyword && isInUnitOf(place, withKeyword.keyword)
+        ? [{ source, weaponDelta: withKeyword.weaponDelta }]
+        : []),
+    ],
   )
   const [held, round, twist] = [heldItems(place), roundEffectsOf(place), twistOf(place)]
   return { place, own, innate: choices.innate, battlegear, choices, choiceMods, held, round, twist }

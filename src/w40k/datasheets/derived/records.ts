@@ -79,6 +79,8 @@ export interface BattleChoice {
   statDelta?: StatMod['statDelta']
   weaponDelta?: StatMod['weaponDelta']
   weaponScope?: StatMod['weaponScope']
+  /** What units of this keyword have besides. */
+  withKeyword?: { keyword: string; weaponDelta: StatMod['weaponDelta'] }
 }
 
 /** The state of a battle, as far as datasheets show it. */

@@ -1,7 +1,7 @@
 import { trk } from '@/i18n/tr'
 import { CHAPTERS } from '@/w40k/data/chapters'
 import type { PhaseId } from '@/w40k/data/phases'
-import type { StatMod } from '@/w40k/data/records'
+import type { BattleChoice } from '@/w40k/datasheets/derived/records'
 
 /** A choice that a rule gives its player during the battle. */
 export interface ArmyChoice {
@@ -55,7 +55,9 @@ export interface ArmyChoice {
   repeatWhile?: { unit: string; note: string }
   /** A later pick ends the earlier ones. */
   supersede?: boolean
-  optionFx?: Readonly<Record<string, Pick<StatMod, 'statDelta' | 'weaponDelta' | 'weaponScope'>>>
+  optionFx?: Readonly<
+    Record<string, Pick<BattleChoice, 'statDelta' | 'weaponDelta' | 'weaponScope' | 'withKeyword'>>
+  >
   /** The units that it reaches where the detachment's rule names none. */
   optionScope?: { keywords: string[] }
   /** With this detachment, its units of a keyword have one option and never another. */
@@ -221,7 +223,11 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
     optionRules: ['Protector Imperative', 'Conqueror Imperative'],
     optionFx: {
       'Protector Imperative': { weaponDelta: { skill: -1 }, weaponScope: { kind: 'ranged' } },
-      'Conqueror Imperative': { weaponDelta: { skill: -1 }, weaponScope: { kind: 'melee' } },
+      'Conqueror Imperative': {
+        weaponDelta: { skill: -1 },
+        weaponScope: { kind: 'melee' },
+        withKeyword: { keyword: 'Battleline', weaponDelta: { ap: -1 } },
+      },
     },
     prompt: trk(
       'At the start of the battle round, pick one Imperative. Your units with this ability have it until the round ends.',
