@@ -39,8 +39,8 @@ export function specialX({ special = '' }: HH3WeaponMode, rule: string): number 
 
 /** The characteristics behind a rule's name: FP and AP for "Heavy (FP & AP)". */
 export function specialWords({ special = '' }: HH3WeaponMode, rule: string): string[] {
-  const words = new RegExp(`${rule}\\s*\\(([a-z][a-z& ]*)\\)`, 'i').exec(special)?.[1]
-  return words?.toUpperCase().match(/[A-Z]+/g) ?? []
+  const found = special.matchAll(new RegExp(`${rule}\\s*\\(([a-z][a-z& ]*)\\)`, 'gi'))
+  return [...found].flatMap(([, words = '']) => words.toUpperCase().match(/[A-Z]+/g) ?? [])
 }
 
 /** Whether the rule is among the weapon's special rules or traits. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { HH3Model, HH3Unit, HH3WeaponMode } from '../data/records'
-import { bearerMod, expectedDice, parseSave } from './readings'
+import { bearerMod, expectedDice, parseSave, specialWords } from './readings'
 import {
   type HH3AttackerProfile,
   type HH3AttackToggles,
@@ -153,6 +153,19 @@ test('the weapons and targets of a unit', () => {
   const [walker] = collectHH3Weapons(unit(model('Walker', { ...tanks, ...twice, vehicle })))
   expect(hh3AttackerFrom(walker, 1)).toMatchObject({ ws: 4, s: 8, a: 3 })
   expect(hh3DefenderFrom(walker!.bearer, 'Rear', '-', 1)).toMatchObject({ av: 14 })
+})
+
+test('what a unit has for its charge counts for all that it strikes with, beside the weapon’s own', () => {
+  const hammer = { name: 'Hammer', modes: [{ ...blade.modes[0]!, special: 'Impact (IM)' }] }
+  const chargers = (name: string) => ({
+    ...unit(model('Butcher', { fixedWeapons: [blade, hammer, spear] })),
+    rules: [{ name }],
+  })
+  const words = (name: string) =>
+    collectHH3Weapons(chargers(name)).map(({ mode }) => specialWords(mode, 'Impact').join())
+  expect(words('Impact (S)')).toEqual(['S', 'IM,S', '', 'S'])
+  // It changes nothing in an attack.
+  expect(words('Impact (I)')).toEqual(['', 'IM', '', ''])
 })
 
 const fist = { ...blade.modes[0]!, mode: 'Paired fists' }

@@ -1,6 +1,14 @@
 import { distinctBy } from '@/basics/grouping'
 import { remember } from '@/basics/remember'
-import type { HH3Cells, HH3Model, HH3Unit, HH3UnitBody, HH3Weapon, HH3WeaponMode } from '../data/records'
+import type {
+  HH3Cells,
+  HH3Model,
+  HH3Rule,
+  HH3Unit,
+  HH3UnitBody,
+  HH3Weapon,
+  HH3WeaponMode,
+} from '../data/records'
 import { modeCells } from '../datasheets/weaponRules'
 import { hh3GroupHidden } from '../lists/hiddenGroups'
 import { isTemplate } from './readings'
@@ -42,9 +50,26 @@ function choicesOf(weapon: HH3Weapon | undefined, bearer: HH3Model | undefined):
   })
 }
 
-function bodyWeapons({ models, upgrades = [], subUnits = [] }: HH3UnitBody): HH3WeaponChoice[] {
+/** What raises the Strength or the Attacks of all that charge in a unit, whatever they strike with. */
+const IMPACT = /^Impact \([AS]\)$/
+
+/** A blow with what its unit has for it. */
+function struckBy(choice: HH3WeaponChoice, rules: readonly HH3Rule[]): HH3WeaponChoice {
+  const { special = '', kind } = choice.mode
+  const impact = rules.find(({ name }) => IMPACT.test(name))?.name
+  if (kind !== 'melee' || !impact || special.includes(impact)) return choice
+  const own = special.trim()
+  const mode = { ...choice.mode, special: own && own !== '-' ? `${own}, ${impact}` : impact }
+  return { ...choice, mode, caption: hh3ModeCaption(mode) }
+}
+
+interface Fighting extends HH3UnitBody {
+  rules?: readonly HH3Rule[]
+}
+
+function bodyWeapons({ models, rules = [], upgrades = [], subUnits = [] }: Fighting): HH3WeaponChoice[] {
   const leader = models.find(fights)
-  return [
+  const own = [
     ...models.flatMap((model) => [
       ...(model.fixedWeapons ?? []).flatMap((weapon) => choicesOf(weapon, model)),
       ...(model.weaponGroups ?? [])
@@ -61,8 +86,8 @@ function bodyWeapons({ models, upgrades = [], subUnits = [] }: HH3UnitBody): HH3
           ? group.options.flatMap((option) => choicesOf(option.weapon, leader))
           : []),
       ]),
-    ...subUnits.flatMap(bodyWeapons),
   ]
+  return [...own.map((choice) => struckBy(choice, rules)), ...subUnits.flatMap(bodyWeapons)]
 }
 
 export const collectHH3Weapons = remember((unit: HH3Unit): readonly HH3WeaponChoice[] =>
