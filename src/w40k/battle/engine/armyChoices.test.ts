@@ -203,6 +203,26 @@ test('the Conqueror Imperative gives BATTLELINE units 1 AP more', () => {
 })
 
 test.each([
+  ['Imbued Manifestation', ['6', '']],
+  ['Wrath of the Immaterium', ['0', 'Devastating Wounds']],
+])('Kindred Sorcery reaches psychic weapons alone: %s', (option, gains) => {
+  const faction = getFactionData('11e', 'thousand-sons')!
+  const choice = ARMY_CHOICES.find(({ rule }) => rule === 'Kindred Sorcery')!
+  const unit = faction.units.find(({ name }) => name === 'Infernal Master')!
+  const options = choiceOptions(choice, faction, ['Grand Coven'])
+  const battleChoices = [choiceRow(choice, { rule: choice.rule, option }, options, faction)]
+  const { state } = deriveUnitView({ edition: '11e', factionId: faction.id, unit, battleChoices }).members[0]!
+  const gained = (name: string) => {
+    const printed = unit.weapons.find((weapon) => weapon.name.includes(name))!
+    const row = state.ranged.find((weapon) => weapon.name === printed.name)!
+    const { range, keywords } = state.buffWeapon(row).weapon
+    const more = keywords.filter((word) => !printed.keywords.includes(word))
+    return [String(Number.parseInt(range, 10) - Number.parseInt(printed.range, 10)), more.join()]
+  }
+  expect([gained('Fires of the Abyss'), gained('Inferno bolt pistol')]).toEqual([gains, ['0', '']])
+})
+
+test.each([
   [ASSAULT, ''],
   [DEVASTATOR, 'Sustained Hits 1'],
   [TACTICAL, 'Lethal Hits'],

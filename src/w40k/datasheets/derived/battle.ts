@@ -29,14 +29,15 @@ export function roundEffectsOf({ input }: SheetPlace): RoundEffects | undefined 
 }
 
 const OF_UNIT =
-  /^(?:• )?(?:(?:the unit's|its|their) )?(?:(ranged|melee) )?(?:weapons of (?:the|this) unit|attacks) have ((?:\[[^\]]+\](?: and (?=\[))?)+)(?=\.|,? and (?!\[))/i
+  /^(?:• )?(?:(?:(?:the unit's|its|their) )?(?:(ranged|melee) )?(?:weapons of (?:the|this) unit|attacks)|\[([A-Z ]+)\] weapons) have ((?:\[[^\]]+\](?: and (?=\[))?)+)(?=\.|,? and (?!\[))/i
 
 /** What a choice gives the weapons of the unit: "Ranged weapons of the unit have [HEAVY] and …". */
 const weaponKeywordsOf = ({ text }: BattleChoice): GivenKeyword[] =>
   sentencesIn(text).flatMap((sentence) => {
-    const [, kind, keywords = ''] = OF_UNIT.exec(sentence) ?? []
+    const [, kind, on, keywords = ''] = OF_UNIT.exec(sentence) ?? []
     return bracketed(keywords).map((keyword) => ({
       kind: kind?.toLowerCase() as WeaponKind | undefined,
+      on,
       keyword,
     }))
   })

@@ -55,9 +55,10 @@ export interface UnitAbilityRow extends AbilityRow {
   repeatsStat?: true
 }
 
-/** A keyword for all weapons, or for those of one kind. */
+/** A keyword for all weapons, or for those of one kind, or with a keyword of their own. */
 export interface GivenKeyword {
   kind?: WeaponKind
+  on?: string
   keyword: string
 }
 

@@ -404,6 +404,7 @@ test.each([
   ['Ranged weapons of the unit have [HEAVY] and their Ballistic Skill is improved by 1.', 'Heavy', ''],
   ['Run.\n• Its melee attacks have [LANCE] and [PRECISION].', '', 'Lance,Precision'],
   ["The unit's melee attacks have [PRECISION] and [LANCE] against PSYKER units.", '', ''],
+  ['[PSYCHIC] weapons have [LANCE].', '', ''],
 ])('a choice made in the battle gives weapons their keywords: %s', (text, ranged, melee) => {
   const { state } = listed(army(['Squad']), 'Squad', {
     battleChoices: [{ rule: 'Oath', option: 'Fury', text }],

@@ -129,11 +129,18 @@ export function weaponRows(place: SheetPlace, inputs: WeaponInputs): WeaponPart 
   const buffer = weaponBuffer({ ...asked, keywords: true })
   const fieldedWeapons = { place, carried, granted, buffer }
 
-  const added = (kind: WeaponKind): string[] => [
-    ...[...inputs.given, ...(family?.weaponKeywords ?? []), ...inputs.detachmentGrants]
-      .filter((grant) => !grant.kind || grant.kind === kind)
-      .map(({ keyword }) => keyword),
+  const grants: GivenKeyword[] = [
+    ...inputs.given,
+    ...(family?.weaponKeywords ?? []),
+    ...inputs.detachmentGrants,
   ]
+  const added = ({ kind, keywords = [] }: WeaponProfile): string[] => {
+    const held = keywords.map(norm)
+    return grants
+      .filter((grant) => !grant.kind || grant.kind === kind)
+      .filter(({ on }) => !on || held.includes(norm(on)))
+      .map(({ keyword }) => keyword)
+  }
   const withKeywords = (weapon: WeaponProfile, more: readonly string[]): WeaponProfile => {
     const held = new Set((weapon.keywords ?? []).map(norm))
     const missing = more.filter((keyword) => {
@@ -148,11 +155,10 @@ export function weaponRows(place: SheetPlace, inputs: WeaponInputs): WeaponPart 
     ({ ref, name }) => ref || isGranted(name) || !carried || weaponIsCarried(carried, name),
   )
   const rowsOf = (kind: WeaponKind): Row[] => {
-    const more = added(kind)
     const rows = shown
       .filter((weapon) => weapon.kind === kind)
       .map((printed): Row => {
-        const weapon = withKeywords(printed, more)
+        const weapon = withKeywords(printed, added(printed))
         return { weapon, base: weapon }
       })
     return splitForPicks(splitForBearer(byBaseName(rows), fieldedWeapons), fieldedWeapons)

@@ -395,6 +395,12 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
     factionId: 'thousand-sons',
     detachment: 'Grand Coven',
     rule: 'Kindred Sorcery',
+    optionFx: {
+      'Imbued Manifestation': {
+        weaponDelta: { range: 6 },
+        weaponScope: { kind: 'ranged', keywords: ['Psychic'] },
+      },
+    },
     prompt: trk(
       'In your Command phase, you can pick one effect, each only once in the battle. Your THOUSAND SONS models have it until your next Command phase begins.',
     ),
