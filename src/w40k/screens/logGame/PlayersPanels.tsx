@@ -54,7 +54,7 @@ export function FormatPanel() {
 }
 
 export function YourArmyPanel() {
-  const { form, game, change } = useForm()
+  const { form, game, change, awaitsList } = useForm()
   const sheet = useSheetOf<'choices'>()
   const hasLists = useRosters((state) => state.allRosters.length > 0)
   const { army, detachments } = form
@@ -69,9 +69,9 @@ export function YourArmyPanel() {
   return (
     <FormPanel title={tr('Your Army')}>
       <FieldButton
-        label={army ? tg(army.name) : tr('Select a list')}
-        placeholder={!army}
-        sub={sub}
+        label={awaitsList ? tr('Loading…') : army ? tg(army.name) : tr('Select a list')}
+        placeholder={!army || awaitsList}
+        sub={awaitsList ? undefined : sub}
         accentColor={army && accentOf(army.factionId)}
         {...sheet.way('choices')}
       />
@@ -92,7 +92,7 @@ export function YourArmyPanel() {
 }
 
 function ArmyPicker(props: PickerProps) {
-  const { change } = useForm()
+  const { change, awaitList } = useForm()
   const { setFaction } = useFactionTheme()
   const edition = useEditionId()
   const lists = useRosters((state) => state.allRosters)
@@ -108,7 +108,7 @@ function ArmyPicker(props: PickerProps) {
       lists={listsOf(lists, id)}
       onPick={(list) => {
         props.onClose()
-        void pickOnceReadable('me', list, false, () => pick(list))
+        awaitList(pickOnceReadable('me', list, false, () => pick(list)))
       }}
     />
   )
