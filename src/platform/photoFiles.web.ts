@@ -11,8 +11,15 @@ interface StoredPhoto {
 const SMALL_QUALITY = 0.82
 
 const { within } = browserStore('quorvel-photos', 'files')
-/** Addresses of what lies in the database, which hold for this page. */
-const opened = new Map<string, { small: string; original: string }>()
+/** What lies in the database. */
+const opened = new Map<string, StoredPhoto>()
+/** Of what was drawn. They hold for this page, and making one takes the browser almost a millisecond. */
+const addresses = new Map<Blob, string>()
+
+function addressOf(file: Blob | undefined): string | undefined {
+  if (file && !addresses.has(file)) addresses.set(file, URL.createObjectURL(file))
+  return file && addresses.get(file)
+}
 
 async function smallCopy(photo: Blob, edge: number): Promise<Blob | undefined> {
   const canvas = document.createElement('canvas')
@@ -46,14 +53,19 @@ async function store(name: string, original: Blob, edge: number): Promise<void> 
 const stored = (files: IDBObjectStore, name: string) => settled<StoredPhoto | undefined>(files.get(name))
 
 function close(name: string): void {
-  const addresses = opened.get(name)
+  const photo = opened.get(name)
   opened.delete(name)
-  for (const address of new Set(Object.values(addresses ?? {}))) URL.revokeObjectURL(address)
+  for (const file of [photo?.small, photo?.original]) {
+    const address = file && addresses.get(file)
+    if (!address) continue
+    URL.revokeObjectURL(address)
+    addresses.delete(file)
+  }
 }
 
 export const photoFiles: PhotoFiles = {
-  address: (name) => opened.get(name)?.small,
-  original: (name) => opened.get(name)?.original,
+  address: (name) => addressOf(opened.get(name)?.small ?? opened.get(name)?.original),
+  original: (name) => addressOf(opened.get(name)?.original),
   async open(names) {
     const missing = names.filter((name) => !opened.has(name))
     if (!missing.length) return
@@ -62,9 +74,7 @@ export const photoFiles: PhotoFiles = {
     )
     missing.forEach((name, at) => {
       const photo = photos[at]
-      if (!photo || opened.has(name)) return
-      const original = URL.createObjectURL(photo.original)
-      opened.set(name, { original, small: photo.small ? URL.createObjectURL(photo.small) : original })
+      if (photo && !opened.has(name)) opened.set(name, photo)
     })
   },
   async copy(from, name, edge) {
@@ -91,10 +101,8 @@ export const photoFiles: PhotoFiles = {
   },
   list: () =>
     within('readonly', async (files) => {
-      const [names, photos] = await Promise.all([
-        settled(files.getAllKeys()),
-        settled<StoredPhoto[]>(files.getAll()),
-      ])
-      return names.map((name, index) => ({ name: String(name), at: photos[index]?.at ?? Date.now() }))
+      const names = (await settled(files.getAllKeys())).map(String)
+      const photos = await Promise.all(names.map((name) => opened.get(name) ?? stored(files, name)))
+      return names.map((name, index) => ({ name, at: photos[index]?.at ?? Date.now() }))
     }),
 }
