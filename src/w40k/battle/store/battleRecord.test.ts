@@ -55,6 +55,9 @@ test('a stored record is repaired field by field', () => {
   const record = migrateBattleRecord(stored)
   expect(record).toMatchObject({ result: 'win', opponentScore: 0, roundsPlayed: 5, extra: 1 })
   expect([record?.clock, record?.id.length]).toEqual([undefined, expect.any(Number)])
+  // Else each start would write the whole log anew.
+  const mended = JSON.parse(JSON.stringify(record))
+  expect(migrateBattleRecord(mended)).toBe(mended)
   expect(migrateBattleRecord(7)).toBeUndefined()
   expect(migrateBattleRecord({ roundsPlayed: 0 })?.roundsPlayed).toBeUndefined()
 })

@@ -1,4 +1,4 @@
-import { withFields } from '@/basics/fields'
+import { isSame, withFields } from '@/basics/fields'
 import { asGameResult, resultFromScores } from '@/basics/gameResult'
 import { genId } from '@/basics/ids'
 import { asRecord, asText, type Fields, finite, isMapOf, keepOnly, within } from '@/basics/readers'
@@ -246,7 +246,10 @@ const isRow = (value: unknown) => asRecord(value) !== undefined
 const readLog = <T>(value: unknown): T[] | undefined =>
   value === undefined || value === null ? undefined : keepOnly<T>(value, isRow)
 
-/** The one door for battles from the device's store and from the cloud; undefined for what is none. */
+/**
+ * The one door for battles from the device's store and from the cloud; undefined for what is none. A sound record stays
+ * the very same: the log is written anew only where one was mended.
+ */
 export function migrateBattleRecord(value: unknown): BattleRecord | undefined {
   const stored = asRecord(value)
   if (!stored) return undefined
@@ -285,5 +288,6 @@ export function migrateBattleRecord(value: unknown): BattleRecord | undefined {
     clock: healClockTotals(stored.clock),
     noteEdits: readNames(stored.noteEdits),
   }
-  return withFields(stored, repaired as Fields) as unknown as BattleRecord
+  const isSound = Object.entries(repaired).every(([name, value]) => isSame(value, stored[name]))
+  return (isSound ? stored : withFields(stored, repaired as Fields)) as unknown as BattleRecord
 }
