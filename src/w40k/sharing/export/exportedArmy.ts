@@ -5,9 +5,11 @@ import { canonDisposition } from '@/w40k/data/missions'
 import { PATROL, rosterPatrol } from '@/w40k/lists/formats/patrolLists'
 import { sectionRank } from '@/w40k/lists/listItems'
 import { pickPrice, rosterPoints, unitPointsInRoster } from '@/w40k/lists/loadout/points'
+import { timesLabel } from '@/w40k/lists/loadout/summary'
 import { modelsFielded } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { clusterByAttachment } from '@/w40k/lists/rules/attachment/attachment'
+import { chosenKeyword } from '@/w40k/lists/rules/chosenKeyword'
 import { loadoutParts } from '@/w40k/lists/rules/loadoutText'
 import { rosterRole } from '@/w40k/lists/rules/roles'
 import { gameSizeName } from '@/w40k/lists/rules/sizes'
@@ -20,6 +22,7 @@ export interface ExportRow {
   points: number
   models: number
   role: string
+  /** What the models carry, and the keyword that was chosen for them. */
   gear: string[]
   /** The name of its Enhancement or Upgrade. */
   pick?: string
@@ -48,14 +51,16 @@ export interface ExportedArmy {
 function rowOf(roster: Roster, ru: RosterUnit): ExportRow {
   const datasheet = unitData(roster, ru)
   const size = datasheet?.pricing[ru.tierIndex]?.models
+  const models = size === undefined ? 1 : modelsFielded(datasheet, ru, size)
+  const chosen = chosenKeyword(roster, ru)
   const { enhancementName, upgradeName } = ru
   return {
     ru,
     name: ru.name,
     points: unitPointsInRoster(roster, ru),
-    models: size === undefined ? 1 : modelsFielded(datasheet, ru, size),
+    models,
     role: rosterRole(roster, ru, datasheet),
-    gear: loadoutParts(ru, datasheet),
+    gear: [...loadoutParts(ru, datasheet), ...(chosen ? [timesLabel(models, chosen)] : [])],
     pick: enhancementName || upgradeName || undefined,
     pickPoints: enhancementName
       ? pickPrice(roster, ru, 'Enhancement')

@@ -11,6 +11,7 @@ import { groupModelInstances, type ModelInstance, modelInstances } from '@/w40k/
 import { weaponKey } from '@/w40k/lists/loadout/nameKeys'
 import { pickPrice, unitPointsInRoster } from '@/w40k/lists/loadout/points'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
+import { chosenKeyword } from '@/w40k/lists/rules/chosenKeyword'
 import { loadoutParts } from '@/w40k/lists/rules/loadoutText'
 import { profileInvuln } from '@/w40k/lists/stats/modelSaves'
 import { invulnFromRows } from '@/w40k/lists/stats/saves'
@@ -109,8 +110,10 @@ function picks(unit: FieldedUnit): XmlElement[] {
   const name = pickName(ru)
   const text = enhancementRow(unit)?.description
   const price = pickPrice(roster, ru, ru.enhancementName ? 'Enhancement' : 'Upgrade')
+  const chosen = chosenKeyword(roster, ru)
   return [
     ...(ru.warlord ? [upgrade('Warlord')] : []),
+    ...(chosen ? [upgrade(chosen)] : []),
     ...(name
       ? [
           upgrade(name, 1, [

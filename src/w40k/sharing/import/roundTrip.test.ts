@@ -16,6 +16,7 @@ import { list } from '@/w40k/lists/testing'
 import { unitData } from '@/w40k/lists/unitData'
 import { type ExportFormat, exportRoster } from '../export/exportRoster'
 import { gearOf, readAgain, seen } from '../testing'
+import { parseBattleScribe } from './battleScribe'
 import { buildImportedRoster } from './importedRoster'
 import { wargearNames } from './language/nameIndex'
 import { parseArmyInLanguage } from './language/parseInLanguage'
@@ -117,6 +118,23 @@ test.each(['imperial-agents', 'deathwatch'])(
       detachmentNames: ['Deathwatch Support'],
     })
     expect(seen(readAgain(templars))).toEqual(seen(templars))
+  },
+)
+
+test.each<ExportFormat>(['gw', 'wtc', 'listforge', 'yellowscribe'])(
+  'the god chosen for a unit comes back from the %s layout',
+  (format) => {
+    const zealots = list([unit('chaos-space-marines', 'Legionaries', { keywordChoice: 'Khorne' })], {
+      factionId: 'chaos-space-marines',
+      factionName: 'Chaos Space Marines',
+      detachmentNames: ['Pactbound Zealots'],
+    })
+    const text = exportRoster(zealots, format)
+    const army =
+      format === 'yellowscribe'
+        ? parseBattleScribe(text)
+        : parseArmyInLanguage(text, 'en', undefined, '11e').army
+    expect(seen(buildImportedRoster(matchArmy(army, '11e'))!).units).toEqual(seen(zealots).units)
   },
 )
 
