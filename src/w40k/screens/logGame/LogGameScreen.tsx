@@ -50,14 +50,6 @@ function GameFormPage() {
     setForm((before) => withTournament(before, named, round, lists))
   }, [named, isApplied, round, lists])
 
-  const [awaited, setAwaited] = useState<Promise<void>>()
-  const awaitsList = awaited !== undefined
-  /** Of several, the last one counts. */
-  const awaitList = (picked: Promise<void>) => {
-    setAwaited(picked)
-    void picked.finally(() => setAwaited((last) => (last === picked ? undefined : last)))
-  }
-
   const game = gameOf(form, surroundings)
   const isSaved = useRef(false)
   const save = () => {
@@ -67,12 +59,11 @@ function GameFormPage() {
     goBack()
   }
   const saveLabel = () => {
-    if (awaitsList) return tr('Loading…')
     if (game.canSave) return tr('Log Battle')
     return game.needsPatrol ? tr('Pick a Combat Patrol list') : tr('Select an army')
   }
   return (
-    <FormContext value={{ form, game, change, awaitsList, awaitList }}>
+    <FormContext value={{ form, game, change }}>
       <Screen>
         <ScreenHeader title={tr('Log Battle')} />
         <DatePanel />
@@ -85,7 +76,7 @@ function GameFormPage() {
         <PlayedAtPanel />
         <TournamentPanel named={named} />
         {game.format !== 'combat-patrol' && <SecondariesPanel />}
-        <AccentButton fullWidth disabled={!game.canSave || awaitsList} title={saveLabel()} onPress={save} />
+        <AccentButton fullWidth disabled={!game.canSave} title={saveLabel()} onPress={save} />
       </Screen>
     </FormContext>
   )

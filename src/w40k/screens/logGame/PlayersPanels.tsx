@@ -20,7 +20,7 @@ import { listsElsewhere, listsOf } from '@/w40k/data/registry'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { PatrolBoxPicker } from '../shared/PatrolBoxPicker'
-import { pickOnceReadable } from '../shared/pickOnceReadable'
+import { useListPick } from '../shared/useListPick'
 import { FactionPicker } from './FactionPicker'
 import { useForm } from './useForm'
 
@@ -54,7 +54,7 @@ export function FormatPanel() {
 }
 
 export function YourArmyPanel() {
-  const { form, game, change, awaitsList } = useForm()
+  const { form, game, change } = useForm()
   const sheet = useSheetOf<'choices'>()
   const hasLists = useRosters((state) => state.allRosters.length > 0)
   const { army, detachments } = form
@@ -69,9 +69,9 @@ export function YourArmyPanel() {
   return (
     <FormPanel title={tr('Your Army')}>
       <FieldButton
-        label={awaitsList ? tr('Loading…') : army ? tg(army.name) : tr('Select a list')}
-        placeholder={!army || awaitsList}
-        sub={awaitsList ? undefined : sub}
+        label={army ? tg(army.name) : tr('Select a list')}
+        placeholder={!army}
+        sub={sub}
         accentColor={army && accentOf(army.factionId)}
         {...sheet.way('choices')}
       />
@@ -92,26 +92,19 @@ export function YourArmyPanel() {
 }
 
 function ArmyPicker(props: PickerProps) {
-  const { change, awaitList } = useForm()
+  const { change } = useForm()
   const { setFaction } = useFactionTheme()
   const edition = useEditionId()
   const lists = useRosters((state) => state.allRosters)
   const ofEdition = listsOf(lists, edition)
   const elsewhere = listsElsewhere(lists, edition)
-  const pick = (list: Roster) => {
+  const onPick = (list: Roster) => {
     change((before) => withArmy(before, list))
     setFaction(list.factionId, list.colour)
   }
-  const make = useMakeFirst(ofEdition, pick)
-  const rowsOf = (id: EditionId) => (
-    <Armies
-      lists={listsOf(lists, id)}
-      onPick={(list) => {
-        props.onClose()
-        awaitList(pickOnceReadable('me', list, false, () => pick(list)))
-      }}
-    />
-  )
+  const make = useMakeFirst(ofEdition, onPick)
+  const { awaited, pick } = useListPick(props, onPick)
+  const rowsOf = (id: EditionId) => <Armies lists={listsOf(lists, id)} awaited={awaited} onPick={pick} />
   return (
     <PickerSheet {...props} eyebrow={tr('LOG BATTLE · YOU')} title={tr('Your Army')}>
       {rowsOf(edition)}
@@ -136,19 +129,20 @@ function ArmyPicker(props: PickerProps) {
 
 interface ArmiesProps {
   lists: readonly Roster[]
+  awaited?: Roster
   onPick: (list: Roster) => void
 }
 
 /** Rows of their own: the closed sheet is drawn with each letter that is typed into the form. */
-function Armies({ lists, onPick }: ArmiesProps) {
+function Armies({ lists, awaited, onPick }: ArmiesProps) {
   const { form } = useForm()
   return lists.map((list) => (
     <PickerRow
       key={list.id}
       label={tg(list.name)}
-      sub={tg(Factions[list.factionId]?.name ?? list.factionName)}
+      sub={list === awaited ? tr('Loading…') : tg(Factions[list.factionId]?.name ?? list.factionName)}
       colour={listAccentOf(list) ?? Palette.text}
-      chosen={list.id === form.army?.id}
+      chosen={list.id === (awaited ?? form.army)?.id}
       onPress={() => onPick(list)}
     />
   ))

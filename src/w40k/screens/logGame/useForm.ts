@@ -9,9 +9,6 @@ export interface FormState {
   /** What follows from it. */
   game: FormGame
   change: ChangeForm
-  /** The datasheets of a list that was picked are still to come: until then the form has the former one. */
-  awaitsList: boolean
-  awaitList: (picked: Promise<void>) => void
 }
 
 export const FormContext = createContext<FormState | null>(null)

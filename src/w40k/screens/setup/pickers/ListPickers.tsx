@@ -1,6 +1,5 @@
 import { useMemo } from 'react'
 import { useWindowDimensions } from 'react-native'
-import type { Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { MakeFirst, useMakeFirst } from '@/lists/MakeFirst'
@@ -27,7 +26,7 @@ import { rosterPoints } from '@/w40k/lists/loadout/points'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
-import { pickOnceReadable } from '../../shared/pickOnceReadable'
+import { useListPick } from '../../shared/useListPick'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 
 const sizeOf = (roster: Roster) =>
@@ -35,6 +34,7 @@ const sizeOf = (roster: Roster) =>
 
 interface ListRowsProps {
   lists: readonly Roster[]
+  awaited?: Roster
   onPick: (roster: Roster) => void
 }
 
@@ -58,7 +58,7 @@ function firstOf(groups: readonly Group[], count: number): Group[] {
 }
 
 /** By folder and by faction, as on the page of the lists; then those of other editions. */
-function ListRows({ lists, onPick }: ListRowsProps) {
+function ListRows({ lists, awaited, onPick }: ListRowsProps) {
   const [sort] = useRosterSort()
   const edition = useEditionId()
   const activeFaction = useRosters((state) => state.activeRoster?.factionId)
@@ -87,8 +87,13 @@ function ListRows({ lists, onPick }: ListRowsProps) {
         <PickerRow
           key={roster.id}
           label={tg(roster.name)}
-          sub={`${tg(Factions[roster.factionId]?.name ?? roster.factionName)} · ${sizeOf(roster)}`}
+          sub={
+            roster === awaited
+              ? tr('Loading…')
+              : `${tg(Factions[roster.factionId]?.name ?? roster.factionName)} · ${sizeOf(roster)}`
+          }
           colour={listAccentOf(roster) ?? Palette.text}
+          chosen={roster === awaited}
           onPress={() => onPick(roster)}
         />
       ))}
@@ -100,7 +105,6 @@ function ListRows({ lists, onPick }: ListRowsProps) {
 const onceItMoves = (change: () => void) => whenAnswered(() => whenAnswered(change))
 
 interface ListPickerProps extends PickerProps {
-  side: Side
   eyebrow: string
   title: string
   lists: readonly Roster[]
@@ -110,22 +114,15 @@ interface ListPickerProps extends PickerProps {
   onPick: (roster: Roster) => void
 }
 
-function ListPicker({ side, lists, edition, forPatrol, onPick, ...sheet }: ListPickerProps) {
-  const shown = useEditionId()
+function ListPicker({ lists, edition, forPatrol, onPick, ...sheet }: ListPickerProps) {
   const elsewhere = listsElsewhere(lists, edition)
   const ofEdition = listsOf(lists, edition)
   const make = useMakeFirst(ofEdition, onPick)
+  const { awaited, pick } = useListPick(sheet, (roster) => onceItMoves(() => onPick(roster)))
   const none = forPatrol ? tr('No Combat Patrol lists yet.') : tr('No lists yet. Forge a list first.')
   return (
     <PickerSheet {...sheet}>
-      <ListRows
-        lists={lists}
-        onPick={(roster) => {
-          sheet.onClose()
-          const isReadable = rosterEdition(roster) === shown
-          void pickOnceReadable(side, roster, isReadable, () => onceItMoves(() => onPick(roster)))
-        }}
-      />
+      <ListRows lists={lists} awaited={awaited} onPick={pick} />
       {!ofEdition.length && (
         <MakeFirst
           text={elsewhere ? listsElsewhereText(elsewhere) : none}
@@ -152,7 +149,6 @@ export function MyListPicker(props: PickerProps) {
   return (
     <ListPicker
       {...props}
-      side="me"
       edition={battle ? rosterEdition(battle) : shown}
       lists={forPatrol ? lists.filter(isPatrol) : lists}
       eyebrow={tr('BATTLE SETUP · YOU')}
@@ -175,7 +171,6 @@ export function TheirListPicker(props: PickerProps) {
   return (
     <ListPicker
       {...props}
-      side="opponent"
       edition={edition}
       lists={listsOf(lists, edition)}
       eyebrow={tr('BATTLE SETUP · OPPONENT')}
