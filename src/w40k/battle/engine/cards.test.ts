@@ -4,8 +4,8 @@ import type { BattleSession, SecondaryEvent, TickCounts } from '../records'
 import { roundTicks, windowKey } from '../rules/cards/primaryWindows'
 import { cardTicks, turnKey } from '../rules/cards/scoringWindows'
 import { newEvent, refillHand } from '../rules/cards/secondaryDeck'
-import { FREE_SECONDARY } from '../rules/cards/secondaryEvents'
-import { roundSecondaries } from '../rules/cards/secondaryRounds'
+import { FREE_SECONDARY, freePointsIn } from '../rules/cards/secondaryEvents'
+import { freePointsMost, roundSecondaries } from '../rules/cards/secondaryRounds'
 import { pushCp } from '../rules/ledger'
 import { recordFromSession } from '../store/battleRecord'
 import { army, battle } from '../testing'
@@ -218,6 +218,15 @@ test('missions that players bring along have the limits of their edition, and no
   // The rounds of the report add up to what counts, and what is cut off counts once another round is corrected.
   const logged = () => recordFromSession(game.session).secondaryEvents?.map(({ points }) => points)
   expect(logged()).toEqual([18, 22])
+  const entered = (round: number) => [
+    freePointsIn(game.session, 'me', round),
+    freePointsMost(game.session, 'me', round),
+  ]
+  expect([1, 2, 3].map(entered)).toEqual([
+    [18, 18],
+    [22, 22],
+    [0, 0],
+  ])
   expect(game.play('scoreSecondary', FREE_SECONDARY, 8, 1).me.secondary).toBe(33)
   expect(logged()).toEqual([8, 25])
 })

@@ -84,8 +84,9 @@ export const cardInOtherRounds = (
 ): number =>
   pointsOf(counted(events, side).filter(({ roundScored, name }) => roundScored !== round && name === card))
 
+/** What counts of the points that were scored without a card in the round. */
 export const freePointsIn = (battle: BattleSession, side: Side, round = battle.round): number =>
-  battle.secondaryEvents.find(
+  loggedEvents(battle).find(
     (event) => event.side === side && isFreeSecondary(event.name) && event.roundScored === round,
   )?.points ?? 0
 

@@ -9,9 +9,12 @@ import { heldBy, secondaryModeFor } from './secondaryDeck'
 import {
   cardInOtherRounds,
   discardRound,
+  FREE_SECONDARY,
+  freePointsIn,
   isActive,
   isFreeSecondary,
   otherCardsInRound,
+  secondaryTotal,
 } from './secondaryEvents'
 
 /** The secondary cards of a side as a battle round shows them. */
@@ -42,6 +45,12 @@ export function secondaryRoundLeft(battle: BattleSession, side: Side, round: num
   const most = hasMissionCards(battle) ? SECONDARY_ROUND_MAX : missionLimits(battle).secondary
   return Math.max(0, most - otherCardsInRound(battle.secondaryEvents, side, round, name))
 }
+
+/** The most that the round can have without a card: where there are none, what the other rounds leave of the battle. */
+export const freePointsMost = (battle: BattleSession, side: Side, round: number): number =>
+  hasMissionCards(battle)
+    ? secondaryRoundLeft(battle, side, round, FREE_SECONDARY)
+    : missionLimits(battle).secondary - secondaryTotal(battle, side) + freePointsIn(battle, side, round)
 
 /** What a fixed card may still score in the round, of what it gives over the battle; a drawn card has no such limit. */
 export const fixedCardLeft = (battle: BattleSession, side: Side, round: number, name: string): number =>

@@ -12,8 +12,8 @@ import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { FREE_SECONDARY, freePointsIn } from '@/w40k/battle/rules/cards/secondaryEvents'
 import { fixedCanGo } from '@/w40k/battle/rules/cards/secondaryHand'
 import {
+  freePointsMost,
   type SecondaryRow,
-  secondaryRoundLeft,
   secondaryRoundMost,
 } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { hasMissionCards } from '@/w40k/battle/rules/formats/gameTypes'
@@ -106,7 +106,7 @@ export function FreePointsSheet({ side, view, onClose }: SheetProps) {
       eyebrow={tr('{v} · NO CARD · ROUND {n}', { v: sides[side].name.toUpperCase(), n: round })}
       title={tr(FREE_SECONDARY)}
       value={freePointsIn(battle, side, round)}
-      cap={secondaryRoundLeft(battle, side, round, FREE_SECONDARY)}
+      cap={freePointsMost(battle, side, round)}
       onSet={(vp) => scoring.secondary(FREE_SECONDARY, vp)}
       onClose={onClose}
     >

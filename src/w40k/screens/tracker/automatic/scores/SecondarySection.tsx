@@ -141,7 +141,9 @@ function noCards(battle: BattleSession, side: Side, view: TrackerView, linked: b
   if (secondaryModeFor(battle, side) === 'tactical') {
     if (view.isPast) return tr('No secondaries were active this round.')
     if (drawsByHand(battle, side))
-      return tr('Draw your physical cards, then choose those Secondary Missions here.')
+      return linked && side === 'opponent'
+        ? tr('No Secondary Mission in play.')
+        : tr('Draw your physical cards, then choose those Secondary Missions here.')
     return side === 'me'
       ? tr('Cards are drawn automatically at the start of your turn.')
       : tr('Cards are drawn automatically at the start of {oppName}’s turn.', { oppName })
