@@ -51,8 +51,19 @@ test('what was picked before the battle shows on sheets, also where the army its
 
 test('a Waaagh! is called for the whole army, and no unit marks it as its own', () => {
   const unit = getUnit('11e', 'orks', 'boyz')!
-  const { abilityRows } = deriveUnitView({ edition: '11e', factionId: 'orks', unit })
-  expect(abilityRows.filter(isUsedByArmy).map(({ name }) => name)).toEqual(['Waaagh!'])
+  const text = getFactionData('11e', 'orks')!.armyRules!.find(({ name }) => name === 'Waaagh!')!.description
+  const battleChoices = [{ rule: 'Waaagh!', option: 'War Cry', text }]
+  const { abilityRows } = deriveUnitView({ edition: '11e', factionId: 'orks', unit, battleChoices })
+  expect(abilityRows.filter(isUsedByArmy).map(({ name }) => name)).toEqual(['Waaagh!', 'War Cry'])
+})
+
+test.each([
+  ['Detachment', 'rules', 'Once per battle, in your Command phase, you can declare this threat.', true],
+  ['Detachment', 'rules', 'You can choose one of the following, each only once per battle.', true],
+  ['Detachment', 'rules', 'Once per battle for each unit, this unit can choose anew.', false],
+  ['Active', 'own', 'Once per battle round, one unit from your army with this ability can use it.', false],
+] as const)('whether the army uses a rule once: %s, %s, %s', (tag, band, description, byArmy) => {
+  expect(isUsedByArmy({ key: '', name: '', memberIdx: 0, tag, band, description })).toBe(byArmy)
 })
 
 test.each([

@@ -5,7 +5,7 @@ import { tr, trk } from '@/i18n/tr'
 import { copyKeyFor } from '@/photos/listPhotos'
 import type { HoldHandlers } from '@/ui/Panel'
 import type { SpawnedUnit } from '@/w40k/battle/records'
-import { activationKindOf } from '@/w40k/battle/rules/rows/activations'
+import { countsForArmy } from '@/w40k/battle/rules/rows/activations'
 import type { Datasheet, EditionId } from '@/w40k/data/records'
 import { getFactionData, lostArmyRules } from '@/w40k/data/registry'
 import { wargearOptionsView } from '@/w40k/datasheets/derived/options/view'
@@ -85,8 +85,8 @@ export const memberName = ({ ru, unit }: UnitViewMember): string => tg(ru?.name 
 const FORCE_TAGS: readonly (string | undefined)[] = [trk('Army'), trk('Detachment'), trk('Active')]
 const isForceRuleRow = ({ tag }: UnitAbilityRow) => FORCE_TAGS.includes(tag)
 /** Used once for all units of the army: the tracker notes that, not the sheet of each. */
-export const isUsedByArmy = ({ tag, description }: UnitAbilityRow): boolean =>
-  tag === trk('Army') && activationKindOf(description) !== null
+export const isUsedByArmy = (row: UnitAbilityRow): boolean =>
+  row.band === 'rules' && isForceRuleRow(row) && countsForArmy(row.description)
 const shownRows = ({ view }: Sheet) => view.abilityRows.filter((row) => !row.repeatsStat)
 
 /** The rows that come from the army, its detachments and the running battle. */

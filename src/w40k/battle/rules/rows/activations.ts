@@ -37,16 +37,20 @@ const stillSpends = (
 
 const PER_UNIT =
   /once per (?:(?:battle|turn),?\s*per|(?:battle(?: round)?|turn) for each\b[^.,]*) (?:unit|model)/i
-const EACH_UNIT =
-  /once per battle(?: round)?\b[^.]*\beach (?:of your [^.]* )?(?:model|unit)s? can\b|\beach only once per battle\b/i
+const EACH_UNIT = /once per battle(?: round)?\b[^.]*\beach (?:of your [^.]* )?(?:model|unit)s? can\b/i
+const EACH_OPTION = /\beach only once per battle\b/i
 const TURN_OPENING = /^\s*\(?once per turn(?:,\s*per army)?\s*[,)]/i
 
 export function activationKindOf(text: string | undefined): UseLimit | null {
-  if (!text || PER_UNIT.test(text) || EACH_UNIT.test(text)) return null
+  if (!text || PER_UNIT.test(text) || EACH_UNIT.test(text) || EACH_OPTION.test(text)) return null
   if (/once per battle round/i.test(text)) return 'round'
   if (/once per battle\b/i.test(text)) return 'battle'
   return TURN_OPENING.test(text) ? 'turn' : null
 }
+
+/** Whether one use or pick counts for all units of the army. */
+export const countsForArmy = (text: string): boolean =>
+  activationKindOf(text) !== null || EACH_OPTION.test(text)
 
 export function triggerUseLimit({
   once,

@@ -169,6 +169,7 @@ export const CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<str
   ['tempting addendum', [...ATTACKS, ...FIGHTS]],
   ['that ll learn ya', COMMAND],
   ['their number is legion', COMMAND],
+  ['turbo boostas', MOVES],
   ['underground egress', ENEMY_MOVES],
   ['unholy bloodshed', [...ATTACKS, ...FIGHTS]],
   ['using sir hekhtur', UNDER_ATTACK],

@@ -71,6 +71,13 @@ test.each([
   ['At the start of the battle, pick one enemy unit.', 'round-start either 1 choice'],
   ['Whenever the mark is destroyed, pick another one.', 'shooting your, fight either'],
   ['When this unit shoots, it can re-roll one Hit roll and one Wound roll.', 'shooting your'],
+  ['When this unit is an Observer unit, its Guided units shoot better.', 'shooting your'],
+  ['Whenever one of your units makes a Dark Pact, choose its effect.', 'shooting your, fight either'],
+  [
+    'Once per battle, before the Leadership test of a Dark Pact, it can try more.',
+    'shooting your, fight either',
+  ],
+  ['After a TRANSPORT made a Normal or Advance move, a unit that leaves it can move.', 'movement your'],
   ['You gain a token for each enemy unit that this unit destroys.', 'shooting your, fight either'],
   ['When a friendly unit is destroyed within 6", gain a token.', 'shooting opponent, fight either'],
   ['Each time one of your units is destroyed, you gain a token.', 'shooting opponent, fight either'],

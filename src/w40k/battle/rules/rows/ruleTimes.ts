@@ -56,7 +56,11 @@ const EVENTS: readonly [RegExp, readonly RuleTime[]][] = [
   [/\bend of (?:any|each) phase\b/i, everyPhase('end')],
   [/\bin any phase\b/i, everyPhase()],
   [/\b(?:is|are) picked to shoot or fight\b|\bhas shot or fought\b|\bshoots or fights\b/i, [SHOOTING, FIGHT]],
-  [/\bwhen [^.]*\bmakes a Dark Pact\b|\bthat makes a Dark Pact can\b/i, [SHOOTING, FIGHT]],
+  [
+    /\bwhen(?:ever)? [^.]*\bmakes a Dark Pact\b|\bthat makes a Dark Pact can\b|\bLeadership test of a Dark Pact\b/i,
+    [SHOOTING, FIGHT],
+  ],
+  [/\bis an Observer unit\b/, [SHOOTING]],
   [/\bwhen [^.]*\b(?:manifests|attempts) a Ritual\b|\bChannels the Warp\b/i, [SHOOTING]],
   [/\benemy unit\b[^.]* (?:Falls|to Fall|can Fall) Back\b/, [MOVED_AT]],
   [/\benemy units? (?:is set up|arrives|that arrives?|that make an ingress move)\b/i, [MOVED_AT]],
@@ -66,7 +70,7 @@ const EVENTS: readonly [RegExp, readonly RuleTime[]][] = [
     /\bWhen(?:ever)? (?:the|this) (?:unit|model) makes a Normal\b|\b[Ww]henever this unit Remains Stationary\b|\bWhen (?:this|the equipped model's) unit Falls Back\b/,
     [MOVING],
   ],
-  [/\bmakes an ingress move in your turn\b/i, [MOVING]],
+  [/\bmakes an ingress move in your turn\b|\bAfter a TRANSPORT made a Normal\b/i, [MOVING]],
   [
     /\bwhen (?:this|the equipped|a friendly(?: [^.,]*?)?) (?:unit|model)(?:'s unit)? (?:arrives|is set up|makes an ingress move)\b/i,
     [MOVING, INGRESSED],
