@@ -4,7 +4,6 @@ import { tg } from '@/i18n/content'
 import { currentLanguage, tr } from '@/i18n/tr'
 import { dataVersion } from '@/w40k/data/registry'
 import { memoByRecord } from '@/w40k/lists/memo'
-import type { RosterUnit } from '@/w40k/lists/records'
 import { isMarkedDead, type MarkedUnit, markToken } from '@/w40k/lists/unitMarks'
 import type { BattleSession } from '../records'
 import { deadRowUids, markRowLabels } from '../rules/marks'
@@ -60,9 +59,6 @@ const buffLeaders = (battle: Battle) => rowsOf(battle, leadersOf(battle))
 function nameUnits(battle: Battle) {
   const units = { me: instancesOf(battle, 'me'), opponent: instancesOf(battle, 'opponent') }
   const labels = { me: markRowLabels(units.me), opponent: markRowLabels(units.opponent) }
-  const given = new Map(
-    units.me.map((instance) => [markToken(instance), (instance.unit as Partial<RosterUnit>).nickname]),
-  )
   const rows = [
     ...cpGenerators(battle).map((row) => ({
       ...row,
@@ -75,9 +71,8 @@ function nameUnits(battle: Battle) {
     ...rowsOf(battle, units).map((row) => ({ ...row, what: tr('IN PLAY') })),
   ]
   return distinctBy(rows, ({ key }) => key).map(({ key, side, name, uid, list, what }) => {
-    const token = markToken({ name, uid, list })
-    const nickname = side === 'me' ? given.get(token) : undefined
-    return { key, side, name, uid, list, label: labels[side].get(token) ?? name, nickname, what }
+    const label = labels[side].get(markToken({ name, uid, list })) ?? name
+    return { key, side, name, uid, list, label, what }
   })
 }
 

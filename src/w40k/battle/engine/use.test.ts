@@ -170,23 +170,21 @@ test('a rule of the army is used once, by the side whose row it is', () => {
   expect(battle.does('activateAbility', { ...row, id: 'army:waaagh' })).toBe(true)
 })
 
-test('a unit is listed once, with the name that it was given and the points that it gives, and only the own side on a linked phone', () => {
+test('a unit that gives points is listed once, with them, and only the own side on a linked phone', () => {
   const opponentArmy = army('aeldari', [{ name: 'Eldrad Ulthran', uid: 'e1' }])
   const roster = myList('necrons', [
     { name: 'Imotekh the Stormlord' },
     { name: 'Necron Warriors' },
-    { name: 'Necron Warriors', nickname: 'The Old Guard' },
+    { name: 'Necron Warriors' },
   ])
   const units = (fields: Partial<BattleSession>) =>
     game({ opponentArmy, ...fields }, roster)
       .view('markableUnits')
-      .map(({ label, nickname, what, dead }) =>
-        [label, ...(nickname ? [nickname] : []), what, ...(dead ? ['dead'] : [])].join(' '),
-      )
+      .map(({ label, what, dead }) => [label, what, ...(dead ? ['dead'] : [])].join(' '))
   const own = [
     'Imotekh the Stormlord +1 CP/ROUND',
     'Necron Warriors #1 IN PLAY',
-    'Necron Warriors #2 The Old Guard IN PLAY dead',
+    'Necron Warriors #2 IN PLAY dead',
   ]
   expect(units({ roomCode: 'R', deadCpUnits: { me: ['Necron Warriors::u3'], opponent: [] } })).toEqual(own)
   expect(units({})[1]).toBe('Eldrad Ulthran +1 CP/ROUND')

@@ -86,7 +86,7 @@ interface UnitRowProps {
 
 const UnitRow = memo(function UnitRow({ unit, accent, lost, onToggle }: UnitRowProps) {
   useThemeRepaint()
-  const { side, name, uid, list, label, nickname, what, dead } = unit
+  const { side, name, uid, list, label, what, dead } = unit
   const whose = side === 'me' ? tr('YOU') : tr('OPP')
   const losses = !dead && lost > 0 && tr('{n} LOST', { n: lost })
   const state = dead ? tr('DESTROYED') : what
@@ -94,7 +94,7 @@ const UnitRow = memo(function UnitRow({ unit, accent, lost, onToggle }: UnitRowP
     <Pressable
       accessibilityRole="button"
       // Until the row is first seen, browsers may not know what it holds.
-      accessibilityLabel={[whose, tg(label), nickname, losses, state].filter(Boolean).join(', ')}
+      accessibilityLabel={[whose, tg(label), losses, state].filter(Boolean).join(', ')}
       accessibilityState={{ selected: dead }}
       // A second tap would take it back before the row has moved away.
       onPress={singleTap(() => onToggle(side, name, uid, list))}
@@ -102,16 +102,9 @@ const UnitRow = memo(function UnitRow({ unit, accent, lost, onToggle }: UnitRowP
       testID="destroyed-row"
     >
       <Mark colour={accent} label={whose} />
-      <View style={styles.name}>
-        <Text tone={dead ? 'muted' : 'primary'} numberOfLines={2} style={dead && styles.struck}>
-          {tg(label)}
-        </Text>
-        {nickname ? (
-          <Text variant="caption" tone="muted" numberOfLines={1}>
-            {nickname}
-          </Text>
-        ) : null}
-      </View>
+      <Text tone={dead ? 'muted' : 'primary'} numberOfLines={2} style={[styles.name, dead && styles.struck]}>
+        {tg(label)}
+      </Text>
       {losses && <Mark colour={Palette.danger} label={losses} />}
       <Mark colour={dead ? Palette.danger : accent} label={state} />
     </Pressable>
