@@ -117,7 +117,7 @@ function conversionRange({ profiles }: Outline): number {
 function situationLines(situation: ThreatSituation, outline: Outline, coverAffects: boolean): string[] {
   const { waivers, target, kind, attacker } = outline
   const shoots = kind === 'ranged'
-  const overwatch = overwatchRoll(attacker.view)
+  const overwatch = overwatchRoll(attacker)
   const converts = situation.beyond12 ? conversionRange(outline) : 0
   const moved = (how: string, waiver: string | undefined, otherwise: string) =>
     `attacker ${how} this turn${waiver ? `; ${waiver} keeps it eligible to shoot` : ` (${otherwise})`}`

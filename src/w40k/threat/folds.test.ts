@@ -76,6 +76,11 @@ test('damage that is rolled again needs no single re-roll', () => {
   expect(damageRerollOnes(constant(2))).toEqual(constant(2))
 })
 
+test('a low number of attacks is rolled again', () => {
+  const flamer = { ...gun, attacks: parseDice('D6') }
+  expect(mean(applyAttackEffects(flamer, [attack({ rerollAttacks: true })]).attacks)).toBeCloseTo(4.25, 12)
+})
+
 test('an average roll is kept though its mean is off by rounding', () => {
   expect(optimalDamageReroll(parseDice('2D6'))[7]).toBeCloseTo(17 / 72, 12)
 })

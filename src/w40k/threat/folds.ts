@@ -8,7 +8,14 @@ import {
   type KeywordSituation,
   withGained,
 } from './keywords'
-import type { DefenderInput, Distribution, EffectSpec, ReRollToken, WeaponInput } from './records'
+import type {
+  DefenderInput,
+  Distribution,
+  EffectSpec,
+  ReRollToken,
+  SlotProfile,
+  WeaponInput,
+} from './records'
 
 /** Lays effects over the weapons and the target that the engine reads, one after another. */
 
@@ -21,11 +28,11 @@ const rerolled = (damage: Distribution, again: (value: number) => boolean): Dist
   ])
 }
 
-/** Every roll below the average once more; the second roll stands. */
-export function optimalDamageReroll(damage: Distribution): Distribution {
+/** Every roll below the average once more, be it for damage or for attacks; the second roll stands. */
+export function optimalDamageReroll(rolled: Distribution): Distribution {
   // A mean that is off by rounding must not take the average roll for a low one.
-  const average = mean(damage) - 1e-9
-  return rerolled(damage, (value) => value < average)
+  const average = mean(rolled) - 1e-9
+  return rerolled(rolled, (value) => value < average)
 }
 
 /** The lowest roll once more: dice that show a 1. */
@@ -49,12 +56,14 @@ export function withoutRoll(
 
 function withSpec(weapon: WeaponInput, spec: EffectSpec): WeaponInput {
   const after = { ...weapon }
-  const add = (field: 'hitMod' | 'woundMod' | 'apOnCritWound', by: number | undefined) => {
+  const add = (field: 'hitMod' | 'woundMod' | 'apOnCritWound' | 'hazardMod', by: number | undefined) => {
     if (by) after[field] = (after[field] ?? 0) + by
   }
   add('hitMod', spec.hitMod)
   add('woundMod', spec.woundMod)
   add('apOnCritWound', spec.apOnCritWound)
+  add('hazardMod', spec.hazardMod)
+  if (spec.rerollHazard) after.rerollHazard = true
   if (spec.improveAp) after.ap -= spec.improveAp
   if (spec.strengthDelta) after.strength += spec.strengthDelta
   if (spec.attacksDelta) after.attacks = shift(after.attacks, spec.attacksDelta)
@@ -107,11 +116,17 @@ export function applyAttackEffects(
       keywords = now
     }
   }
+  if (reaching.some((spec) => spec.rerollAttacks)) {
+    after = { ...after, attacks: optimalDamageReroll(after.attacks) }
+  }
   const optimal = reaching.some((spec) => spec.rerollDamage)
   if (!optimal && !reaching.some((spec) => spec.rerollDamageOnes)) return after
   const damage = optimal ? optimalDamageReroll(after.damage) : damageRerollOnes(after.damage)
   return { ...after, damage, rerollOne: withoutRoll(after.rerollOne ?? [], 'damage') }
 }
+
+export const withoutInvuln = ({ losesInvuln }: EffectSpec): Pick<SlotProfile, 'frail'> | { invuln: null } =>
+  losesInvuln === 'hurt' ? { frail: true } : { invuln: null }
 
 /** The target with all effects that hold against every weapon alike. */
 export function applyDefenseEffects(defender: DefenderInput, specs: readonly EffectSpec[]): DefenderInput {
@@ -124,6 +139,11 @@ export function applyDefenseEffects(defender: DefenderInput, specs: readonly Eff
     if (fnp !== undefined) {
       after = addFnp(after, fnp, spec.fnpMortalsOnly)
       after.perModel = after.perModel?.map((model) => addFnp(model, fnp, spec.fnpMortalsOnly))
+    }
+    if (spec.losesInvuln) {
+      const lost = withoutInvuln(spec)
+      if (spec.losesInvuln === 'now') after.invuln = null
+      after.perModel = after.perModel?.map((model) => ({ ...model, ...lost }))
     }
     if (invuln !== undefined) {
       after.invuln = Math.min(after.invuln ?? 7, invuln)

@@ -66,6 +66,9 @@ export interface WeaponInput {
   /** A Feel No Pain against this weapon alone, likewise; 7 stands for none. A model uses its best. */
   fnpAgainst?: number | readonly number[]
   hazardous?: boolean
+  /** What its hazard rolls gain. */
+  hazardMod?: number
+  rerollHazard?: true
   rerollOne?: readonly ReRollToken[]
 }
 
@@ -74,6 +77,8 @@ export interface SlotProfile {
   /** 7 stands for none. */
   save: number
   invuln: number | null
+  /** Its invulnerable save ends with the first wound that it loses. */
+  frail?: true
   fnp: number | null
   /** The `fnp` counts against mortal wounds alone. */
   fnpMortalsOnly: boolean
@@ -203,10 +208,16 @@ export interface EffectSpec {
   /** Rolls below the average are rolled again. */
   rerollDamage?: true
   rerollDamageOnes?: true
+  /** Likewise for the dice that give a weapon's attacks. */
+  rerollAttacks?: true
   /** Single re-rolls for the whole unit, each for one roll of the kinds that it names. */
   rerollOne?: readonly (readonly RollKind[])[]
   /** What makes the single re-rolls of this rule the same on every weapon. */
   rerollOneKey?: string
+  hazardMod?: number
+  rerollHazard?: true
+  /** Overwatch hits from this unmodified roll on. */
+  overwatchOn?: number
   ignoreDebuffs?: true
   ignoreHitRollDebuffsOnly?: true
   ignoreWoundDebuffs?: true
@@ -232,6 +243,8 @@ export interface EffectSpec {
   fnpMortalsOnly?: boolean
   fnpVsPsychic?: number
   invuln?: number
+  /** It has no invulnerable save left, or none once it is hurt. */
+  losesInvuln?: 'now' | 'hurt'
   toughnessDelta?: number
   damageReduce?: number
   damageCap?: number

@@ -192,9 +192,9 @@ describe('units as they come', () => {
     ['With the Fire Overwatch Stratagem this unit hits on unmodified rolls of 5+, and on 4+ near you.', 5],
     ['The Fire Overwatch Stratagem costs 0CP for this unit. It hits on 3+.', 6],
   ])('Overwatch in the words of either edition: %s', (description, roll) => {
-    expect(overwatchRoll({ units: [datasheet('Turret', { abilities: [{ name: '', description }] })] })).toBe(
-      roll,
-    )
+    const view = { units: [datasheet('Turret', { abilities: [{ name: '', description }] })] }
+    expect(overwatchRoll({ view, effects: [] })).toBe(roll)
+    expect(overwatchRoll({ view, effects: [{ specs: [attack({ overwatchOn: 2 })] }] })).toBe(2)
   })
 
   test('a Conversion weapon tells from where on it scores its Critical Hits', () => {
@@ -212,8 +212,12 @@ describe('units as they come', () => {
     ['infantry', 'orks', 'Big Mek', 1 / 3],
     ['a vehicle', 'genestealer-cults', 'Goliath Truck', 1],
   ])('a hazard roll costs %s', (_, faction, name, wounds) => {
-    const run = shoot(side(faction, name), side('space-marines', 'Intercessor Squad'))
-    expect(run.expSelfDamage).toBeCloseTo(wounds, 6)
+    const damage = () => shoot(side(faction, name), side('space-marines', 'Intercessor Squad')).expSelfDamage
+    expect(damage()).toBeCloseTo(wounds, 6)
+    said.units.set(name, [rule('Rites', [attack({ hazardMod: 1 })], { auto: true })])
+    expect(damage()).toBeCloseTo(wounds / 2, 6)
+    said.units.set(name, [rule('Rites', [attack({ rerollHazard: true })], { auto: true })])
+    expect(damage()).toBeCloseTo(wounds / 3, 6)
   })
 
   test('keywords of the faction count for what they name', () => {
@@ -373,6 +377,24 @@ describe('effects', () => {
     const { math } = shoot(side('necrons', warriors), side('astra-militarum', 'Cadian Command Squad'))
     const { perModel, woundTrack } = math[0]!.defender
     expect(perModel!.map(({ fnp }) => fnp === 4)).toEqual(woundTrack.map((wounds) => wounds === 3))
+  })
+
+  test('a bodyguard protects the other characters, and an invulnerable save that was lost is its own', () => {
+    const faction = 'space-marines'
+    const squad = entry('squad', { unitId: idOf(faction, 'Intercessor Squad') })
+    const led = ['Captain', 'Lieutenant'].map((name) =>
+      entry(name, { unitId: idOf(faction, name), attachedToUid: 'squad' }),
+    )
+    const army = list([squad, ...led], { factionId: faction })
+    const chosen = { ...blankSide(), source: 'roster' as const, rosterId: army.id, unitUid: 'squad' }
+    const others = { memberScoped: true, ownerExcluded: true, appliesTo: { keywords: ['CHARACTER'] } }
+    said.units.set('Captain', [
+      rule('Bodyguard', [defense({ fnp: 4 })], { auto: true, ...others }),
+      rule('Failing shield', [defense({ losesInvuln: 'now' })], { auto: true, ownerScoped: true }),
+    ])
+    const { math } = shoot(side('necrons', warriors), resolveSide(chosen, [army], '11e')!.side)
+    const saves = math[0]!.defender.perModel!.map(({ fnp, invuln }) => `${fnp} ${invuln}`)
+    expect(saves.slice(-3)).toEqual(['null null', 'null null', '4 null'])
   })
 
   test('a rule that leaves DAMNED models out leaves them out beside their leader, too', () => {

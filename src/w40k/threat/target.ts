@@ -5,7 +5,7 @@ import { memoByRecord } from '@/w40k/lists/memo'
 import { unitMods } from '@/w40k/lists/stats/unitMods'
 import { type DefenderProfile, type DefendingModel, defenderInput, defenderProfile } from './defenders'
 import { addFnp } from './dice/rolls'
-import { applyDefenseEffects } from './folds'
+import { applyDefenseEffects, withoutInvuln } from './folds'
 import { type Brought, type SideInForce, withoutBrought } from './inForce'
 import { fitsKind, type Offered } from './offers'
 import type { DefenderInput, EffectSpec } from './records'
@@ -41,8 +41,8 @@ export interface Target {
   input: DefenderInput
 }
 
-const isSave = ({ invuln, fnp, saveConst }: EffectSpec) =>
-  invuln !== undefined || fnp !== undefined || saveConst !== undefined
+const isSave = ({ invuln, fnp, saveConst, losesInvuln }: EffectSpec) =>
+  losesInvuln || invuln !== undefined || fnp !== undefined || saveConst !== undefined
 
 /** The datasheet as it stands for this model: without keywords that only others of its unit have. */
 function sheetOf({ owner: { unit }, kinds }: DefendingModel): Datasheet {
@@ -68,7 +68,10 @@ function reachOf(
       ? appliesTo
       : appliesTo?.excludeKeywords && { excludeKeywords: appliesTo.excludeKeywords }
   if (scope) {
-    const slots = models.map((model) => scopeApplies(scope, sheetOf(model)))
+    const slots = models.map(
+      (model) =>
+        scopeApplies(scope, sheetOf(model)) && !(fx?.ownerExcluded && model.owner === gathered?.owner),
+    )
     return slots.every(Boolean) ? { whole: true } : { slots, whole: false }
   }
   const owner = gathered?.owner
@@ -95,13 +98,14 @@ function reachOf(
 /** Lays a defence over the target, on the models that it reaches. */
 export function defended(target: DefenderInput, { spec, reach: { slots, whole } }: Defence): DefenderInput {
   if (!slots) return applyDefenseEffects(target, [spec])
-  const { invuln, fnp, fnpMortalsOnly, saveConst, ...others } = spec
+  const { invuln, fnp, fnpMortalsOnly, saveConst, losesInvuln, ...others } = spec
   const after = whole ? applyDefenseEffects(target, [others]) : target
   if (!isSave(spec)) return after
   const perModel = after.perModel?.map((model, slot) => {
     if (!slots[slot]) return model
     const saved = {
       ...model,
+      ...(losesInvuln && withoutInvuln(spec)),
       ...(invuln !== undefined && { invuln: Math.min(model.invuln ?? 7, invuln) }),
       ...(saveConst !== undefined && { save: Math.min(model.save, saveConst) }),
     }

@@ -80,7 +80,28 @@ export const FORMS: Form[] = [
     ([, roll, value]) =>
       change(roll === 'Hit' ? { critHitOn: Number(value) } : { critWoundOn: Number(value) }),
   ],
+  // ---- Overwatch ----
+  [
+    `(?:once per phase, )?when you use (?:the )?Fire Overwatch(?: Stratagem)? on (?:${WHO})(?=[,.;])`,
+    () => condition({}),
+  ],
+  [`the Fire Overwatch Stratagem costs 0CP for (?:${WHO}), and `, () => nothing],
+  [`by that Stratagem`, () => nothing],
+  [`snap (?:shots|shooting(?: attacks)?) of (${WHO})`, ([, who]) => subject('attacks', who!, 'ranged')],
+  [`(${WHO})'s? snap shooting|its snap shooting`, ([, who]) => subject('attacks', who ?? 'it', 'ranged')],
+  [
+    `(?:then )?hits? on unmodified rolls of (\\d)\\+(?:, or of (\\d)\\+ ((?:while|within) [^.;]*))?`,
+    ([, roll, better, when]) => [
+      condition({ kind: 'ranged' }),
+      change({ overwatchOn: Number(roll) }),
+      ...(better
+        ? [{ type: 'break', word: ';' } as const, change({ overwatchOn: Number(better) }), assume(when!)]
+        : []),
+    ],
+  ],
   // ---- What changes ----
+  [`([+-]\\d) to hazard rolls`, ([, value]) => change({ hazardMod: Number(value) })],
+  [`(?:can )?re-rolls? hazard rolls`, () => change({ rerollHazard: true })],
   [`([+-]\\d) to (${ROLLS})`, ([, value, list]) => change(rolls(list!, Number(value)))],
   [
     `(add|subtract)s? (\\d) (?:to|from) (${ROLLS})`,
@@ -141,6 +162,10 @@ export const FORMS: Form[] = [
     ([, what]) => change(what === 'Hits' ? { allHitsCrit: true } : { allWoundsCrit: true }),
   ],
   [
+    `(?:can )?re-rolls? the dice (?:for|that give) (?:the|their) Attacks(?: of a weapon)?`,
+    () => change({ rerollAttacks: true }),
+  ],
+  [
     `re-roll(?:s|ed)? (${ITEMS})(?![\\w'])`,
     ([, list]) => (/\b(?:Hit|Wound|Damage)\b/.test(list!) ? change(rerolls(list!)) : nothing),
   ],
@@ -163,6 +188,8 @@ export const FORMS: Form[] = [
     `(?:an? )?(\\d)\\+ invulnerable save(?: against (ranged|melee) attacks)?`,
     ([, value, kind]) => change({ invuln: Number(value), ...(kind && { against: kind as 'ranged' }) }),
   ],
+  [`no invulnerable save from its first lost wound on`, () => change({ losesInvuln: 'hurt' })],
+  [`no invulnerable save`, () => change({ losesInvuln: 'now' })],
   [`(?:the )?Stealth(?: ability)?`, () => change({ cover: true, against: 'ranged' })],
   [
     `(?:cannot|can never) have the Benefit of Cover(?: against [^,.;]*)?|(?:has|have) no Benefit of Cover`,

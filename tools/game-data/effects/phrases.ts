@@ -14,7 +14,7 @@ export interface Who {
   excluded?: string[]
   /** Of models: those with one of these keywords alone. */
   members?: string[]
-  /** Of friendly units: not the unit itself. */
+  /** Of friendly units, or of models: not the one itself. */
   others?: true
   /** Only those of their models that have the keywords. */
   modelsOnly?: boolean
@@ -37,6 +37,10 @@ export interface Changes {
   rerollHit?: RerollMode
   rerollWound?: RerollMode
   rerollDamage?: 'all' | 'ones'
+  rerollAttacks?: true
+  overwatchOn?: number
+  hazardMod?: number
+  rerollHazard?: true
   rerollOne?: RollKind[][]
   critHitOn?: number
   critWoundOn?: number
@@ -50,6 +54,7 @@ export interface Changes {
   fnp?: number
   fnpAgainst?: string
   invuln?: number
+  losesInvuln?: 'now' | 'hurt'
   /** Of an invulnerable save or cover. */
   against?: WeaponKind
   cover?: true

@@ -114,8 +114,21 @@ test.each<[text: string, effects: string[]]>([
     'In your Shooting phase, after this unit has shot, pick one enemy unit that it hit. That unit is suppressed while this unit is on the battlefield: subtract 1 from Hit rolls for its attacks.',
     ['switch defense {defHitMod:-1}'],
   ],
+  [
+    'When you use the Fire Overwatch Stratagem on this unit, its attacks hit on unmodified rolls of 5+, or of 4+ while it is Blessed.',
+    ['always attack {scopeKind:ranged,overwatchOn:5}', 'switch attack {scopeKind:ranged,overwatchOn:4}'],
+  ],
+  [
+    'This model can re-roll the dice for the Attacks of a weapon. Once it has lost a wound, it has no invulnerable save.',
+    ['always attack {rerollAttacks:true}', 'switch defense {losesInvuln:now}'],
+  ],
 ])('reads %s', (text, effects) => {
   expect(read(text)).toEqual(effects)
+})
+
+test('other CHARACTER models are all but the one that has the rule', () => {
+  const text = 'The other CHARACTER models in this unit have Feel No Pain 4+.'
+  expect(readText(text, 'ability').effects).toMatchObject([{ memberScoped: true, ownerExcluded: true }])
 })
 
 describe('what a player decides', () => {

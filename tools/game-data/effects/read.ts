@@ -86,7 +86,7 @@ function phaseOf(sentence: string): ThreatPhase | null | undefined {
 
 /** What leaves the numbers of an attack alone, or changes them in a way that no average shows. */
 const UNCOUNTED =
-  /unmodified 6(?! are)|do not reduce the Hit rolls|[Hh]it rolls are not reduced|must take a Battle-shock test|roll for the wounds|the dice that give the Attacks|Command Re-roll|Miracle dice|for 0 ?CP|hazard rolls? (?:for|of)|Desperate Escape|saving throws? (?:can|of this)|Damage characteristic of 0|set the Damage of|Fire Overwatch/
+  /unmodified 6(?! are)|do not reduce the Hit rolls|[Hh]it rolls are not reduced|must take a Battle-shock test|roll for the wounds|Command Re-roll|Miracle dice|for 0 ?CP|hazard rolls? (?:for|of)|Desperate Escape|saving throws? (?:can|of this)|Damage characteristic of 0|set the Damage of|Fire Overwatch(?!.*\bhits? on unmodified)/
 
 /** Sentences without a number that limit or widen those before them. */
 const LIMITS =

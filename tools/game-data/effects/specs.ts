@@ -24,6 +24,10 @@ const AS_THEY_ARE = [
   'rerollHit',
   'rerollWound',
   'rerollOne',
+  'rerollAttacks',
+  'overwatchOn',
+  'hazardMod',
+  'rerollHazard',
   'critHitOn',
   'critWoundOn',
   'allHitsCrit',
@@ -84,14 +88,15 @@ function ofIncoming({ hit = 0, wound = 0, plus, set, halved, cover, ...more }: C
   return spec
 }
 
-const DEFENCES: (keyof Changes)[] = ['fnp', 'invuln', 'cover', 'lowestSave', 'halved', 'saves']
+const DEFENCES: (keyof Changes)[] = ['fnp', 'invuln', 'losesInvuln', 'cover', 'lowestSave', 'halved', 'saves']
 const isDefence = (changes: Changes) =>
   DEFENCES.some((key) => changes[key] !== undefined) ||
   [changes.plus, changes.set].some((stats) => stats && ('t' in stats || 'sv' in stats))
 
 /** Of the unit itself: its saves and its Toughness. */
 function ofBody(changes: Changes): Spec | null {
-  const { fnp, fnpAgainst, invuln, against, cover, plus, set, lowestSave, saves, ...more } = changes
+  const { fnp, fnpAgainst, invuln, losesInvuln, against, cover, plus, set, lowestSave, saves, ...more } =
+    changes
   if (Object.keys(more).length) return null
   const spec: Spec = {}
   if (fnp) {
@@ -102,6 +107,7 @@ function ofBody(changes: Changes): Spec | null {
     if (psychic) spec.fnpVsPsychic = fnp
   }
   if (invuln) spec.invuln = invuln
+  if (losesInvuln) spec.losesInvuln = losesInvuln
   if (saves) spec.defSaveMod = saves
   if (cover) spec.cover = true
   if (against) spec.scopeKind = against

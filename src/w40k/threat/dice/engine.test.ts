@@ -50,6 +50,16 @@ test('devastating wounds land after the attacks: the second model has no save', 
   expect(result.modelsSlain[2]).toBeCloseTo(7 / 108, 12)
 })
 
+test('a shield that ends with the first lost wound saves no further attack', () => {
+  const archon = { toughness: 3, save: 7, woundTrack: [4], perModel: [model({ invuln: 2, frail: true })] }
+  const [shielded, hurt] = [5 / 36, 5 / 6]
+  const both = shielded + shielded * hurt + (1 - shielded) * shielded
+  const twice = weapon({ attacks: constant(2), strength: 6 })
+  expect(resolveAttacks([twice], archon).expEffectiveDamage).toBeCloseTo(both, 12)
+  const shots = [1, 2].map(() => weapon({ strength: 6, rerollOne: once(['damage']) }))
+  expect(resolveAttacks(shots, archon).expEffectiveDamage).toBeCloseTo(both, 12)
+})
+
 test('lethal, devastating and sustained hits at once', () => {
   const blades = weapon({
     count: 5,

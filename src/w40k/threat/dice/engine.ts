@@ -146,8 +146,7 @@ function allUnspent(tokens: number): Vector {
 
 function strikeWith(stand: Stand, figures: AttackFigures): { state: Vector; unspent: Vector; entry: Entry } {
   const { spending, lethal, models, count } = figures
-  // A hazard roll fails on a 1 or 2.
-  const hazardFails = figures.hazardous ? binomial(count, 1 / 3) : null
+  const hazardFails = figures.hazard ? binomial(count, figures.hazard) : null
   const dealt = { expDealt: 0, hazardFails }
   if (spending) {
     const { state } = strikeInOrder(figures, stand.state, unitGround(figures, stand.track))

@@ -30,6 +30,8 @@ export interface SavingModels {
   /** 7 stands for none. */
   fnp: number
   fnpVsMortals: number
+  /** How one of them saves that has lost a wound, where that makes a difference. */
+  hurt?: SavingModels
 }
 
 /** For each set of unspent single re-rolls: the one that a roll of this kind takes, or -1. */
@@ -50,7 +52,8 @@ export interface AttackFigures {
   damage: Distribution
   /** At least one, though nobody may be left to attack. */
   models: readonly SavingModels[]
-  hazardous: boolean
+  /** The chance that a hazard roll fails; 0 where none is made. */
+  hazard: number
   spending: Spending | null
 }
 
@@ -62,6 +65,7 @@ const sameProfile = (a: SlotProfile, b: SlotProfile): boolean =>
   a === b ||
   (a.save === b.save &&
     a.invuln === b.invuln &&
+    a.frail === b.frail &&
     a.fnp === b.fnp &&
     a.fnpMortalsOnly === b.fnpMortalsOnly &&
     a.fnpVsMortals === b.fnpVsMortals)
@@ -82,11 +86,17 @@ function savingModels(weapon: WeaponInput, defender: DefenderInput): SavingModel
       models[models.length - 1]!.count++
       continue
     }
-    const saved = savedChance(weapon, defender, slot, profile)
-    const savedOnCrit = betterAp ? savedChance(weapon, defender, slot, profile, betterAp) : saved
     const fnp = fnpAgainst(weapon, slot, profile)
     const fnpVsMortals = weapon.devastating ? fnp.mortals : 7
-    models.push({ count: 1, saved, savedOnCrit, fnp: fnp.damage, fnpVsMortals })
+    const savingAs = (own: SlotProfile): SavingModels => {
+      const saved = savedChance(weapon, defender, slot, own)
+      const savedOnCrit = betterAp ? savedChance(weapon, defender, slot, own, betterAp) : saved
+      return { count: 1, saved, savedOnCrit, fnp: fnp.damage, fnpVsMortals }
+    }
+    models.push({
+      ...savingAs(profile),
+      ...(profile.frail && { hurt: savingAs({ ...profile, invuln: null }) }),
+    })
   }
   return models
 }
@@ -117,6 +127,12 @@ function spendingOf(own: readonly ReRollToken[], tokens: readonly string[], fail
 /** Every failure is rolled again anyway. */
 const isFree = (reroll: RerollMode | undefined): boolean => reroll === 'failed' || reroll === 'noncrit'
 
+/** A hazard roll fails on a 1 or 2. */
+function hazardOf({ hazardous, hazardMod = 0, rerollHazard }: WeaponInput): number {
+  const chance = hazardous ? Math.min(6, Math.max(0, 2 - hazardMod)) / 6 : 0
+  return rerollHazard ? chance * chance : chance
+}
+
 const varies = (damage: Distribution): boolean => damage.filter((p) => p > 0).length > 1
 
 export function attackFigures(
@@ -144,7 +160,7 @@ export function attackFigures(
     devastating,
     damage,
     models: savingModels(weapon, defender),
-    hazardous: weapon.hazardous ?? false,
+    hazard: hazardOf(weapon),
     spending: rerollOne.length && tokens.length ? spendingOf(rerollOne, tokens, fails) : null,
   }
 }
@@ -157,6 +173,7 @@ const sameOutcome = (a: RollOutcome, b: RollOutcome): boolean =>
 
 const sameModels = (a: SavingModels, b: SavingModels | undefined): boolean =>
   b !== undefined &&
+  (a.hurt ? sameModels(a.hurt, b.hurt) : !b.hurt) &&
   a.count === b.count &&
   a.saved === b.saved &&
   a.savedOnCrit === b.savedOnCrit &&
@@ -172,7 +189,7 @@ export const sameFigures = (a: AttackFigures, b: AttackFigures): boolean =>
   a.count === b.count &&
   a.lethal === b.lethal &&
   a.devastating === b.devastating &&
-  a.hazardous === b.hazardous &&
+  a.hazard === b.hazard &&
   sameOutcome(a.hit.plain, b.hit.plain) &&
   sameOutcome(a.wound.plain, b.wound.plain) &&
   sameNumbers(a.attacks, b.attacks) &&

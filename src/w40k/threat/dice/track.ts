@@ -43,11 +43,14 @@ export function byState<T>(
   let next = models[0]!.count
   let known: T[] = []
   return track.left.map((left, state) => {
-    if (track.model[state]! >= next) {
+    const slot = track.model[state]!
+    if (slot >= next) {
       next += models[++at]!.count
       known = []
     }
-    known[left] ??= make(models[at]!, left)
+    const own = models[at]!
+    if (own.hurt && left < track.wounds[slot]!) return make(own.hurt, left)
+    known[left] ??= make(own, left)
     return known[left]
   })
 }
