@@ -223,6 +223,17 @@ test.each([
 })
 
 test.each([
+  ['adeptus-mechanicus', 'Benedictions of the Omnissiah', true],
+  ['chaos-space-marines', 'Experimental Augmentations', false],
+])(
+  'a choice for units reaches all who are attached to one, and one for models does not: %s',
+  (id, rule, is) => {
+    const choice = ARMY_CHOICES.find((each) => each.rule === rule)!
+    expect(choiceRow(choice, { rule, option: '' }, [], getFactionData('11e', id)).ofUnits).toBe(is)
+  },
+)
+
+test.each([
   [ASSAULT, ''],
   [DEVASTATOR, 'Sustained Hits 1'],
   [TACTICAL, 'Lethal Hits'],

@@ -5,7 +5,7 @@ import { sentencesIn } from '@/w40k/lists/rules/phrases'
 import { applyStatDelta } from '@/w40k/lists/stats/characteristics'
 import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
 import { bracketed } from '@/w40k/lists/stats/weaponSubjects'
-import { carriesRuleAbility, type ExtraRow, scopeApplies } from '../ruleScopes'
+import { carriesRuleAbility, detachmentRuleReaches, type ExtraRow } from '../ruleScopes'
 import type { SheetPlace } from './place'
 import type { BattleChoice, GivenKeyword } from './records'
 import { foldAbility, type RoundEffects, roundEffects } from './roundEffects'
@@ -44,8 +44,9 @@ const weaponKeywordsOf = ({ text }: BattleChoice): GivenKeyword[] =>
 
 /** The choices that count for the unit. One that picks an ability of the card marks it, others get a row. */
 export function choicesInForce({ input, fielded }: SheetPlace, innate: readonly DatasheetAbility[]) {
-  const applies = ({ scoped, scope, rule }: BattleChoice) =>
-    scopeApplies(scope, fielded) && (scoped || carriesRuleAbility(input.unit.abilities, rule))
+  const applies = ({ scoped, scope, ofUnits, rule }: BattleChoice) =>
+    detachmentRuleReaches({ appliesTo: scope }, fielded, ofUnits ? input.family?.units : []) &&
+    (scoped || carriesRuleAbility(input.unit.abilities, rule))
   const counting = (input.battleChoices ?? []).filter(applies)
   const picked = new Set(counting.map(({ option }) => norm(option)))
   const onCard = (ability: DatasheetAbility) => Boolean(ability.section) && picked.has(norm(ability.name))

@@ -80,6 +80,8 @@ export interface BattleChoice {
   statDelta?: StatMod['statDelta']
   weaponDelta?: StatMod['weaponDelta']
   weaponScope?: StatMod['weaponScope']
+  /** It reaches all models of an attached unit, of which one is in its scope. */
+  ofUnits?: boolean
   /** What units of this keyword have besides. */
   withKeyword?: { keyword: string; weaponDelta: StatMod['weaponDelta'] }
 }

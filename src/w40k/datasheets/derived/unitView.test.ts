@@ -443,6 +443,15 @@ test('a battle changes weapons and characteristics, and tells by what', () => {
         scope: { keywords: ['Battleline'] },
         statDelta: { M: 2 },
       },
+      {
+        rule: 'Vigour',
+        option: 'Health',
+        text: 'Live.',
+        scoped: true,
+        scope: { keywords: ['Battleline'] },
+        ofUnits: true,
+        statDelta: { T: 3 },
+      },
     ],
   })
   const squad = view.members[2]!.state
@@ -451,8 +460,8 @@ test('a battle changes weapons and characteristics, and tells by what', () => {
     boosts: { range: 'down', s: 'up' },
     sources: ['Night Fighting', 'Fury'],
   })
-  expect(squad.statBlocks[0]).toMatchObject({ stats: { M: '8"' }, notes: ['Haste'] })
-  expect(view.members[0]!.state.statBlocks[0]?.stats.M).toBe('6"')
+  expect(squad.statBlocks[0]).toMatchObject({ stats: { M: '8"' }, notes: ['Haste', 'Health'] })
+  expect(view.members[0]!.state.statBlocks[0]).toMatchObject({ stats: { M: '6"' }, notes: ['Health'] })
   expect(rowsOf(view)).toEqual(
     expect.arrayContaining(['Active Fury Captain+Ancient+Squad', 'Active Haste Squad']),
   )

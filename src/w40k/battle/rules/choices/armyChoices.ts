@@ -235,6 +235,11 @@ export function choicePrompt({ card, maxPicks, keywordPick, prompt = '' }: ArmyC
   return tr('{unit}: pick three {section} abilities.', values)
 }
 
+const FOR_MODELS = /\b(?:your|friendly) (?:[A-Z' ]+ )?models\b/
+
+/** "Your PSYKER units" are whole, with all who are attached to a PSYKER; "your PSYKER models" are those alone. */
+const isOfUnits = ({ description }: DetachmentRule): boolean => !FOR_MODELS.test(description)
+
 /** What a pick shows on the datasheets of the units that it reaches. */
 export function choiceRow(
   choice: ArmyChoice | undefined,
@@ -253,8 +258,10 @@ export function choiceRow(
   if (only && only.option !== option && detachments.includes(only.detachment))
     return { ...row, scope: { excludeKeywords: [only.keyword] } }
   if (!choice?.detachment) return row
-  const scope = (faction && detachmentRule(faction, choice)?.appliesTo) ?? choice.optionScope
-  return { ...row, option: `${rule}: ${option}`, scope, scoped: true }
+  const offering = faction && detachmentRule(faction, choice)
+  const scope = offering?.appliesTo ?? choice.optionScope
+  const ofUnits = offering && isOfUnits(offering)
+  return { ...row, option: `${rule}: ${option}`, scope, scoped: true, ofUnits }
 }
 
 /** What rules of the detachments add to a pick: "Furor Tactics, Devastator Doctrine: Their attacks have …". */
@@ -266,9 +273,11 @@ export const rowsBeside = (
   (faction?.detachments ?? [])
     .filter(({ name }) => detachments.includes(name))
     .flatMap(({ rules = [] }) => rules)
-    .flatMap(({ name: rule, description, appliesTo: scope }) =>
-      parseOptionList(description).flatMap(({ name, text }): BattleChoice[] => {
+    .flatMap((beside) => {
+      const { name: rule, description, appliesTo: scope } = beside
+      return parseOptionList(description).flatMap(({ name, text }): BattleChoice[] => {
         const [own, of] = name.split(', ')
-        return of === option ? [{ rule, option: `${rule}: ${own}`, text, scope, scoped: true }] : []
-      }),
-    )
+        const row = { rule, option: `${rule}: ${own}`, text, scope, scoped: true, ofUnits: isOfUnits(beside) }
+        return of === option ? [row] : []
+      })
+    })
