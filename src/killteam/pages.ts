@@ -1,4 +1,7 @@
 /** The pages of Kill Team, as their routes name them. They come with a script of their own. */
+// Rosters follow the account also while no page is opened: a phone that is given away may have the only copy.
+import './lists/rosters'
+
 export { BattleScreen } from './screens/battle/BattleScreen'
 export { HomeScreen } from './screens/home/HomeScreen'
 export { ImportScreen } from './screens/ImportScreen'
