@@ -1,5 +1,6 @@
 import { backend } from '@/backend/client'
 import { isNetworkFailure, messageOf } from '@/backend/errors'
+import { portionsOf } from '@/backend/portions'
 import { dataOf, recordOf } from '@/backend/rows'
 import { everyField, withFields } from '@/basics/fields'
 import { asRecord, asText, asTexts, finite } from '@/basics/readers'
@@ -44,6 +45,9 @@ export async function publishList(list: ArchivedList | undefined): Promise<strin
   }
 }
 
+/** Of the ids that fit into the address of one request. */
+const ADDRESS_LETTERS = 8000
+
 /** Notes which of the published lists are the player's own. */
 export async function syncOwnedLists(userId: string, rosters: readonly Roster[]): Promise<void> {
   if (!rosters.length) return
@@ -51,12 +55,9 @@ export async function syncOwnedLists(userId: string, rosters: readonly Roster[])
     rosters.map((roster) => [archiveRoster(roster, rosterPoints(roster)).id, roster.id]),
   )
   try {
-    const found = await dataOf<{ id: string }[]>(
-      backend
-        .from('army_lists')
-        .select('id')
-        .in('id', [...rosterOf.keys()]),
-    )
+    const found: { id: string }[] = []
+    for (const ids of portionsOf([...rosterOf.keys()], ADDRESS_LETTERS))
+      found.push(...(await dataOf<{ id: string }[]>(backend.from('army_lists').select('id').in('id', ids))))
     if (!found.length) return
     const rows = found.map(({ id }) => ({
       user_id: userId,
