@@ -420,6 +420,8 @@ export interface BattleRecord extends EventTags {
   battleReady?: boolean
   reconciledAt?: string
   disputeDismissedAt?: string
+  /** The event's organizer has said how it ended: the other phone may not have heard of it yet. */
+  organizerRuled?: true
   title?: string
   notes?: string
   /** The times at which the notes were changed, by which two versions of them are told from one and its forerunner. */

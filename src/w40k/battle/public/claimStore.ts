@@ -16,7 +16,7 @@ const ASK_AGAIN_MS = [5000, 30_000, 120_000]
 /** Whoever accepts a tally waits no longer for what the service knows by then. */
 const LATEST_MS = 5000
 
-const DISPUTED = ['myScore', 'opponentScore', 'result', 'disputeDismissedAt'] as const
+const DISPUTED = ['myScore', 'opponentScore', 'result', 'disputeDismissedAt', 'organizerRuled'] as const
 const saysTheSame = (one: BattleRecord, other: BattleRecord): boolean =>
   DISPUTED.every((field) => one[field] === other[field])
 

@@ -24,6 +24,7 @@ test.each<[string, Partial<BattleRecord>, object, boolean]>([
   ['a score that is none', {}, { score_a: '55' }, false],
   ['a mirror match', { opponentFactionId: 'orks' }, { faction_a: 'orks', score_a: 55 }, false],
   ['a dispute that was set aside', { disputeDismissedAt: 'x' }, { score_a: 55 }, false],
+  ['what the organizer has overruled', { organizerRuled: true }, { score_a: 55 }, false],
   ['King of the Colosseum', { gameType: 'kotc' }, { score_a: 55 }, false],
 ])('the other phone sends %s: asked %s', (_, mine, claim, asked) => {
   expect(pendingClaimFor({ ...battle, ...mine }, row({ ...theirs, ...claim })) !== undefined).toBe(asked)

@@ -88,7 +88,7 @@ function readBreakdown(claim: Fields, own: readonly SecondaryEvent[] = []): Game
 /** The opponent's claim, where it says something else than the record. Between equal factions it can't be told apart. */
 export function pendingClaimFor(battle: BattleRecord, row: ClaimsRow | undefined): GameClaim | undefined {
   const { myFactionId, opponentFactionId } = battle
-  if (!row || battle.disputeDismissedAt || isKotcGame(battle)) return undefined
+  if (!row || battle.disputeDismissedAt || battle.organizerRuled || isKotcGame(battle)) return undefined
   if (!myFactionId || !opponentFactionId || myFactionId === opponentFactionId) return undefined
   const claim = [row.claim_a, row.claim_b]
     .map(asRecord)

@@ -55,6 +55,7 @@ test('an organizer’s word counts in the log of the player whom it concerns', (
     // Without a connection, the next battle was begun for the same game. The first one may be deleted.
     { ...played, id: 'twice', p2Report: { p1: 36, p2: 37, battleId: 'f' } },
     { ...played, id: 'deleted', p2Report: { p1: 36, p2: 37, battleId: 'x' } },
+    { ...played, id: 'linked', p1Score: 36, p2Score: 37, result: 'p2' },
   ] as Pairing[]
   const log = [
     logged('a', { eventPairingId: 'ruled', conceded: 'opponent' }),
@@ -67,12 +68,18 @@ test('an organizer’s word counts in the log of the player whom it concerns', (
     logged('h', { eventPairingId: 'deleted' }),
     // In a league, the next battle of a phone that didn't know of the result yet.
     logged('i', { eventPairingId: 'ruled', eventOpponentId: 'ann' }),
+    // The other phone says something else, which needn't be settled any more.
+    logged('j', { eventPairingId: 'linked', roomCode: 'ROOM', disputeDismissedAt: 'x' }),
   ]
   const ruled = { myScore: 26, opponentScore: 36, result: 'loss', conceded: undefined }
   expect(overruled(log, games, 'ben')).toStrictEqual([
     [log[0], ruled],
     [log[3], ruled],
     [log[5], ruled],
+    [
+      log[9],
+      { myScore: 37, opponentScore: 36, result: 'win', organizerRuled: true, disputeDismissedAt: undefined },
+    ],
   ])
   expect(overruled(log, games, 'cleo')).toEqual([])
 })

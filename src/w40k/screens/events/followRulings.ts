@@ -9,7 +9,11 @@ import { battles } from '@/w40k/battle/BattlesProvider'
 import { isRecent } from '@/w40k/battle/public/claims'
 import type { BattleRecord } from '@/w40k/battle/records'
 
-type Scores = Pick<BattleRecord, 'myScore' | 'opponentScore' | 'result' | 'conceded'>
+type Scores = Pick<BattleRecord, 'myScore' | 'opponentScore' | 'result' | 'conceded'> & Settled
+type Settled = Pick<BattleRecord, 'organizerRuled' | 'disputeDismissedAt'>
+
+/** Linked phones that disagree needn't settle it any more, also where the organizer agrees with this one. */
+const SETTLED: Settled = { organizerRuled: true, disputeDismissedAt: undefined }
 
 /**
  * The player's records of an event's game. Once one is reported, another that was begun for it is the next game's; in a
@@ -35,14 +39,14 @@ export function overruled(
     if (entrant !== p1 && entrant !== p2) return []
     const seat = entrant === p1 ? 'p1' : 'p2'
     const [myScore, opponentScore] = seat === 'p1' ? [p1Score, p2Score] : [p2Score, p1Score]
-    const ruled: Scores = { myScore, opponentScore, result: resultAt(seat, game.result) }
-    const fields = Object.keys(ruled) as (keyof Scores)[]
-    return (
-      recordsOf(log, game, entrant)
-        .filter((battle) => fields.some((field) => battle[field] !== ruled[field]))
-        // A concession explains the result that it gave, and no other.
-        .map((battle) => [battle, battle.result === ruled.result ? ruled : { ...ruled, conceded: undefined }])
-    )
+    const scores: Scores = { myScore, opponentScore, result: resultAt(seat, game.result) }
+    return recordsOf(log, game, entrant).flatMap((battle) => {
+      const ruled: Scores = { ...scores, ...(battle.roomCode && SETTLED) }
+      const fields = Object.keys(ruled) as (keyof Scores)[]
+      if (fields.every((field) => battle[field] === ruled[field])) return []
+      // A concession explains the result that it gave, and no other.
+      return [[battle, battle.result === ruled.result ? ruled : { ...ruled, conceded: undefined }]]
+    })
   })
 }
 
