@@ -186,3 +186,27 @@ test('both answers about a drawn card lie on a small phone’s screen, in German
     await shot(`large-text/drawn-${textScale}`)
   }
 })
+
+test('at the end of a turn a card’s lines and its buttons can all be reached on a low screen', async () => {
+  const { page, seed, open, shot } = await product.device({ width: 640, height: 320 })
+  const held = { id: 'c', side: 'me' as const, name: 'Cleanse', roundDrawn: 1 }
+  const battle = greenTideBattle({
+    secondaryMode: 'tactical',
+    secondaries: [held.name],
+    secondaryEvents: [held],
+    phase: 'fight',
+  })
+  await seed({
+    ...holding([LIST], battle),
+    'quorvel.prefs.textScale': 'largest',
+    'quorvel.prefs.language': 'de',
+  })
+  await open('/battle/track')
+  await page.getByRole('button', { name: de['Next Phase'], exact: true }).click()
+  const sheet = page.getByTestId('side-sheet')
+  await sheet.getByRole('button', { name: de.CANCEL, exact: true }).click()
+  await sheet.getByRole('button', { name: de['Keep (Roll Over)'], exact: true }).scrollIntoViewIfNeeded()
+  await shot('large-text/low-card')
+  await sheet.getByRole('button', { name: / SP$/ }).first().click()
+  await sheet.waitFor({ state: 'hidden' })
+})

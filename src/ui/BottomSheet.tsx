@@ -6,7 +6,8 @@ import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, SheetMaxWidth, Spacing, themedSheet } from '@/theme/tokens'
-import { SwipeSheet } from './SwipeSheet'
+import { SheetScrollView, SwipeSheet, WholeSheetContext } from './SwipeSheet'
+import { useLowScreen } from './useLargeText'
 
 interface BottomSheetProps {
   /** Runs on a press on the darkened page and on a drag of the sheet. */
@@ -16,6 +17,8 @@ interface BottomSheetProps {
   dismissible?: boolean
   /** A press beside it closes it too; off where a slip of the finger must not put the question away. */
   closesBeside?: boolean
+  /** Where a low screen leaves no room for the list between head and buttons, all of it scrolls. */
+  scrollsWhole?: boolean
   style?: StyleProp<ViewStyle>
   testID?: string
 }
@@ -24,7 +27,9 @@ interface BottomSheetProps {
 export function BottomSheet(props: BottomSheetProps) {
   const { onClose, children, dismissible = true, closesBeside = dismissible, style, testID } = props
   useThemeRepaint()
+  const isWhole = useLowScreen() && props.scrollsWhole
   const { top, bottom } = useSafeAreaInsets()
+  const below = { paddingBottom: Spacing.six + bottom }
   return (
     <KeyboardAvoidingView behavior="padding" style={[styles.page, { paddingTop: top + Spacing.four }]}>
       <Pressable
@@ -39,10 +44,16 @@ export function BottomSheet(props: BottomSheetProps) {
       <SwipeSheet
         onClose={onClose}
         dismissible={dismissible}
-        style={[styles.sheet, { paddingBottom: Spacing.six + bottom }, style]}
+        style={[styles.sheet, isWhole ? styles.toEdge : below, style]}
         testID={testID}
       >
-        {children}
+        {isWhole ? (
+          <SheetScrollView contentContainerStyle={[styles.whole, below]}>
+            <WholeSheetContext value={true}>{children}</WholeSheetContext>
+          </SheetScrollView>
+        ) : (
+          children
+        )}
       </SwipeSheet>
     </KeyboardAvoidingView>
   )
@@ -64,4 +75,7 @@ const styles = themedSheet(() => ({
     borderWidth: 1,
     borderColor: Palette.line,
   },
+  // What goes on below is cut by the screen's edge, which shows that it does.
+  toEdge: { paddingBottom: 0 },
+  whole: { gap: Spacing.two },
 }))

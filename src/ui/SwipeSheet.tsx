@@ -177,6 +177,9 @@ const KEEPS_TOUCHES = {
   onResponderTerminationRequest: () => true,
 }
 
+/** True where a sheet scrolls as a whole: the lists in it then stand in full length. */
+export const WholeSheetContext = createContext(false)
+
 /** For a list that scrolls by itself inside a `SwipeSheet`: takes how far it is scrolled. */
 export function useScrollInSheet(): (offset: number) => void {
   const scrolled = use(ScrolledContext)
@@ -195,6 +198,7 @@ export function SheetScrollView({
   ...props
 }: ScrollViewProps & { ref?: Ref<ScrollView> }) {
   const scrolled = use(ScrolledContext)
+  if (use(WholeSheetContext)) return <View style={contentContainerStyle}>{children}</View>
   const scroll = (event: NativeSyntheticEvent<NativeScrollEvent>) => {
     if (scrolled) scrolled.current = isScrolled(event.nativeEvent.contentOffset.y)
     onScroll?.(event)

@@ -3,9 +3,21 @@ import { textZoom } from '@/platform/textZoom'
 import { TextScales } from '@/theme/appearance'
 import { useTextScale } from '@/theme/ThemeProvider'
 
-/** Whether texts are so large, by the app's setting and the device's, that what stands beside them needs a line below. */
-export function useLargeText(): boolean {
+/** How much larger texts are by the app's setting and the device's together. */
+function useTextSize(): number {
   const textScale = useTextScale()
   const { fontScale } = useWindowDimensions()
-  return TextScales[textScale] * fontScale * textZoom() >= TextScales.largest
+  return TextScales[textScale] * fontScale * textZoom()
+}
+
+/** Whether texts are so large that what stands beside them needs a line below. */
+export const useLargeText = (): boolean => useTextSize() >= TextScales.largest
+
+/** Head and buttons of a sheet take some 300 points, and the list between them should show two rows. */
+const SHEET_HEIGHT = 480
+
+/** Whether the screen is so low for its texts that a sheet can't keep its head and buttons in view. */
+export function useLowScreen(): boolean {
+  const { height } = useWindowDimensions()
+  return height / useTextSize() < SHEET_HEIGHT
 }

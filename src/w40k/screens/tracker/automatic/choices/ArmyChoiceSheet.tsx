@@ -47,7 +47,7 @@ export function ArmyChoiceSheet({ sheet, view, onClose }: LayerProps<'armyChoice
       ? tr('Import {oppName}’s army to pick a target.', { oppName: view.opponentName })
       : tr('Your army list has no units to target.')
   return (
-    <BottomSheet onClose={onClose} closesBeside={!sheet.required} testID="army-choice">
+    <BottomSheet scrollsWhole onClose={onClose} closesBeside={!sheet.required} testID="army-choice">
       <SheetEyebrow label={eyebrow.toUpperCase()} accent={accent} />
       <Text tone="secondary">{choicePrompt(choice)}</Text>
       {choice.oneMore && state.maxPicks > choice.maxPicks && (

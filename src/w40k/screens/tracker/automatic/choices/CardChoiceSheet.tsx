@@ -29,7 +29,7 @@ export function CardChoiceSheet({ sheet, view, onClose }: LayerProps<'cardChoice
   const label = tg(choice.label).toUpperCase()
   const Body = BODIES[choice.kind]
   return (
-    <BottomSheet onClose={onClose} closesBeside={false} testID="card-choice">
+    <BottomSheet scrollsWhole onClose={onClose} closesBeside={false} testID="card-choice">
       <SheetHeader
         eyebrow={side === 'opponent' ? `${owner.toUpperCase()} · ${label}` : label}
         icon="skull"

@@ -37,7 +37,7 @@ export function RemindersSheet({ view, onClose }: LayerProps<'reminders'>) {
     onClose()
   }
   return (
-    <BottomSheet onClose={onClose} testID="reminders">
+    <BottomSheet scrollsWhole onClose={onClose} testID="reminders">
       <SheetHeader
         eyebrow={activeTurn === 'me' ? title : `${title} · ${turn}`}
         title={tr('Don’t forget')}

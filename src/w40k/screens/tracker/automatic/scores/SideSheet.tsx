@@ -42,7 +42,7 @@ export function SideSheet(props: SideSheetProps) {
   useThemeRepaint()
   return (
     <AccentScope accent={accent} bright={bright}>
-      <BottomSheet onClose={onClose} closesBeside={closesBeside} testID="side-sheet">
+      <BottomSheet scrollsWhole onClose={onClose} closesBeside={closesBeside} testID="side-sheet">
         <SheetHeader eyebrow={eyebrow} title={title} caption={caption} />
         {children}
         {(leave || action) && (
