@@ -3,9 +3,11 @@ import { View } from 'react-native'
 import type { Side } from '@/battle/sides'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
+import { takeBack } from '@/ui/backStack'
 import { ChoiceCheck, ChoiceRow } from '@/ui/ChoiceRow'
 import { Icon } from '@/ui/Icon'
 import { LinkButton } from '@/ui/LinkButton'
+import { usePageEffect } from '@/ui/pageOpening'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { guardianEntries, livingGuards, parseGuardianChoice } from '@/w40k/battle/rules/choices/cardChoices'
@@ -32,6 +34,9 @@ export function useGuards(value: string | undefined, listed: Side, view: Tracker
 export function GuardBody(props: BodyProps) {
   const { view, accent, value, onStore } = props
   const [editing, setEditing] = useState<string>()
+  const isEditing = editing !== undefined
+  // The back action leads to the map first.
+  usePageEffect(() => (isEditing ? takeBack(() => setEditing(undefined)) : undefined), [isEditing])
   /** A tap has decided: what was typed and is not stored yet counts no more. */
   const decided = useRef(false)
   const { board } = useChoiceBoard(view)
