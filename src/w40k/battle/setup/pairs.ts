@@ -12,6 +12,7 @@ import {
   type WarlordOption,
 } from '../rules/formats/teamMuster'
 import { teamWarlordOf } from '../rules/rows/cpSources'
+import { withNickname } from '../rules/unitLabels'
 import type { SetupChoices } from './choices'
 import { opponentArmyAtBegin } from './opponent'
 import type { Setup } from './setup'
@@ -46,6 +47,12 @@ export const teamWarlord = (pair: readonly SharedArmy[], chosen: UnitRef | undef
 
 export const isSameUnit = (a: UnitRef | null | undefined, b: UnitRef | null | undefined): boolean =>
   a?.uid === b?.uid && a?.list === b?.list
+
+/** The player's own units also go by the names that they were given. */
+export function warlordName(list: Setup['list'], option: WarlordOption): string {
+  const own = option.list === list?.id ? list?.units.find(({ uid }) => uid === option.uid) : undefined
+  return withNickname(tg(option.name), own ?? option)
+}
 
 /** Whose army the unit is in. */
 export function warlordOwner(pair: readonly SharedArmy[], side: Side, { list }: UnitRef): string {

@@ -22,6 +22,7 @@ import {
   musterIssues,
   pairOf,
   teamWarlord,
+  warlordName,
   warlordOptions,
   warlordOwner,
 } from '@/w40k/battle/setup/pairs'
@@ -182,6 +183,7 @@ function TeamWarlord({ side, pair }: { side: Side; pair: readonly SharedArmy[] }
   const picker = useSheetOf<'warlord'>()
   const { accent } = useSideColours()[side]
   const chosen = useSetup((setup) => chosenWarlord(setup, side))
+  const own = useSetup((setup) => setup.list)
   const options = useMemo(() => warlordOptions(pair), [pair])
   if (!options.length) return null
   const current = teamWarlord(pair, chosen)
@@ -190,7 +192,9 @@ function TeamWarlord({ side, pair }: { side: Side; pair: readonly SharedArmy[] }
     <Labelled label={tr('Team Warlord')}>
       <FieldButton
         label={
-          warlord ? `${tg(warlord.name)} · ${warlordOwner(pair, side, warlord)}` : tr('Pick your Warlord')
+          warlord
+            ? `${warlordName(own, warlord)} · ${warlordOwner(pair, side, warlord)}`
+            : tr('Pick your Warlord')
         }
         accentColor={accent}
         placeholder={!warlord}

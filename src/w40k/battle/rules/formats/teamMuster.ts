@@ -4,6 +4,7 @@ import { getUnit, rosterEdition } from '@/w40k/data/registry'
 import type { SharedArmy, SharedArmyUnit } from '@/w40k/lists/armyRecord'
 import { requiresWarlord } from '@/w40k/lists/rules/cards/cardBans'
 import { sharedUnitUid } from '../marks'
+import { unitChoiceLabels } from '../unitLabels'
 
 /** What two lists have to agree on to be one team: their Warlord, heroes, items and disposition. */
 
@@ -11,6 +12,7 @@ const sheetOf = (army: SharedArmy, { unitId, alliedFactionId }: SharedArmyUnit) 
   unitId ? getUnit(rosterEdition(army), alliedFactionId ?? army.faction, unitId) : undefined
 
 export interface WarlordOption {
+  /** Tells the unit apart from others of its kind in the list. */
   name: string
   uid: string
   list?: string
@@ -18,13 +20,15 @@ export interface WarlordOption {
 }
 
 export const teamWarlordOptions = (armies: readonly SharedArmy[]): WarlordOption[] =>
-  armies.flatMap((army) =>
-    army.units.flatMap((unit, index) => {
+  armies.flatMap((army) => {
+    // The mark of the list's own Warlord says nothing of the team's.
+    const labels = unitChoiceLabels(army.units.map((unit) => ({ ...unit, warlord: false })))
+    return army.units.flatMap((unit, index) => {
       const marked = unit.warlord === true
       if (!marked && !sheetOf(army, unit)?.keywords.includes('Character')) return []
-      return [{ name: unit.name, uid: sharedUnitUid(unit, index), list: army.listId, marked }]
-    }),
-  )
+      return [{ name: labels[index]!, uid: sharedUnitUid(unit, index), list: army.listId, marked }]
+    })
+  })
 
 export interface MusterIssue {
   level: 'warning' | 'error'

@@ -8,6 +8,7 @@ import {
   isSameUnit,
   pairOf,
   teamWarlord,
+  warlordName,
   warlordOptions,
   warlordOwner,
 } from '@/w40k/battle/setup/pairs'
@@ -75,13 +76,14 @@ function Warlords({ side, accent, onClose }: RowsProps & { side: Side }) {
     pair,
     useSetup((setup) => chosenWarlord(setup, side)),
   )
+  const own = useSetup((setup) => setup.list)
   return warlordOptions(pair).map((option) => {
-    const { uid, list, name } = option
+    const { uid, list } = option
     const chosen = isSameUnit(option, current)
     return (
       <PickerRow
         key={`${list} ${uid}`}
-        label={tg(name)}
+        label={warlordName(own, option)}
         sub={warlordOwner(pair, side, option)}
         colour={chosen ? accent : undefined}
         chosen={chosen}
