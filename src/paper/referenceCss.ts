@@ -74,7 +74,8 @@ th { font-size: 7.4pt; font-weight: 600; color: var(--muted); text-align: center
 .panel { break-inside: avoid; margin-top: 6px; }
 .ph { font-size: 7.6pt; letter-spacing: 1px; color: var(--muted); border-bottom: 1px solid var(--line);
   margin-bottom: 3px; break-after: avoid; }
-.row { display: grid; grid-template-columns: minmax(90px, max-content) 1fr; column-gap: 8px; padding: 1px 0; }
+.row { display: grid; grid-template-columns: minmax(90px, max-content) minmax(50%, 1fr); column-gap: 8px;
+  padding: 1px 0; }
 .rn { font-weight: 600; }
 .rt { color: var(--muted); }
 .ab { break-inside: avoid; margin-bottom: 4px; }
@@ -124,7 +125,10 @@ p + p { margin-top: 1px; }
 .strat p { font-size: 7.4pt; }
 `
 
-/** The figures of a unit stand in boxes, as the head of the card; weapons keep their lines. */
+/**
+ * The figures of a unit stand in boxes, as the head of the card; weapons keep their lines. The keywords keep together
+ * as two lines of a paragraph do: behind panels in columns, a page would end between a heading and what it heads.
+ */
 const CARDS = `
 .sheet { border: 0; padding: 0; margin: 0; }
 .sheet + .sheet { break-before: page; }
@@ -141,6 +145,7 @@ td.wname { padding-left: 5px; }
   column-span: all; }
 .panel { margin-top: 7px; }
 .panel:has(.ab) { columns: 2; column-gap: 6mm; }
+.kw { display: inline-block; width: 100%; vertical-align: top; }
 .wkw { display: inline; margin-left: 6px; }
 `
 
