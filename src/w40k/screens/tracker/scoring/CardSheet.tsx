@@ -7,7 +7,7 @@ import { Icon } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { cardTicks } from '@/w40k/battle/rules/cards/scoringWindows'
-import { activeVariant, secondaryInfo } from '@/w40k/battle/rules/cards/secondaryCards'
+import { activeVariant, secondaryInfo, secondaryPerTurnCap } from '@/w40k/battle/rules/cards/secondaryCards'
 import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { FREE_SECONDARY, freePointsIn } from '@/w40k/battle/rules/cards/secondaryEvents'
 import { fixedCanGo } from '@/w40k/battle/rules/cards/secondaryHand'
@@ -17,11 +17,13 @@ import {
   secondaryRoundMost,
 } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { hasMissionCards } from '@/w40k/battle/rules/formats/gameTypes'
+import { SECONDARY_ROUND_MAX } from '@/w40k/data/missions'
 import { ActionBlock } from '../../missions/ActionBlock'
 import { useSession } from '../useSession'
 import type { TrackerView } from '../view'
 import { askDiscard } from './discardPrompt'
 import { FormLines } from './FormLines'
+import { PointsLeft } from './PointsLeft'
 import { PointsSheet } from './PointsSheet'
 import { secondaryForm, shownTicks } from './scoringForm'
 import { useScoring } from './useScoring'
@@ -79,6 +81,7 @@ export function CardSheet({ side, view, row, onClose, onNewOrders }: CardSheetPr
         )
       }
     >
+      <PointsLeft side={side} round={round} card={name} gives={secondaryPerTurnCap(name, mode)} />
       {form && (
         <>
           {whenDrawn && <Muted text={`${tr('WHEN DRAWN:')} ${tg(whenDrawn)}`} />}
@@ -111,11 +114,14 @@ export function FreePointsSheet({ side, view, onClose }: SheetProps) {
       onClose={onClose}
     >
       {hasMissionCards(battle) && (
-        <Muted
-          text={tr(
-            'The secondary VP this round as one number, with no card drawn: for a mission of your own. They count toward the 15 a round like a card.',
-          )}
-        />
+        <>
+          <PointsLeft side={side} round={round} card={FREE_SECONDARY} gives={SECONDARY_ROUND_MAX} />
+          <Muted
+            text={tr(
+              'The secondary VP this round as one number, with no card drawn: for a mission of your own. They count toward the 15 a round like a card.',
+            )}
+          />
+        </>
       )}
     </PointsSheet>
   )

@@ -6,17 +6,20 @@ import { otherSecondaryPoints } from '@/w40k/battle/rules/cards/secondaryEvents'
 import { fixedCardLeft, secondaryRoundLeft } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { missionLimits } from '@/w40k/battle/rules/formats/gameTypes'
 import { FIXED_CARD_MAX, SECONDARY_ROUND_MAX } from '@/w40k/data/missions'
-import { useSession } from '../../useSession'
+import { useSession } from '../useSession'
 
 interface PointsLeftProps {
   side: Side
   round: number
   card: string
+  /** What the card itself gives: where the limits leave that much, they aren't told. */
+  gives?: number
 }
 
 /** What the limits leave for a card, by the tightest of them. */
 export function PointsLeft(props: PointsLeftProps) {
   const { left, text } = useSession((session) => tightest(session, props))
+  if (props.gives !== undefined && left >= props.gives) return null
   return (
     <Text variant="caption" tone={left ? 'muted' : 'warning'}>
       {text}
