@@ -9,7 +9,7 @@ import { pickPrice } from '../loadout/points'
 import { loadoutSummary, timesLabel } from '../loadout/summary'
 import { shapeOf } from '../loadout/unitSizes'
 import type { Roster, RosterUnit } from '../records'
-import { chosenKeyword, rosterDatasheet } from './chosenKeyword'
+import { chosenKeyword, chosenOption, rosterDatasheet } from './chosenKeyword'
 
 const MODE = /\s*[-–]\s*(?:standard|supercharge|strike|sweep|shooting|melee|profile)\b.*$/i
 
@@ -49,6 +49,13 @@ export function loadoutParts(unit: RosterUnit, datasheet: Datasheet | undefined)
     ...(datasheet?.wargear ? pricedGear(composition, models, unit.comp, datasheet.wargear) : []),
     ...(unit.wargear ?? []).map((item) => titleCaseWeapon(item.name)),
   ])
+}
+
+/** In one line: what the unit carries, and the keyword that was chosen for it. */
+export function loadoutLine(roster: Roster, unit: RosterUnit, shown = (part: string) => part): string {
+  const datasheet = rosterDatasheet(roster, unit)
+  const chosen = chosenOption(datasheet, unit.keywordChoice)
+  return [...loadoutParts(unit, datasheet), ...(chosen ? [chosen] : [])].map(shown).join(', ')
 }
 
 /** The lines under a unit: loadout, keyword choice, Enhancement and Upgrade. */

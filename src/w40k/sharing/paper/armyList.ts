@@ -5,7 +5,7 @@ import { type Html, html } from '@/paper/html'
 import { fromSourcesLabel, type SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
 import type { Family, ListItem, Section } from '@/w40k/lists/listItems'
 import type { Roster } from '@/w40k/lists/records'
-import { loadoutParts } from '@/w40k/lists/rules/loadoutText'
+import { loadoutLine } from '@/w40k/lists/rules/loadoutText'
 import { splitPlan, splitShown } from '@/w40k/lists/rules/split'
 import { halvesLabel } from '@/w40k/lists/rules/splitTexts'
 import { modelsOf, pointsOf } from './listFigures'
@@ -32,10 +32,10 @@ const roleGroup = (roster: Roster, label: string, families: readonly Family[]) =
     : family.map((item) => listRow(roster, item, 'lrow')),
 )}</section>`
 
-function listRow(roster: Roster, { ru, data }: ListItem, kind: string): Html {
+function listRow(roster: Roster, { ru }: ListItem, kind: string): Html {
   const models = modelsOf(roster, ru) ?? 1
   const tags = tagsOf(roster, ru)
-  const loadout = loadoutParts(ru, data).map(gearShown).join(', ')
+  const loadout = loadoutLine(roster, ru, gearShown)
   return html`
 <div class="${kind}"><div class="ln">${models > 1 && `${models}× `}${tg(ru.name)}</div><div class="lp">${pointsOf(roster, ru)}</div>${[
     ru.nickname && html`<div class="lnick">${ru.nickname}</div>`,

@@ -6,7 +6,7 @@ import { patrolBoxes } from '@/w40k/lists/formats/patrolBoxes'
 import { patrolRosterTx } from '@/w40k/lists/formats/patrolLists'
 import { unitAsAdded } from '@/w40k/lists/loadout/asItComes'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { list } from '@/w40k/lists/testing'
+import { entry, list } from '@/w40k/lists/testing'
 import { layoutPrettyImage } from '../picture/prettyImage'
 import { battleReferenceHtml } from './battleReference'
 import { prettyExportHtml } from './prettySheet'
@@ -100,6 +100,15 @@ test('a gun that also strikes in melee is carried once', () => {
 test('a keyword of a single model names it', () => {
   const [card] = cardsOf(reference(guard([unit('Cadian Command Squad')])))
   expect(card).toContain('OFFICER Cadian Commander only')
+})
+
+test('the god that a unit was given to stands in the list, on the sheet and in the picture', () => {
+  const spawn = { unitId: 'giant-chaos-spawn', name: 'Giant Chaos Spawn', keywordChoice: 'Nurgle' }
+  const daemons = list([entry('a', spawn)], { factionId: 'chaos-daemons', factionName: 'Chaos Daemons' })
+  const picture = layoutPrettyImage(daemons, COLOURS)
+  for (const text of [reference(daemons), prettyExportHtml(daemons, { ...COLOURS, fontCss: '' })])
+    expect(text).toContain('Churning Fangs and Claws, Nurgle<')
+  expect(JSON.stringify(picture)).toContain('Churning Fangs and Claws, Nurgle"')
 })
 
 test('a unit that the game data lacks keeps its row and its points', () => {

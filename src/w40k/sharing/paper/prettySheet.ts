@@ -8,8 +8,7 @@ import { pickPrice } from '@/w40k/lists/loadout/points'
 import { modelNamesLine } from '@/w40k/lists/modelNames'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { attachRoleOf } from '@/w40k/lists/rules/attachment/attachment'
-import { loadoutParts } from '@/w40k/lists/rules/loadoutText'
-import { unitData } from '@/w40k/lists/unitData'
+import { loadoutLine } from '@/w40k/lists/rules/loadoutText'
 import { shareCodeOf } from '../listLinks'
 import { type ListFigures, listFigures, modelsOf, pointsOf } from './listFigures'
 import { prettyCss } from './prettySheetCss'
@@ -107,7 +106,7 @@ function unitCard(roster: Roster, unit: RosterUnit): Html {
   const { warlord, alliedFactionId, nickname, enhancementName, upgradeName } = unit
   const models = modelsOf(roster, unit) ?? 1
   const named = modelNamesLine(roster, unit)
-  const loadout = loadoutParts(unit, unitData(roster, unit)).map(gearShown).join(', ')
+  const loadout = loadoutLine(roster, unit, gearShown)
   const points = pointsOf(roster, unit)
   const priceOf = (kind: 'Enhancement' | 'Upgrade') =>
     points === undefined ? undefined : pickPrice(roster, unit, kind)

@@ -3,8 +3,7 @@ import { isPatrol } from '@/w40k/lists/formats/patrolLists'
 import { pickPrice } from '@/w40k/lists/loadout/points'
 import { modelNamesLine } from '@/w40k/lists/modelNames'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
-import { loadoutParts } from '@/w40k/lists/rules/loadoutText'
-import { unitData } from '@/w40k/lists/unitData'
+import { loadoutLine } from '@/w40k/lists/rules/loadoutText'
 import { modelsOf, pointsOf } from '../paper/listFigures'
 import { INK, type SceneColours } from './colours'
 import { textW, wrap } from './measure'
@@ -33,7 +32,7 @@ interface UnitCardOptions extends SceneColours {
 export function unitCard(roster: Roster, unit: RosterUnit, options: UnitCardOptions): Block {
   const { width, fill, accent, accentBright } = options
   const inner = width - 2 * PADDING
-  const loadout = loadoutParts(unit, unitData(roster, unit)).join(', ')
+  const loadout = loadoutLine(roster, unit)
   const lines = (text: string, style: TextStyle, ink: string, step: number, most: number) =>
     wrap(text, style, inner, most).map((t) => ({ step, look: { t, ...style, fill: ink } }))
   const details = [
