@@ -3,7 +3,7 @@ import { act, type ReactNode } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { Pressable as LibraryPressable, Text } from 'react-native'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { singleTap } from './doubleTap'
+import { layerOpened, singleTap } from './doubleTap'
 import { Pressable } from './Pressable'
 
 // The package's other half would have gestures of its own.
@@ -162,6 +162,40 @@ test('the second tap of a double tap is for what lay there at the first, and not
     told.push('|')
   }
   expect(told.join(' ')).toBe('a a | a b | a | next | choice | tick | fold |')
+})
+
+test('a second tap half a second later is not for the layer that has come under the finger', async () => {
+  vi.spyOn(Element.prototype, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, 0, 40, 40))
+  const tap = (id: string, pointerType: string) => {
+    const timeStamp = { value: performance.now() }
+    for (const type of ['pointerdown', 'pointerup']) {
+      const event = new PointerEvent(type, { bubbles: true, pointerType })
+      at(id).dispatchEvent(Object.defineProperties(event, { timeStamp }))
+    }
+    at(id).dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }))
+  }
+  const open = () => {
+    told.push('open')
+    layerOpened()
+  }
+  await show(
+    <>
+      <Pressable testID="open" onPress={open} />
+      <Pressable testID="score" onPress={tells('score')} />
+    </>,
+  )
+  for (const [by, ms] of [
+    ['touch', 500],
+    ['touch', 900],
+    ['mouse', 500],
+  ] as const) {
+    await wait(2000)
+    tap('open', by)
+    await wait(ms)
+    tap('score', by)
+    told.push('|')
+  }
+  expect(told.join(' ')).toBe('open | open score | open score |')
 })
 
 test.each([

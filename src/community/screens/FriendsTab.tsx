@@ -11,6 +11,7 @@ import { answerFriend, listFriends, removeFriend, requestFriend } from '@/commun
 import { getMyProfileExtras } from '@/community/service/profiles'
 import { useAnswer } from '@/community/useAnswer'
 import { paired, tr } from '@/i18n/tr'
+import { singleTap } from '@/platform/doubleTap'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -247,7 +248,7 @@ function OwnCode({ userId }: { userId: string }) {
             fullWidth
             variant="outline"
             title={shown ? tr('Hide My Code') : tr('Show My Code')}
-            onPress={() => setShown(!shown)}
+            onPress={singleTap(() => setShown(!shown))}
           />
         ) : (
           <GoToAccount />

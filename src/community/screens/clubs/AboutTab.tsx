@@ -6,6 +6,7 @@ import { deleteClub } from '@/community/service/clubs'
 import { leaveClub } from '@/community/service/members'
 import { useLeaveDeleted } from '@/community/useLeaveDeleted'
 import { tr, trc } from '@/i18n/tr'
+import { singleTap } from '@/platform/doubleTap'
 import { openLink } from '@/platform/openLink'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -100,7 +101,7 @@ function JoinCodePanel() {
         fullWidth
         variant="outline"
         title={shown ? tr('Hide the Code') : tr('Show the Code')}
-        onPress={() => setShown(!shown)}
+        onPress={singleTap(() => setShown(!shown))}
       />
       {shown && (
         <View style={styles.code}>

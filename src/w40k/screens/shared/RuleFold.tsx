@@ -1,6 +1,7 @@
 import { type StyleProp, type TextStyle, View } from 'react-native'
 import { RulesText, type RulesTextProps } from '@/datasheets/RulesText'
 import { tr } from '@/i18n/tr'
+import { singleTap } from '@/platform/doubleTap'
 import { Pressable } from '@/platform/Pressable'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -30,7 +31,7 @@ export function RuleFold({ text, open, onToggle, ...look }: RuleFoldProps) {
         accessibilityRole="button"
         accessibilityLabel={open ? tr('Show less of the rule') : tr('Read the whole rule')}
         hitSlop={8}
-        onPress={onToggle}
+        onPress={singleTap(onToggle)}
         style={styles.toggle}
       >
         <Text variant="label" tone="accent">
