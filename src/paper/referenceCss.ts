@@ -108,6 +108,9 @@ h2 { margin: 8px 0 5px; }
 .list, .rules { columns: 2; column-gap: 5mm; }
 .list h2, .rules h2 { column-span: all; break-inside: avoid; }
 .list h2::after, .rules h2::after { content: ''; display: block; height: 30mm; margin-bottom: -30mm; }
+/* A long army rule would leave the heading behind. */
+.rules .ab { break-inside: auto; }
+.rules .an { break-after: avoid; }
 .sheet { columns: 2; column-gap: 5mm; padding: 3px 6px; margin-bottom: 4px; }
 .shead, .snick { column-span: all; }
 .shead { margin-bottom: 2px; padding-bottom: 1px; }
