@@ -16,6 +16,7 @@ import {
   actsInFormations,
   choosesForBattle,
   givesInfiltrators,
+  lendsScouts,
   redeployTiming,
   resolvedOncePerArmy,
   unitInfiltrates,
@@ -151,6 +152,9 @@ const redeployMoves = (entries: readonly Entry[]): ArmyMove[] =>
     return timing !== undefined && { afterFirstTurn: timing === 'after-first-turn' }
   })
 
+const lentScouts = (entries: readonly Entry[]): ArmyMove[] =>
+  movesOfUnits(entries, 'scouts', ({ text }) => lendsScouts(text) && { afterFirstTurn: true })
+
 /** Scouts and Infiltrators: a unit moves with those that lead it. */
 function groupMoves(roster: Roster, entries: readonly Entry[]): ArmyMove[] {
   const faction = rosterFaction(roster)
@@ -197,5 +201,10 @@ function groupMoves(roster: Roster, entries: readonly Entry[]): ArmyMove[] {
 
 export const armyMoves = memoByRecord((roster: Roster): ArmyMove[] => {
   const entries = entriesOf(roster)
-  return [...formationMoves(roster, entries), ...redeployMoves(entries), ...groupMoves(roster, entries)]
+  return [
+    ...formationMoves(roster, entries),
+    ...redeployMoves(entries),
+    ...lentScouts(entries),
+    ...groupMoves(roster, entries),
+  ]
 })

@@ -2,7 +2,14 @@ import { expect, test } from 'vitest'
 import { FactionList } from '@/theme/factionThemes'
 import type { Faction } from '@/w40k/data/records'
 import { getFactionData } from '@/w40k/data/registry'
-import { actsInFormations, givesInfiltrators, redeployTiming, unitInfiltrates, unitScouts } from './moveTexts'
+import {
+  actsInFormations,
+  givesInfiltrators,
+  lendsScouts,
+  redeployTiming,
+  unitInfiltrates,
+  unitScouts,
+} from './moveTexts'
 
 /** Moves are found by fixed phrases in the texts of rules: a text that is worded anew would lose its move unseen. */
 
@@ -27,6 +34,7 @@ const kindsOf = (text: string) => [
   ...(redeployTiming(text) ? [`redeploy ${redeployTiming(text)}`] : []),
   ...(givesInfiltrators(text) ? ['infiltrators'] : []),
   ...(unitInfiltrates(text) ? ['whole unit infiltrates'] : []),
+  ...(lendsScouts(text) ? ['lends Scouts'] : []),
   ...(unitScouts(text) ? [`whole unit has ${unitScouts(text)}`] : []),
 ]
 
