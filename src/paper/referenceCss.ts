@@ -154,7 +154,7 @@ td.wname { padding-left: 5px; }
 
 const COLUMNS = `
 body { columns: 2; column-gap: 7mm; font-size: 7.8pt; line-height: 1.28; }
-.head { column-span: all; }
+.head { column-span: all; margin-bottom: 8px; }
 .sheets, .rules { break-before: auto; }
 h2 { font-size: 11pt; }
 .sheet { border: 0; border-bottom: 1px solid var(--line); border-radius: 0; padding: 0 0 6px; }
@@ -178,7 +178,8 @@ export function referenceCss(options: ReferenceOptions, extra = ''): string {
   print-color-adjust: exact; }
 :root { ${colours(options)} }
 @page { margin: ${themed ? 10 : 12}mm; ${themed ? DARK_MARGINS : ''} }
-html, body { background: var(--bg); color: var(--ink); }
+/* Letters as wide as whole pixels, as screens may have them, would run small words into one another. */
+html, body { background: var(--bg); color: var(--ink); text-rendering: geometricPrecision; }
 body { font: 9.2pt/1.34 ${themed ? "'Chakra Petch', " : ''}${DEVICE_FONTS}; }
 ${BASE}${layoutCss(layout)}${extra}`
 }
