@@ -67,9 +67,13 @@ function damageLine(weapon: WeaponInput, defender: DefenderInput): string {
 function rerollLine({ rerollOne = [] }: WeaponInput): string {
   if (!rerollOne.length) return ''
   const title = (word: string) => word.charAt(0).toUpperCase() + word.slice(1)
-  const tokens = rerollOne.map(({ rolls }) => `one ${rolls.map(title).join(' or ')} roll`)
-  const each = tokens.length > 1 ? 'each ' : ''
-  return `re-roll ${tokens.join(', ')} for the unit, ${each}on the first roll it can save`
+  const said = (tokens: typeof rerollOne) =>
+    tokens.map(({ rolls }) => `one ${rolls.map(title).join(' or ')} roll`).join(', ')
+  const again = said(rerollOne.filter(({ six }) => !six))
+  const sixes = said(rerollOne.filter(({ six }) => six))
+  const changes = [again && `re-roll ${again}`, sixes && `turn ${sixes} into a 6`].filter(Boolean)
+  const each = rerollOne.length > 1 ? 'each ' : ''
+  return `${changes.join(', ')} for the unit, ${each}on the first roll it can save`
 }
 
 /** One line: everything that a weapon needs, and why. */

@@ -41,8 +41,8 @@ export function damageRerollOnes(damage: Distribution): Distribution {
   return possible.length < 2 ? damage : rerolled(damage, (value) => value === possible[0])
 }
 
-const singleRerolls = ({ rerollOne = [], rerollOneKey }: EffectSpec): ReRollToken[] =>
-  rerollOne.map((rolls, n) => ({ id: `${rerollOneKey}#${n}`, rolls }))
+const singleRerolls = ({ rerollOne = [], rerollOneKey, intoSix }: EffectSpec): ReRollToken[] =>
+  rerollOne.map((rolls, n) => ({ id: `${rerollOneKey}#${n}`, rolls, ...(intoSix && { six: true }) }))
 
 /** The tokens without a kind of roll, for weapons that can't use them there. */
 export function withoutRoll(

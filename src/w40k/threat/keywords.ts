@@ -181,7 +181,7 @@ export function analyzeKeywords(labels: readonly string[] = NO_KEYWORDS): Keywor
   return analysisOf(labels)
 }
 
-const RANKS: readonly RerollMode[] = ['none', 'ones', 'failed', 'noncrit']
+const RANKS: readonly RerollMode[] = ['none', 'ones', 'twos', 'failed', 'noncrit']
 
 /** The wider of two re-rolls. */
 export const bestReroll = (a: RerollMode = 'none', b: RerollMode = 'none'): RerollMode =>

@@ -12,13 +12,15 @@ export type Distribution = readonly number[]
 
 export type RollKind = 'hit' | 'wound' | 'damage'
 
-/** Strongest last. "noncrit" rolls successes again, too. */
-export type RerollMode = 'none' | 'ones' | 'failed' | 'noncrit'
+/** Strongest last. "twos" stands for 1 and 2; "noncrit" rolls successes again, too. */
+export type RerollMode = 'none' | 'ones' | 'twos' | 'failed' | 'noncrit'
 
 /** One re-roll for the whole unit, spent on the first roll that it can save. Weapons share it by its id. */
 export interface ReRollToken {
   id: string
   rolls: readonly RollKind[]
+  /** It turns the roll into an unmodified 6 instead. */
+  six?: true
 }
 
 /** One weapon of a unit as the engine reads it. */
@@ -212,6 +214,8 @@ export interface EffectSpec {
   rerollAttacks?: true
   /** Single re-rolls for the whole unit, each for one roll of the kinds that it names. */
   rerollOne?: readonly (readonly RollKind[])[]
+  /** These single rolls become an unmodified 6 instead. */
+  intoSix?: true
   /** What makes the single re-rolls of this rule the same on every weapon. */
   rerollOneKey?: string
   hazardMod?: number

@@ -14,7 +14,9 @@ import {
   QUALIFIER,
   ROLLS,
   rerolls,
+  rollKinds,
   rolls,
+  SINGLE,
   subject,
   targets,
   WITH,
@@ -98,6 +100,10 @@ export const FORMS: Form[] = [
         ? [{ type: 'break', word: ';' } as const, change({ overwatchOn: Number(better) }), assume(when!)]
         : []),
     ],
+  ],
+  [
+    `(?:you can |can )?turn one (${SINGLE}) of (${WHO}) into (?:an unmodified|a) 6`,
+    ([, list, who]) => [subject('attacks', who!), change({ rerollOne: [rollKinds(list!)], intoSix: true })],
   ],
   // ---- What changes ----
   [`([+-]\\d) to hazard rolls`, ([, value]) => change({ hazardMod: Number(value) })],
@@ -410,6 +416,7 @@ export const FORMS: Form[] = [
     ([, what]) =>
       what === 'shoot or fight' ? condition({}) : condition({ kind: what === 'shoot' ? 'ranged' : 'melee' }),
   ],
+  [`once per battle for each [^,.;]*`, () => assume('used now (once per battle)')],
   [
     `(?:(?:up to )?(?:once|twice|\\w+ times)) (?:per|in the) (battle round|battle|turn|phase)`,
     ([all]) => assume(`used now (${all})`),
@@ -422,7 +429,7 @@ export const FORMS: Form[] = [
         : condition({ kind: /shoots$/.test(all!) ? 'ranged' : 'melee' }),
   ],
   [
-    `(?:(?:you )?(?:can )?spends? (?:up to )?(\\w+(?: [\\w]+)?) to(?= (?:give|re-roll|have|add)))`,
+    `(?:(?:you )?(?:can )?spends? (?:up to )?(\\w+(?: [\\w]+)?) to(?= (?:give|re-roll|have|add|turn)))`,
     ([, what]) => assume(`${what} spent for it`),
   ],
   [

@@ -42,6 +42,7 @@ export interface Changes {
   hazardMod?: number
   rerollHazard?: true
   rerollOne?: RollKind[][]
+  intoSix?: true
   critHitOn?: number
   critWoundOn?: number
   /** Every success of that roll is critical. */

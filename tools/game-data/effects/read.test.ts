@@ -126,6 +126,14 @@ test.each<[text: string, effects: string[]]>([
   expect(read(text)).toEqual(effects)
 })
 
+test('a roll that becomes a 6 is a single one, for those who may', () => {
+  const text =
+    'Once per turn, you can turn one Hit roll, Wound roll or saving throw of a model in this unit into an unmodified 6. CHARACTER models cannot use this.'
+  const [spec] = readText(text, 'ability').effects.flatMap(({ specs }) => specs)
+  const expected = { rerollOne: [['hit', 'wound']], intoSix: true, memberNoneKeywords: ['CHARACTER'] }
+  expect(spec).toMatchObject(expected)
+})
+
 test('other CHARACTER models are all but the one that has the rule', () => {
   const text = 'The other CHARACTER models in this unit have Feel No Pain 4+.'
   expect(readText(text, 'ability').effects).toMatchObject([{ memberScoped: true, ownerExcluded: true }])

@@ -86,11 +86,11 @@ function phaseOf(sentence: string): ThreatPhase | null | undefined {
 
 /** What leaves the numbers of an attack alone, or changes them in a way that no average shows. */
 const UNCOUNTED =
-  /unmodified 6(?! are)|do not reduce the Hit rolls|[Hh]it rolls are not reduced|must take a Battle-shock test|roll for the wounds|Command Re-roll|Miracle dice|for 0 ?CP|hazard rolls? (?:for|of)|Desperate Escape|saving throws? (?:can|of this)|Damage characteristic of 0|set the Damage of|Fire Overwatch(?!.*\bhits? on unmodified)/
+  /(?<!into an )unmodified 6(?! are)|do not reduce the Hit rolls|[Hh]it rolls are not reduced|must take a Battle-shock test|roll for the wounds|Command Re-roll|Miracle dice|for 0 ?CP|hazard rolls? (?:for|of)|Desperate Escape|saving throws? (?:can|of this(?! model into))|Damage characteristic of 0|set the Damage of|Fire Overwatch(?!.*\bhits? on unmodified)/
 
 /** Sentences without a number that limit or widen those before them. */
 const LIMITS =
-  /^[A-Z' -]+ units cannot\.$|models do not take part|\b(?:do|does) not (?:have (?:it|them|this)|get (?:it|them|this)|hold|apply)\b|\b(?:has|have) (?:it|them|both|neither)\b|\bthe same (?:then )?(?:goes|holds)\b|\bgets the same\b/
+  /^[A-Z' -]+ units cannot\.$|models do not take part|\b(?:do|does) not (?:have (?:it|them|this)|get (?:it|them|this)|hold|apply)\b|models cannot use (?:this|the tokens)\b|\b(?:has|have) (?:it|them|both|neither)\b|\bthe same (?:then )?(?:goes|holds)\b|\bgets the same\b/
 const NOT_AGAINST = /\b(?:do|does) not (?:have (?:it|them)|hold|apply) (not )?against/
 
 const lowered = (sentence: string) =>
@@ -156,9 +156,10 @@ function enemyIn(sentence: string): OpponentTest {
 
 /** "CHARACTER models do not get it." "A MOUNTED unit has both." */
 function takesBack(sentence: string, found: Found[]): boolean {
-  const members = /^([A-Z][A-Z' -]+) models do not (?:(?:get|have) (?:it|them)|take part)\.$/.exec(
-    sentence,
-  )?.[1]
+  const members =
+    /^([A-Z][A-Z' -]+) models (?:do not (?:(?:get|have) (?:it|them)|take part)|cannot use (?:this|the tokens))\.$/.exec(
+      sentence,
+    )?.[1]
   if (members) {
     for (const { effect } of found) {
       effect.specs = effect.specs.map((spec) => ({ ...spec, memberNoneKeywords: [members] }))

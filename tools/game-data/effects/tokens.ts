@@ -1,3 +1,4 @@
+import type { RollKind } from '@/w40k/threat/records'
 import type { Changes, Characteristic, Condition, Subject, Token } from './phrases'
 import { keywordsIn, readWho } from './who'
 
@@ -86,6 +87,11 @@ const ROLL =
 const ITEM = `(?:(?:the|their|its|any|every|all|one|a|both|those|of|each|that unit's|this unit's) )*${ROLL}(?: (?:rolls?|tests?|throws?))?(?: of \\d)?`
 /** "Wound rolls of 1, or any Wound roll while …" is two changes. */
 export const ITEMS = `${ITEM}(?:(?:, or(?! any )|, and|,(?! or any )| or(?! any )| and) (?:re-rolls? )?${ITEM})*`
+
+/** "Hit roll, Wound roll or saving throw" */
+export const SINGLE = `(?:Hit|Wound|Damage) roll(?:(?:, | or )(?:(?:Hit|Wound|Damage) roll|saving throw))*`
+export const rollKinds = (text: string): RollKind[] =>
+  (text.match(/Hit|Wound|Damage/g) ?? []).map((word) => word.toLowerCase() as RollKind)
 
 /** "Hit rolls of 1 and Wound rolls of 1", "one Hit roll or one Wound roll". */
 export function rerolls(text: string): Changes {

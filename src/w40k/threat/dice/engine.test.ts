@@ -60,6 +60,17 @@ test('a shield that ends with the first lost wound saves no further attack', () 
   expect(resolveAttacks(shots, archon).expEffectiveDamage).toBeCloseTo(both, 12)
 })
 
+test('a failed roll becomes a 6, which is critical; a low damage roll the highest', () => {
+  const target = { toughness: 4, save: 7, woundTrack: [9, 9] }
+  const dealt = (rolls: RollKind[], more: Partial<WeaponInput> = {}) => {
+    const rerollOne = [{ id: 'six', rolls, six: true as const }]
+    return resolveAttacks([weapon({ rerollOne, ...more })], target).expEffectiveDamage
+  }
+  const explosive = { skill: 4, sustained: constant(1) }
+  expect(dealt(['hit'], explosive)).toBeCloseTo((1 / 3) * 0.5 + (2 / 3) * 2 * 0.5, 12)
+  expect(dealt(['damage'], { damage: parseDice('D6') })).toBeCloseTo((0.5 * (3 * 6 + 4 + 5 + 6)) / 6, 12)
+})
+
 test('lethal, devastating and sustained hits at once', () => {
   const blades = weapon({
     count: 5,

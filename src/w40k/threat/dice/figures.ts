@@ -34,8 +34,10 @@ export interface SavingModels {
   hurt?: SavingModels
 }
 
-/** For each set of unspent single re-rolls: the one that a roll of this kind takes, or -1. */
-type Spending = Record<RollKind, readonly number[]>
+interface Spending extends Record<RollKind, readonly number[]> {
+  /** Which of the single re-rolls turn the roll into a 6. */
+  sixes: readonly boolean[]
+}
 
 /**
  * All that decides what a weapon does to its target. The engine reads nothing else, so that equal figures mean
@@ -110,6 +112,7 @@ export function tokensOf(weapons: readonly WeaponInput[]): string[] {
 type Failing = Record<RollKind, boolean>
 
 function spendingOf(own: readonly ReRollToken[], tokens: readonly string[], fails: Failing): Spending | null {
+  /** For each set of unspent ones: the one that a roll of this kind takes, or -1. */
   const tableOf = (kind: RollKind) => {
     // The re-roll that fits the fewest rolls goes first.
     const usable = tokens
@@ -119,9 +122,10 @@ function spendingOf(own: readonly ReRollToken[], tokens: readonly string[], fail
     const sets = Array.from({ length: 2 ** tokens.length }, (_, set) => set)
     return sets.map((set) => usable.find(({ at }) => (set >> at) & 1)?.at ?? -1)
   }
-  const spending = { hit: tableOf('hit'), wound: tableOf('wound'), damage: tableOf('damage') }
-  const idle = Object.values(spending).every((table) => table.every((token) => token < 0))
-  return idle ? null : spending
+  const tables = { hit: tableOf('hit'), wound: tableOf('wound'), damage: tableOf('damage') }
+  const idle = Object.values(tables).every((table) => table.every((token) => token < 0))
+  const sixes = tokens.map((id) => own.some((token) => token.id === id && token.six))
+  return idle ? null : { ...tables, sixes }
 }
 
 /** Every failure is rolled again anyway. */
@@ -182,7 +186,12 @@ const sameModels = (a: SavingModels, b: SavingModels | undefined): boolean =>
 
 function sameSpending(a: Spending | null, b: Spending | null): boolean {
   if (!a || !b) return a === b
-  return sameNumbers(a.hit, b.hit) && sameNumbers(a.wound, b.wound) && sameNumbers(a.damage, b.damage)
+  return (
+    sameNumbers(a.hit, b.hit) &&
+    sameNumbers(a.wound, b.wound) &&
+    sameNumbers(a.damage, b.damage) &&
+    a.sixes.every((six, token) => six === b.sixes[token])
+  )
 }
 
 export const sameFigures = (a: AttackFigures, b: AttackFigures): boolean =>

@@ -1,5 +1,5 @@
 import type { Distribution } from '../records'
-import { atLeast, convolveN, mean } from './distributions'
+import { atLeast, constant, convolveN, mean } from './distributions'
 import { type AttackFigures, passesFnp } from './figures'
 import { type RollOutcome, thinFnp } from './rolls'
 import { addScaled, byState, landing, type Row, type Track, type Vector } from './track'
@@ -19,11 +19,12 @@ interface Move {
   damage: number
 }
 
-/** Damage rolled without a re-roll at hand; with one that stays unspent; with one that is spent. */
+/** Damage rolled without a re-roll at hand; with one that stays unspent; with one that is spent, be it on a 6. */
 interface Landing {
   plain: Move
   unspent: Move
   spent: Move
+  six: Move
 }
 
 interface Landings {
@@ -47,10 +48,15 @@ function landingOf(damage: Distribution, fnp: number, saved: number, left: numbe
   const through = (1 - saved) * passesFnp(fnp)
   const all = thinFnp(damage, fnp)
   const second = (1 - saved) * rolledAgain
+  const most = constant(damage.reduce((best, p, value) => (p > 0 ? value : best), 0))
   return {
     plain: { row: landing(all, left, saved), damage: average * through },
     unspent: { row: landing(thinFnp(kept, fnp), left, saved), damage: mean(kept) * through },
     spent: { row: landing(all, left).map((p) => p * second), damage: average * through * rolledAgain },
+    six: {
+      row: landing(thinFnp(most, fnp), left).map((p) => p * second),
+      damage: mean(most) * through * rolledAgain,
+    },
   }
 }
 
@@ -76,10 +82,11 @@ export function tallyGround(figures: AttackFigures, most: number): Ground {
 /** Only adds up the average damage. */
 export function averageGround(figures: AttackFigures): Ground {
   const total = ({ row, damage }: Move): Move => ({ row: [row.reduce((sum, p) => sum + p, 0)], damage })
-  const flat = ({ plain, unspent, spent }: Landing): Landing => ({
+  const flat = ({ plain, unspent, spent, six }: Landing): Landing => ({
     plain: total(plain),
     unspent: total(unspent),
     spent: total(spent),
+    six: total(six),
   })
   const { wound, criticalWound, mortal } = landingsOf(figures, figures.models[0]!, Number.POSITIVE_INFINITY)
   return {
@@ -140,6 +147,12 @@ function joined(ends: readonly End[]): End[] {
   return sums
 }
 
+const sixInstead = ({ fail, normal, crit }: RollOutcome): RollOutcome => ({
+  fail: 0,
+  normal: 0,
+  crit: fail + normal + crit,
+})
+
 /** How attacks and hits of this weapon end, by the re-rolls at hand. */
 function endsOf({ hit, wound, lethal, devastating, sustained, spending }: AttackFigures, sets: number) {
   const all = Array.from({ length: sets }, (_, set) => set)
@@ -151,7 +164,8 @@ function endsOf({ hit, wound, lethal, devastating, sustained, spending }: Attack
       const scaled = (ends: readonly End[], part: number) => ends.map((end) => ({ ...end, p: end.p * part }))
       if (token < 0) return scaled(then[set]!, outcomes.plain[result])
       const spent = then[set & ~(1 << token)]!
-      return [...scaled(then[set]!, outcomes.unspent[result]), ...scaled(spent, outcomes.spent[result])]
+      const changed = spending!.sixes[token] ? sixInstead(outcomes.spent) : outcomes.spent
+      return [...scaled(then[set]!, outcomes.unspent[result]), ...scaled(spent, changed[result])]
     })
   }
   const either = (...parts: Ends[]): Ends => all.map((set) => joined(parts.flatMap((ends) => ends[set]!)))
@@ -194,7 +208,7 @@ export function strikeInOrder(figures: AttackFigures, before: Vector, ground: Gr
       else if (token < 0) move(into, at + s, p, landed.plain)
       else {
         move(into, at + s, p, landed.unspent)
-        move(into, spent + s, p, landed.spent)
+        move(into, spent + s, p, figures.spending!.sixes[token] ? landed.six : landed.spent)
       }
     }
   }

@@ -110,7 +110,8 @@ const share = (faces: RollOutcome, part: number): RollOutcome => ({
 export function rollOutcomes(roll: Roll): RollOutcomes {
   const faces: RollOutcome = { fail: 0, normal: 0, crit: 0 }
   for (let face = 1; face <= 6; face++) faces[resultOf(face, roll)]++
-  const failuresAgain = { none: 0, ones: resultOf(1, roll) === 'fail' ? 1 : 0, failed: 6, noncrit: 6 }
+  const upTo = (face: number) => Math.min(faces.fail, face)
+  const failuresAgain = { none: 0, ones: upTo(1), twos: upTo(2), failed: 6, noncrit: 6 }
   const again = Math.min(faces.fail, failuresAgain[roll.reroll])
   const normalAgain = roll.reroll === 'noncrit' ? faces.normal : 0
   const second = share(faces, (again + normalAgain) / 36)
