@@ -377,7 +377,8 @@ test("Side Two's forces stay chosen on her phone, each with its code until Side 
   await button(one.page, 'Back').last().click()
   await button(one.page, /^Machines, .*, Chosen, Side Two$/).waitFor()
   await button(two.page, 'Quorvel QR code: Machines').waitFor({ state: 'detached' })
-  // The teammate's force takes the same way.
+  // The teammate's force takes the same way, also once hers is no longer picked here.
+  await button(two.page, /^Machines, .*, Chosen, Side Two$/).click()
   await button(two.page, /^Fourth, .*, Side Two$/).click()
   await button(two.page, 'Quorvel QR code: Fourth').waitFor()
   await button(one.page, 'Import List').waitFor()

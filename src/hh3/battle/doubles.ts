@@ -43,20 +43,23 @@ export const partnerOfUnit = (key: string): 0 | 1 => (key.slice(2).startsWith(PA
 export const forceOfUnit = (side: HH3Roster, key: string): string =>
   partnersIn(side)[partnerOfUnit(key)]?.name ?? side.name
 
-const nameOfBoth = (first: HH3Roster, second: HH3Roster): string => `${first.name} & ${second.name}`
+/** Between the names of the two forces of a side. */
+const AND = ' & '
 
 /** Those that a side of this name doesn't have yet. Two players may call theirs the same. */
 export function notYetIn(side: string | undefined, forces: readonly HH3Roster[]): readonly HH3Roster[] {
-  const [first, second] = forces
-  if (first && second && (side === nameOfBoth(first, second) || side === nameOfBoth(second, first))) return []
-  const there = forces.findIndex(({ name }) => name === side)
-  return forces.filter((_, at) => at !== there)
+  let others = AND + (side ?? '') + AND
+  return forces.filter(({ name }) => {
+    const before = others
+    others = before.replace(AND + name + AND, AND)
+    return others === before
+  })
 }
 
 export const mergeForces = (first: HH3Roster, second: HH3Roster): HH3Roster => ({
   ...first,
   id: `${first.id}+${second.id}`,
-  name: nameOfBoth(first, second),
+  name: first.name + AND + second.name,
   pointsLimit: first.pointsLimit + second.pointsLimit,
   partners: [partnerOf(first), partnerOf(second)],
   // Only this one list has them.

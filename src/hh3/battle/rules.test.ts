@@ -5,7 +5,7 @@ import { testForce, withUnits } from '../testing/forces'
 import { TEST_PACK } from '../testing/pack'
 import { unit } from '../testing/records'
 import { challengeRefusal, championModels, gambitsFor, panicCheckTarget } from './challenges'
-import { mergeForces, mergeRefusal } from './doubles'
+import { mergeForces, mergeRefusal, notYetIn } from './doubles'
 import {
   applySuddenDeath,
   canDeclareCounterOffensive,
@@ -530,4 +530,16 @@ test('two forces fight as one, unless they quarrel over a hero', () => {
   expect(mergeRefusal(TEST_PACK, led(one), led({ ...one, id: 'c' }))).toMatch(/both forces field Wolf Lord$/)
   expect(mergeRefusal(TEST_PACK, led(one), two)).toBeUndefined()
   expect(mergeRefusal(TEST_PACK, one, { ...two, allegiance: 'traitor' })).toMatch(/allegiance/)
+})
+
+test.each([
+  ['none is there', undefined, ['A', 'B'], ['A', 'B']],
+  ['both, the other way round', 'B & A', ['A', 'B'], []],
+  ['one beside a teammate’s from elsewhere', 'A & C', ['A'], []],
+  ['one of two that are called the same', 'A', ['A', 'A'], ['A']],
+  ['both of these', 'A & A', ['A', 'A'], []],
+  ['a name like those of two', 'A & B', ['A & B', 'C'], ['C']],
+])('which forces a side lacks yet: %s', (_, side, names, missing) => {
+  const forces = names.map((name) => testForce({ name }))
+  expect(notYetIn(side, forces).map(({ name }) => name)).toEqual(missing)
 })

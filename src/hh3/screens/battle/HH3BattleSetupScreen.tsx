@@ -162,8 +162,8 @@ function Setup({ data }: { data: HH3Data }) {
       {seat === 1 && side === 1 && <BringAcross forces={notYetIn(theirChoice, picked[1]!)} />}
     </SidePanel>
   )
-  // Side Two’s player has her force here, or both of a doubles side, until Side One’s phone has chosen it without her.
-  const brings = seat === 1 && saved.length > 0 && (theirChoice === undefined || picks[1].length > 0)
+  // Side Two’s player has her force here, or both of a doubles side.
+  const brings = seat === 1 && saved.length > 0
   return (
     <Screen>
       <FactionBanner
