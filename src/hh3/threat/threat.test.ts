@@ -155,17 +155,19 @@ test('the weapons and targets of a unit', () => {
   expect(hh3DefenderFrom(walker!.bearer, 'Rear', '-', 1)).toMatchObject({ av: 14 })
 })
 
-test('what a unit has for its charge counts for all that it strikes with, beside the weapon’s own', () => {
+test('what a unit has for its charge counts for all that strikes by its own, beside the weapon’s rules', () => {
   const hammer = { name: 'Hammer', modes: [{ ...blade.modes[0]!, special: 'Impact (IM)' }] }
+  const claw = { name: 'Claw', modes: [{ ...blade.modes[0]!, sm: '7' }] }
   const chargers = (name: string) => ({
-    ...unit(model('Butcher', { fixedWeapons: [blade, hammer, spear] })),
+    ...unit(model('Butcher', { fixedWeapons: [blade, hammer, spear, claw] })),
     rules: [{ name }],
   })
   const words = (name: string) =>
     collectHH3Weapons(chargers(name)).map(({ mode }) => specialWords(mode, 'Impact').join())
-  expect(words('Impact (S)')).toEqual(['S', 'IM,S', '', 'S'])
+  expect(words('Impact (S)')).toEqual(['S', 'IM,S', '', 'S', ''])
+  expect(words('Impact (A)')).toEqual(['A', 'IM,A', '', 'A', 'A'])
   // It changes nothing in an attack.
-  expect(words('Impact (I)')).toEqual(['', 'IM', '', ''])
+  expect(words('Impact (I)')).toEqual(['', 'IM', '', '', ''])
 })
 
 const fist = { ...blade.modes[0]!, mode: 'Paired fists' }

@@ -50,14 +50,15 @@ function choicesOf(weapon: HH3Weapon | undefined, bearer: HH3Model | undefined):
   })
 }
 
-/** What raises the Strength or the Attacks of all that charge in a unit, whatever they strike with. */
+/** What raises the Strength or the Attacks of all that charge in a unit. */
 const IMPACT = /^Impact \([AS]\)$/
 
-/** A blow with what its unit has for it. */
+/** A blow with what its unit has for it. A weapon with a number of its own, as melta bombs, takes none of the bearer's. */
 function struckBy(choice: HH3WeaponChoice, rules: readonly HH3Rule[]): HH3WeaponChoice {
-  const { special = '', kind } = choice.mode
+  const { special = '', kind, am = '', sm = '' } = choice.mode
   const impact = rules.find(({ name }) => IMPACT.test(name))?.name
   if (kind !== 'melee' || !impact || special.includes(impact)) return choice
+  if (/^\d/.test(impact === 'Impact (A)' ? am : sm)) return choice
   const own = special.trim()
   const mode = { ...choice.mode, special: own && own !== '-' ? `${own}, ${impact}` : impact }
   return { ...choice, mode, caption: hh3ModeCaption(mode) }
