@@ -24,15 +24,18 @@ function isNews(row: PulledRow, { version, sent }: SeenVersion): boolean {
 const isFirst = ({ createdAt, updatedAt }: SyncedItem): boolean =>
   createdAt !== undefined && createdAt === updatedAt
 
-/** What is known of the cloud once these rows have been read. */
-export const seenIn = (rows: readonly PulledRow[], before: Seen): Seen =>
-  new Map(
+/** What is known of the cloud once these rows have been read; the very same where that is nothing new. */
+export function seenIn(rows: readonly PulledRow[], before: Seen): Seen {
+  const seen = new Map(
     rows.map((row) => {
       const known = before.get(row.id)
       const later = known?.version && instant(known.version) >= instant(versionOf(row))
       return [row.id, later ? known : { version: versionOf(row) }]
     }),
   )
+  const same = seen.size === before.size && [...seen].every(([id, version]) => version === before.get(id))
+  return same ? before : seen
+}
 
 /**
  * The versions that go when these rows are merged although nobody has built on them: two devices changed an item

@@ -359,6 +359,15 @@ test('whoever waits for the cloud finds what another device has changed', async 
   notes.follow('ann', 'ann')
   await vi.advanceTimersByTimeAsync(0)
   expect(found).toEqual(['corrected'])
+  await notes.saved()
+  const { writes } = storage
+  await vi.advanceTimersByTimeAsync(60_000)
+  for (const come of foreground) come()
+  await vi.advanceTimersByTimeAsync(0)
+  await notes.saved()
+  expect(found).toHaveLength(2)
+  // What is there already isn't written anew.
+  expect(storage.writes).toBe(writes)
 })
 
 test('a store of the device alone keeps its items under keys that name no user', async () => {

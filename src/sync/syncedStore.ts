@@ -73,8 +73,10 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
       const kept = lost
         .filter((item) => ![...merged, ...rows].some(({ id }) => isIdOfVersion(id, item)))
         .flatMap((item) => kind.setApart?.(item, idOfVersion(item)) ?? [])
+      const items = withRests(kind, merged, lost)
       device.change({
-        items: [...kept, ...withRests(kind, merged, lost)],
+        // The very same ones where nothing is new: else each pull would write all of them.
+        items: kept.length ? [...kept, ...items] : items,
         pending: dropPending(pending, [...won, ...gone]),
         seen: seenIn(rows, seen),
         setApart: kept.length ? [...setApart, ...kept.map(({ name }) => name ?? '')] : setApart,
