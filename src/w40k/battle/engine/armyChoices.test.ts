@@ -251,6 +251,31 @@ test.each([
   expect(gained).toEqual([keyword, ''])
 })
 
+test('a relic of Chaplain Grimaldus counts for the unit that he leads', () => {
+  const faction = getFactionData('11e', 'black-templars')!
+  const names = ['Chaplain Grimaldus', 'Sword Brethren Squad']
+  const [hero, squad] = names.map((name) => faction.units.find((each) => each.name === name)!)
+  const units = [hero!, squad!].map(({ id: unitId, name }) => ({ unitId, name }))
+  const roster = myList(faction.id, [{ ...units[0]!, attachedToUid: 'u2' }, units[1]!])
+  const [choice] = cardChoicesFor(faction, names)
+  const pick = { rule: choice!.rule, option: 'Column from the Major Altar' }
+  const row = choiceRow(choice, pick, choiceOptions(choice!, faction), faction)
+  const place = {
+    edition: '11e',
+    factionId: faction.id,
+    unit: squad!,
+    roster,
+    rosterUnit: roster.units[1],
+  } as const
+  const toughness = [[], [row]].map((battleChoices) =>
+    deriveUnitView({ ...place, battleChoices }).members.map(({ state }) =>
+      Number(state.statBlocks[0]!.stats.T),
+    ),
+  )
+  expect(toughness[1]).toEqual(toughness[0]!.map((before) => before + 1))
+  expect(toughness[0]).toHaveLength(2)
+})
+
 test.each([
   ['chaos-daemons', "Be'lakor", 'round'],
   ['chaos-space-marines', 'Abaddon the Despoiler', 'two-turns'],

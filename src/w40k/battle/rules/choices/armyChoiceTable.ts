@@ -552,6 +552,7 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
     detachment: 'Saga of the Great Wolf',
     rule: 'Master of Wolves',
     spentUnlock: { unit: 'Logan Grimnar' },
+    optionFx: { "Hunter's Eye": { weaponDelta: { skill: -1 }, weaponScope: { kind: 'ranged' } } },
     prompt: trk(
       'At the start of your Command phase, you can pick one effect, each only once in the battle. Your ADEPTUS ASTARTES units have it until your next Command phase begins.',
     ),

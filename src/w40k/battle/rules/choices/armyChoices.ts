@@ -88,6 +88,12 @@ function timingOf(text: string): Pick<ArmyChoice, 'window' | 'duration'> | undef
   return command ? { window: command[1] ? 'opponent' : 'your', duration: 'two-turns' } : undefined
 }
 
+/** What abilities of a card change for its whole unit while they are picked. */
+const CARD_FX: ArmyChoice['optionFx'] = {
+  'Column from the Major Altar': { statDelta: { T: 1 } },
+  'Water from the Stoup of Elucidation': { weaponDelta: { ap: -1 }, weaponScope: { kind: 'melee' } },
+}
+
 /** An Epic Hero's card may have sections of abilities, of which another ability lets the player pick. */
 function cardChoices({ id: factionId }: Faction, { name, keywords, abilities }: Datasheet): ArmyChoice[] {
   if (!keywords.some((keyword) => norm(keyword) === 'epic hero')) return []
@@ -104,6 +110,7 @@ function cardChoices({ id: factionId }: Faction, { name, keywords, abilities }: 
         factionId,
         rule: picker.name,
         card: { unit: name, section },
+        optionFx: CARD_FX,
         phase: 'command',
         ...timing,
         maxPicks: COUNTS.indexOf(count.toLowerCase()) + 1,
@@ -257,6 +264,8 @@ export function choiceRow(
   const only = choice?.onlyOption
   if (only && only.option !== option && detachments.includes(only.detachment))
     return { ...row, scope: { excludeKeywords: [only.keyword] } }
+  if (choice?.card && effects)
+    return { ...row, scope: { units: [choice.card.unit] }, scoped: true, ofUnits: true }
   if (!choice?.detachment) return row
   const offering = faction && detachmentRule(faction, choice)
   const scope = offering?.appliesTo ?? choice.optionScope
