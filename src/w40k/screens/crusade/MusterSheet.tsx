@@ -174,11 +174,15 @@ const CustomSize = ({ typed, onType, onLeave }: CustomSizeProps) => (
   </View>
 )
 
-/** Who musters once more while the force's battle is set up keeps the opponent, the link and all else. */
-function prepareBattle(forceId: string, army: Roster): void {
+/**
+ * A battle of the force that is being set up is now the army's, whenever the player goes on with it. They keep the
+ * opponent, the link and all else. Answers whether there is one.
+ */
+function bringToSetup(forceId: string, army: Roster): boolean {
   const draft = getSetupDraft()
-  if (draft?.crusadeGame?.forceId === forceId) setSetupDraft(withList(firstChoices(draft, null), army))
-  else clearSetupDraft()
+  if (draft?.crusadeGame?.forceId !== forceId) return false
+  setSetupDraft(withList(firstChoices(draft, null), army))
+  return true
 }
 
 /** Makes the army list the active one and offers its battle. */
@@ -204,6 +208,7 @@ function useMuster(force: CrusadeList) {
     else importRoster(army)
     updateCrusade(force.id, (roster) => setMusterTx(roster, army.id, draft.uids))
     setActiveRoster(army.id)
+    const isSetUp = bringToSetup(force.id, army)
     confirm({
       eyebrow: tr('CRUSADE'),
       title: tr('Army Mustered'),
@@ -217,7 +222,7 @@ function useMuster(force: CrusadeList) {
         {
           text: tr('Start Battle'),
           onPress: () => {
-            prepareBattle(force.id, army)
+            if (!isSetUp) clearSetupDraft()
             router.push('/battle/start')
           },
         },
