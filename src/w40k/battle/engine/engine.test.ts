@@ -255,9 +255,12 @@ test('who goes on with a battle of a Crusade has the units that fought it, also 
   const army = { ...necrons, crusadeArmyOf: 'force' }
   const game = await play()
   await game.tap(() => game.engine.surround({ getRoster: () => army }))
+  await game.tap(() => game.now.advancePhase())
   const id = game.now.endBattle()!
   await game.tap(() => game.engine.surround({ getRoster: () => ({ ...army, units: [] }) }))
   await game.tap(() => game.store.reopenBattle(id))
+  expect(game.now.ownList?.units).toEqual(necrons.units)
+  await game.tap(() => game.now.undoLast())
   expect(game.now.ownList?.units).toEqual(necrons.units)
 })
 
