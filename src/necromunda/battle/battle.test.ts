@@ -13,6 +13,7 @@ import {
   fightersById,
   onTable,
   setStatus,
+  startingCrew,
   toggleActivated,
   toggleFled,
 } from './crew'
@@ -200,14 +201,23 @@ test('a fall counts for the round in which it happened', () => {
   expect([fallenNow(battle), canBottleOut(battle)]).toEqual([1, false])
   battle = setStatus(nextRound(battle), 'f0', 'ooa')
   expect([entryOf(battle).ooaRound, fallenNow(battle)]).toEqual([2, 0])
-  const thinned = setStatus(battle, 'f1', 'ooa')
-  expect(canBottleOut(thinned)).toBe(true)
-  // Whoever comes later makes no difference.
-  expect(canBottleOut(toggleCrew(thinned, testFighter('late')))).toBe(true)
+  expect(canBottleOut(setStatus(battle, 'f1', 'ooa'))).toBe(true)
   expect(entryOf(setStatus(battle, 'f0', 'engaged'))).not.toHaveProperty('ooaRound')
   // A round that was begun too early has never been.
   const early = setStatus({ ...nextRound(battle), step: 'priority' }, 'f2', 'ooa')
   expect(fallenNow(takeBack(early))).toBe(1)
+})
+
+test('a third of those who began the battle may give it up, whoever comes later', () => {
+  const begun = nextRound(setStatus(battleOf(6), 'f0', 'ooa'))
+  const joined = toggleCrew(begun, testFighter('late'))
+  expect(startingCrew(setStatus(joined, 'late', 'ooa'))).toEqual({ size: 6, fallen: 1 })
+  expect(canBottleOut(setStatus(joined, 'f1', 'ooa'))).toBe(true)
+  // Taken out by mistake and put back, a fighter is still one of them.
+  const last = gangOf(6).fighters[5]!
+  expect(startingCrew(toggleCrew(toggleCrew(begun, last), last)).size).toBe(6)
+  // Of a round that was begun too early nothing stays.
+  expect(startingCrew(toggleCrew(takeBack(begun), testFighter('forgotten'))).size).toBe(7)
 })
 
 test('the first of the best leaders that still stand takes the Bottle check', () => {

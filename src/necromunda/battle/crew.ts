@@ -100,9 +100,9 @@ export const fallenNow = ({ crew, round }: NecroBattle): number =>
   crew.filter((entry) => isOut(entry) && entry.ooaRound === round).length
 
 /** Those who began the battle: how many of them fall decides whether the gang may give up, whoever comes later. */
-export function startingCrew({ crew }: NecroBattle): { size: number; fallen: number } {
-  const first = crew.filter(({ late }) => !late)
-  return { size: first.length, fallen: first.filter(isOut).length }
+export function startingCrew({ crew, first }: NecroBattle): { size: number; fallen: number } {
+  const began = first ? crew.filter(({ fighterId }) => first.includes(fighterId)) : crew
+  return { size: began.length, fallen: began.filter(isOut).length }
 }
 
 export function canBottleOut(battle: NecroBattle): boolean {

@@ -45,6 +45,7 @@ export function nextRound(battle: NecroBattle): NecroBattle {
     ...rest,
     lastRound: withFields({ activated, priority, theirActivations, acted, theirFallen, seen }),
     round: battle.round + 1,
+    ...(battle.round === 1 && { first: crew.map(({ fighterId }) => fighterId) }),
     crew: battle.crew.map((entry) => (entry.activated ? { ...entry, activated: false } : entry)),
     theirActivations: 0,
     acted: [],
@@ -64,6 +65,7 @@ function roundBack(battle: NecroBattle): NecroBattle {
     ...rest,
     ...ended,
     round,
+    ...(round === 1 && { first: undefined }),
     crew: battle.crew.map((entry) => ({
       ...entry,
       ...(activated.includes(entry.fighterId) && { activated: true }),

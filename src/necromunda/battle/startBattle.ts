@@ -60,18 +60,15 @@ export function startBattle(gang: NecroGang, plan: BattlePlan): NecroBattle {
 
 /** Whether a fighter can still join the battle, or leave it as if it had never come. */
 export function mayToggleCrew({ crew, activeId }: NecroBattle, fighter: NecroFighter): boolean {
-  const found = crew.find(({ fighterId }) => fighterId === fighter.id)
-  if (!found) return true
-  const { late: _, ...entry } = found
-  return activeId !== fighter.id && JSON.stringify(entry) === JSON.stringify(fresh(fighter))
+  const entry = crew.find(({ fighterId }) => fighterId === fighter.id)
+  return !entry || (activeId !== fighter.id && JSON.stringify(entry) === JSON.stringify(fresh(fighter)))
 }
 
 export function toggleCrew(battle: NecroBattle, fighter: NecroFighter): NecroBattle {
   if (!mayToggleCrew(battle, fighter)) return battle
   const others = battle.crew.filter(({ fighterId }) => fighterId !== fighter.id)
   const isThere = others.length < battle.crew.length
-  const comes = { ...fresh(fighter), ...(battle.round > 1 && { late: true }) }
-  return { ...battle, crew: isThere ? others : [...others, comes] }
+  return { ...battle, crew: isThere ? others : [...others, fresh(fighter)] }
 }
 
 /** A tactic that has been played stays. */

@@ -139,6 +139,8 @@ export interface NecroBattle {
   startedAt: string
   /** In the gang's order; who came later is last. */
   crew: NecroCrewEntry[]
+  /** The ids of those who began it, once its first round is over. */
+  first?: string[]
   log: { round: number; text: string }[]
   /** Absent for automatic tracking. */
   tracking?: 'manual'
@@ -190,8 +192,6 @@ export interface NecroCrewEntry {
   out: string[]
   jammed: string[]
   fled?: boolean
-  /** It came once the first round was over. */
-  late?: boolean
   /** Only while the status is "ooa". */
   ooaRound?: number
 }

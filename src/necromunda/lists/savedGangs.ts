@@ -183,7 +183,6 @@ const CREW: RulesOf<NecroCrewEntry, 'fighterId'> = {
   out: must(isTexts, []),
   jammed: must(isTexts, []),
   fled: may(isFlag),
-  late: may(isFlag),
   ooaRound: may(isNumber),
 }
 
@@ -206,6 +205,7 @@ const BATTLE: RulesOf<NecroBattle, 'id' | 'gangId' | 'crew' | 'log' | 'tactics'>
   scenario: may(isText),
   round: whole(1),
   startedAt: text,
+  first: may(isTexts),
   theirCrew: may(isNumber),
   theirActivations: may(isNumber),
   acted: may(isTexts),
