@@ -251,6 +251,22 @@ test.each([
   expect(gained).toEqual([keyword, ''])
 })
 
+test.each([
+  ['imperial-knights', 'Armiger Warglaive', 'Vow-Sworn Crusaders', 'Templar Vows', 0],
+  ['deathwatch', 'Decimus Kill Team', 'Deathwatch Support', 'Mission Tactics', 1],
+])(
+  'what a detachment lets its army choose reaches allies only where it names them: %s',
+  (alliedFactionId, name, detachment, rule, rows) => {
+    const unit = getFactionData('11e', alliedFactionId)!.units.find((each) => each.name === name)!
+    const units = [{ unitId: unit.id, name, alliedFactionId }]
+    const roster = { ...myList('black-templars', units), detachmentNames: [detachment] }
+    const battleChoices = [{ rule, option: 'Fury', text: '', scoped: true }]
+    const place = { factionId: alliedFactionId, unit, roster, rosterUnit: roster.units[0] }
+    const { abilityRows } = deriveUnitView({ edition: '11e', ...place, battleChoices })
+    expect(abilityRows.filter((row) => row.name === 'Fury')).toHaveLength(rows)
+  },
+)
+
 test('a relic of Chaplain Grimaldus counts for the unit that he leads', () => {
   const faction = getFactionData('11e', 'black-templars')!
   const names = ['Chaplain Grimaldus', 'Sword Brethren Squad']

@@ -42,11 +42,17 @@ const weaponKeywordsOf = ({ text }: BattleChoice): GivenKeyword[] =>
     }))
   })
 
+/** What a detachment lets its army choose is for the army's own units, and for allies where its rule names them. */
+const isOffered = ({ input, detachments }: SheetPlace, { rule }: BattleChoice): boolean =>
+  !input.rosterUnit?.alliedFactionId ||
+  detachments.some(({ rules = [] }) => rules.some(({ name }) => name === rule))
+
 /** The choices that count for the unit. One that picks an ability of the card marks it, others get a row. */
-export function choicesInForce({ input, fielded }: SheetPlace, innate: readonly DatasheetAbility[]) {
-  const applies = ({ scoped, scope, ofUnits, rule }: BattleChoice) =>
-    detachmentRuleReaches({ appliesTo: scope }, fielded, ofUnits ? input.family?.units : []) &&
-    (scoped || carriesRuleAbility(input.unit.abilities, rule))
+export function choicesInForce(place: SheetPlace, innate: readonly DatasheetAbility[]) {
+  const { input, fielded } = place
+  const applies = (choice: BattleChoice) =>
+    detachmentRuleReaches({ appliesTo: choice.scope }, fielded, choice.ofUnits ? input.family?.units : []) &&
+    (choice.scoped ? isOffered(place, choice) : carriesRuleAbility(input.unit.abilities, choice.rule))
   const counting = (input.battleChoices ?? []).filter(applies)
   const picked = new Set(counting.map(({ option }) => norm(option)))
   const onCard = (ability: DatasheetAbility) => Boolean(ability.section) && picked.has(norm(ability.name))
