@@ -67,6 +67,9 @@ test('a mustered army takes the place of the last one, also in the battle being 
   setUp('another')
   await muster()
   expect(getSetupDraft()).toBeNull()
+  setSetupDraft({ linkedCode: 'ABCDEF' })
+  await muster()
+  expect(getSetupDraft()).toMatchObject({ linkedCode: 'ABCDEF', army: { id: 'army' } })
   const submittedTo = [{ eventId: 'e', event: 'Open' }]
   await act(async () => lists.updateCrusade('army', () => ({ ...army, submittedTo })))
   expect(await muster()).toEqual(['L · Incursion', 'Army', 'L'])

@@ -14,7 +14,12 @@ import { Pill } from '@/ui/Pill'
 import { Text } from '@/ui/Text'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { firstChoices, withList } from '@/w40k/battle/setup/choices'
-import { clearSetupDraft, getSetupDraft, setSetupDraft } from '@/w40k/battle/store/setupDraft'
+import {
+  clearSetupDraft,
+  getSetupDraft,
+  type SetupDraft,
+  setSetupDraft,
+} from '@/w40k/battle/store/setupDraft'
 import {
   customMusterSize,
   MUSTER_SIZES,
@@ -174,16 +179,9 @@ const CustomSize = ({ typed, onType, onLeave }: CustomSizeProps) => (
   </View>
 )
 
-/**
- * A battle of the force that is being set up is now the army's, whenever the player goes on with it. They keep the
- * opponent, the link and all else. Answers whether there is one.
- */
-function bringToSetup(forceId: string, army: Roster): boolean {
-  const draft = getSetupDraft()
-  if (draft?.crusadeGame?.forceId !== forceId) return false
+/** What is being set up becomes the army's battle. It keeps the opponent, the link and all else. */
+const bringToSetup = (draft: SetupDraft, army: Roster) =>
   setSetupDraft(withList(firstChoices(draft, null), army))
-  return true
-}
 
 /** Makes the army list the active one and offers its battle. */
 function useMuster(force: CrusadeList) {
@@ -208,7 +206,9 @@ function useMuster(force: CrusadeList) {
     else importRoster(army)
     updateCrusade(force.id, (roster) => setMusterTx(roster, army.id, draft.uids))
     setActiveRoster(army.id)
-    const isSetUp = bringToSetup(force.id, army)
+    const begun = getSetupDraft()
+    const isSetUp = begun?.crusadeGame?.forceId === force.id
+    if (isSetUp) bringToSetup(begun, army)
     confirm({
       eyebrow: tr('CRUSADE'),
       title: tr('Army Mustered'),
@@ -222,7 +222,9 @@ function useMuster(force: CrusadeList) {
         {
           text: tr('Start Battle'),
           onPress: () => {
-            if (!isSetUp) clearSetupDraft()
+            const linked = getSetupDraft()
+            if (linked?.linkedCode) bringToSetup(linked, army)
+            else if (!isSetUp) clearSetupDraft()
             router.push('/battle/start')
           },
         },
