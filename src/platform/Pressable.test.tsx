@@ -3,7 +3,7 @@ import { act, type ReactNode } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { Pressable as LibraryPressable, Text } from 'react-native'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { layerOpened, singleTap } from './doubleTap'
+import { singleTap } from './doubleTap'
 import { Pressable } from './Pressable'
 
 // The package's other half would have gestures of its own.
@@ -164,38 +164,32 @@ test('the second tap of a double tap is for what lay there at the first, and not
   expect(told.join(' ')).toBe('a a | a b | a | next | choice | tick | fold |')
 })
 
-test('a second tap half a second later is not for the layer that has come under the finger', async () => {
+test('of fingers whose taps no browser counts, only a quick second tap isn’t for what has come under them', async () => {
   vi.spyOn(Element.prototype, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, 0, 40, 40))
-  const tap = (id: string, pointerType: string) => {
+  const tap = (id: string) => {
     const timeStamp = { value: performance.now() }
     for (const type of ['pointerdown', 'pointerup']) {
-      const event = new PointerEvent(type, { bubbles: true, pointerType })
+      const event = new PointerEvent(type, { bubbles: true, pointerType: 'touch' })
       at(id).dispatchEvent(Object.defineProperties(event, { timeStamp }))
     }
     at(id).dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }))
   }
-  const open = () => {
-    told.push('open')
-    layerOpened()
-  }
   await show(
     <>
-      <Pressable testID="open" onPress={open} />
-      <Pressable testID="score" onPress={tells('score')} />
+      <Pressable testID="done" onPress={singleTap(tells('done'))} />
+      <Pressable testID="next" onPress={tells('next')} />
     </>,
   )
-  for (const [by, ms] of [
-    ['touch', 500],
-    ['touch', 900],
-    ['mouse', 500],
-  ] as const) {
+  for (const pauses of [[200], [350], [200, 200]]) {
     await wait(2000)
-    tap('open', by)
-    await wait(ms)
-    tap('score', by)
+    tap('done')
+    for (const ms of pauses) {
+      await wait(ms)
+      tap('next')
+    }
     told.push('|')
   }
-  expect(told.join(' ')).toBe('open | open score | open score |')
+  expect(told.join(' ')).toBe('done | done next | done next |')
 })
 
 test.each([

@@ -61,20 +61,6 @@ export function pageChanged(): void {
   if (last) last.button = undefined
 }
 
-/** Nobody has seen, let alone read, what came less than so long ago: a slow tapper's second tap isn't for that. */
-const UNSEEN_MS = 600
-
-let layerCame = Number.NEGATIVE_INFINITY
-
-/** A layer has come over the page, maybe under a finger that comes down again. */
-export function layerOpened(): void {
-  pageChanged()
-  layerCame = performance.now()
-}
-
-/** Whether a finger came down, by the page's clock, before anybody could see the layer that opened last. */
-export const cameUnseeing = (time: number): boolean => time - layerCame < UNSEEN_MS
-
 /** For a button that means something else once it was pressed: the second tap of a double tap isn't for that. */
 export const singleTap =
   <A extends readonly unknown[]>(press: (...args: A) => void) =>

@@ -1,4 +1,4 @@
-import { layerOpened, pageChanged } from '@/platform/doubleTap'
+import { pageChanged } from '@/platform/doubleTap'
 import { onSystemBack } from '@/platform/systemBack'
 
 interface Taker {
@@ -18,7 +18,7 @@ export function goBack(): void {
 export function takeBack(action: () => void): () => void {
   const layer = { goBack: action }
   takers.push(layer)
-  layerOpened()
+  pageChanged()
   const giveBack = listen(layer)
   return () => {
     pageChanged()
