@@ -161,7 +161,12 @@ test('a typed unit is one step of the undo; linked, the other phone is waited fo
     oppSecondaries: ['Beacon'],
     secondaryEvents: [drawn('Beacon', 'opponent')],
   })
-  await page.getByLabel('Unit name').pressSequentially('Big Mek')
+  await page.getByLabel('Unit name').click()
+  // The keyboard leaves little of the screen.
+  await page.setViewportSize({ ...PHONE, height: 400 })
+  await page.waitForTimeout(300)
+  await page.keyboard.type('Big Mek')
+  await page.setViewportSize(PHONE)
   await press(page, 'Done')
   await later(page)
   await press(page, 'Beacon')

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import { KeyboardAvoidingView, type StyleProp, StyleSheet, type ViewStyle } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { tr } from '@/i18n/tr'
@@ -27,7 +27,8 @@ interface BottomSheetProps {
 export function BottomSheet(props: BottomSheetProps) {
   const { onClose, children, dismissible = true, closesBeside = dismissible, style, testID } = props
   useThemeRepaint()
-  const isWhole = useLowScreen() && props.scrollsWhole
+  // As it opens: each screen is low once the keyboard is up, and the field would be drawn anew and lose it.
+  const [isWhole] = useState(useLowScreen() && props.scrollsWhole)
   const { top, bottom } = useSafeAreaInsets()
   const below = { paddingBottom: Spacing.six + bottom }
   return (
