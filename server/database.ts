@@ -75,10 +75,10 @@ const pipeOf = (folder: string) =>
 /** The database takes 16 MB more at a time. Where it doesn't get them, it hangs for good, and the whole server with it. */
 const ROOM = 64 * 1024 * 1024
 
-/** Whether the disk of a folder has too little room for the database to go on. */
+/** Whether the disk of a folder has too little room for the database to go on. Some shared ones don't tell: all is 0. */
 export const isFull = (folder: string): Promise<boolean> =>
   statfs(folder).then(
-    ({ bavail, bsize }) => bavail * bsize < ROOM,
+    ({ blocks, bavail, bsize }) => blocks > 0 && bavail * bsize < ROOM,
     () => false,
   )
 

@@ -5,27 +5,29 @@ import { expect, test, vi } from 'vitest'
 import { startServer } from './server.ts'
 import { connect } from './testing.ts'
 
-const disk = vi.hoisted(() => ({ free: 1e12 }))
+const disk = vi.hoisted(() => ({ blocks: 1e12, free: 1e12 }))
 vi.mock('node:fs/promises', async (original) => ({
   ...(await original<typeof import('node:fs/promises')>()),
-  statfs: async () => ({ bavail: disk.free, bsize: 1 }),
+  statfs: async () => ({ blocks: disk.blocks, bavail: disk.free, bsize: 1 }),
 }))
 
 test('with a full disk the server doesn’t touch its database, in which it would hang, until there is room', async () => {
   const dataDir = await mkdtemp(join(tmpdir(), 'quorvel-'))
+  disk.free = 1e7
+  await expect(startServer({ dataDir })).rejects.toThrow(`the disk of ${dataDir} is full`)
+  disk.free = 1e12
   const server = await startServer({ dataDir })
   const ann = connect(server)
   const read = async () => (await ann.from('events').select('id')).status
-  const call = () => ann.channel('battle').httpSend('here', {})
   expect(await read()).toBe(200)
   disk.free = 1e7
   expect(await read()).toBe(503)
-  expect(await call()).toMatchObject({ success: true })
-  await server.close()
-  await expect(startServer({ dataDir })).rejects.toThrow(`the disk of ${dataDir} is full`)
+  expect(await ann.channel('battle').httpSend('here', {})).toMatchObject({ success: true })
   disk.free = 1e12
-  const again = await startServer({ dataDir })
-  expect((await connect(again).from('events').select('id')).status).toBe(200)
-  await again.close()
+  expect(await read()).toBe(200)
+  // The disk of a shared folder may tell nothing.
+  Object.assign(disk, { blocks: 0, free: 0 })
+  expect(await read()).toBe(200)
+  await server.close()
   await rm(dataDir, { recursive: true })
 })
