@@ -257,8 +257,7 @@ export function strikeOf(profile: AttackProfile, meeting: Meeting): Strike {
   }
   if (input.missOnUnmodBelow) {
     if (input.forcesCover) input.rerollHit = 'none'
-    const [sixes, again] = [true, false].map((is) => input.rerollOne?.filter(({ six = false }) => six === is))
-    if (input.rerollOne) input.rerollOne = [...withoutRoll(again!, 'hit'), ...sixes!]
+    if (input.rerollOne) input.rerollOne = withoutRoll(input.rerollOne, 'hit')
   }
   if (misses) input.missOnUnmodBelow = Math.max(misses, input.missOnUnmodBelow ?? 0)
   return { profile, input, defender: met }

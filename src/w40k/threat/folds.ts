@@ -44,13 +44,13 @@ export function damageRerollOnes(damage: Distribution): Distribution {
 const singleRerolls = ({ rerollOne = [], rerollOneKey, intoSix }: EffectSpec): ReRollToken[] =>
   rerollOne.map((rolls, n) => ({ id: `${rerollOneKey}#${n}`, rolls, ...(intoSix && { six: true }) }))
 
-/** The tokens without a kind of roll, for weapons that can't use them there. */
+/** The tokens without a kind of roll that is not rolled again, or already was. What becomes a 6 still can. */
 export function withoutRoll(
   tokens: readonly ReRollToken[],
   kind: ReRollToken['rolls'][number],
 ): ReRollToken[] {
   return tokens
-    .map((token) => ({ ...token, rolls: token.rolls.filter((roll) => roll !== kind) }))
+    .map((token) => (token.six ? token : { ...token, rolls: token.rolls.filter((roll) => roll !== kind) }))
     .filter(({ rolls }) => rolls.length)
 }
 

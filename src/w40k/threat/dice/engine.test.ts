@@ -68,6 +68,7 @@ test('a failed roll becomes a 6, which is critical; a low damage roll the highes
   }
   const explosive = { skill: 4, sustained: constant(1) }
   expect(dealt(['hit'], explosive)).toBeCloseTo((1 / 3) * 0.5 + (2 / 3) * 2 * 0.5, 12)
+  expect(dealt(['wound'], { rerollWound: 'failed' })).toBe(1)
   expect(dealt(['damage'], { damage: parseDice('D6') })).toBeCloseTo((0.5 * (3 * 6 + 4 + 5 + 6)) / 6, 12)
 })
 

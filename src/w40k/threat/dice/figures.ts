@@ -108,27 +108,32 @@ export function tokensOf(weapons: readonly WeaponInput[]): string[] {
   return [...new Set(weapons.flatMap((weapon) => (weapon.rerollOne ?? []).map((token) => token.id)))]
 }
 
-/** Rolls that can fail: others take no re-roll. */
-type Failing = Record<RollKind, boolean>
+/** Whether a roll can fail, and whether every failure is rolled again anyway: then only a 6 is of use. */
+type Failing = Record<RollKind, { fails: boolean; free?: boolean }>
 
-function spendingOf(own: readonly ReRollToken[], tokens: readonly string[], fails: Failing): Spending | null {
+function spendingOf(
+  own: readonly ReRollToken[],
+  tokens: readonly string[],
+  failing: Failing,
+): Spending | null {
+  const held = tokens.map((id) => own.find((token) => token.id === id))
   /** For each set of unspent ones: the one that a roll of this kind takes, or -1. */
   const tableOf = (kind: RollKind) => {
+    const { fails, free } = failing[kind]
     // The re-roll that fits the fewest rolls goes first.
-    const usable = tokens
-      .map((id, at) => ({ at, rolls: own.find((token) => token.id === id)?.rolls ?? [] }))
-      .filter(({ rolls }) => fails[kind] && rolls.includes(kind))
+    const usable = held
+      .map((token, at) => ({ at, six: token?.six, rolls: token?.rolls ?? [] }))
+      .filter(({ six, rolls }) => fails && rolls.includes(kind) && (six || !free))
       .sort((a, b) => a.rolls.length - b.rolls.length || a.at - b.at)
     const sets = Array.from({ length: 2 ** tokens.length }, (_, set) => set)
     return sets.map((set) => usable.find(({ at }) => (set >> at) & 1)?.at ?? -1)
   }
   const tables = { hit: tableOf('hit'), wound: tableOf('wound'), damage: tableOf('damage') }
   const idle = Object.values(tables).every((table) => table.every((token) => token < 0))
-  const sixes = tokens.map((id) => own.some((token) => token.id === id && token.six))
+  const sixes = held.map((token) => Boolean(token?.six))
   return idle ? null : { ...tables, sixes }
 }
 
-/** Every failure is rolled again anyway. */
 const isFree = (reroll: RerollMode | undefined): boolean => reroll === 'failed' || reroll === 'noncrit'
 
 /** A hazard roll fails on a 1 or 2. */
@@ -149,10 +154,10 @@ export function attackFigures(
   const hit = needed ? rollOutcomes(needed) : ALWAYS_HITS
   const wound = rollOutcomes(woundRoll(weapon, defender))
   const damage = mitigate(weapon.damage, defender)
-  const fails = {
-    hit: hit.plain.fail > 0 && !isFree(weapon.rerollHit),
-    wound: wound.plain.fail > 0 && !isFree(weapon.rerollWound),
-    damage: varies(damage),
+  const failing = {
+    hit: { fails: hit.plain.fail > 0, free: isFree(weapon.rerollHit) },
+    wound: { fails: wound.plain.fail > 0, free: isFree(weapon.rerollWound) },
+    damage: { fails: varies(damage) },
   }
   return {
     count: weapon.count,
@@ -165,7 +170,7 @@ export function attackFigures(
     damage,
     models: savingModels(weapon, defender),
     hazard: hazardOf(weapon),
-    spending: rerollOne.length && tokens.length ? spendingOf(rerollOne, tokens, fails) : null,
+    spending: rerollOne.length && tokens.length ? spendingOf(rerollOne, tokens, failing) : null,
   }
 }
 

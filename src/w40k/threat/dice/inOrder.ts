@@ -1,7 +1,7 @@
 import type { Distribution } from '../records'
 import { atLeast, constant, convolveN, mean } from './distributions'
 import { type AttackFigures, passesFnp } from './figures'
-import { type RollOutcome, thinFnp } from './rolls'
+import { type RollOutcome, type RollOutcomes, thinFnp } from './rolls'
 import { addScaled, byState, landing, type Row, type Track, type Vector } from './track'
 
 /**
@@ -147,10 +147,11 @@ function joined(ends: readonly End[]): End[] {
   return sums
 }
 
-const sixInstead = ({ fail, normal, crit }: RollOutcome): RollOutcome => ({
-  fail: 0,
-  normal: 0,
-  crit: fail + normal + crit,
+/** What fails becomes a 6, also where it was rolled again. */
+const intoSix = ({ plain }: RollOutcomes): RollOutcomes => ({
+  plain,
+  unspent: { ...plain, fail: 0 },
+  spent: { fail: 0, normal: 0, crit: plain.fail },
 })
 
 /** How attacks and hits of this weapon end, by the re-rolls at hand. */
@@ -158,14 +159,15 @@ function endsOf({ hit, wound, lethal, devastating, sustained, spending }: Attack
   const all = Array.from({ length: sets }, (_, set) => set)
   /** One result of a roll, and what follows it. */
   const after = (kind: 'hit' | 'wound', result: keyof RollOutcome, then: Ends): Ends => {
-    const outcomes = kind === 'hit' ? hit : wound
+    const rolled = kind === 'hit' ? hit : wound
+    const sixth = intoSix(rolled)
     return all.map((set) => {
       const token = spending?.[kind][set] ?? -1
       const scaled = (ends: readonly End[], part: number) => ends.map((end) => ({ ...end, p: end.p * part }))
-      if (token < 0) return scaled(then[set]!, outcomes.plain[result])
+      if (token < 0) return scaled(then[set]!, rolled.plain[result])
       const spent = then[set & ~(1 << token)]!
-      const changed = spending!.sixes[token] ? sixInstead(outcomes.spent) : outcomes.spent
-      return [...scaled(then[set]!, outcomes.unspent[result]), ...scaled(spent, changed[result])]
+      const changed = spending!.sixes[token] ? sixth : rolled
+      return [...scaled(then[set]!, changed.unspent[result]), ...scaled(spent, changed.spent[result])]
     })
   }
   const either = (...parts: Ends[]): Ends => all.map((set) => joined(parts.flatMap((ends) => ends[set]!)))
