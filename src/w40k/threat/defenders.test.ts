@@ -105,8 +105,10 @@ test('a shield that both the statline and the wargear tell of is one shield', ()
     pricing: [{ models: 5, points: 100 }],
     abilities: [{ ...ability('Shield', 'The bearer has a 4+ invulnerable save.'), wargearConditional: true }],
   })
-  const saves = defenderProfile(forceOf(sheet)).models.map(({ invuln }) => invuln.melee)
-  expect(saves).toEqual([4, 7, 7, 7, 7])
+  const saves = (of: Datasheet) => defenderProfile(forceOf(of)).models.map(({ invuln }) => invuln.melee)
+  expect(saves(sheet)).toEqual([4, 7, 7, 7, 7])
+  const fields = { ...sheet, abilities: [...sheet.abilities, ability('Invulnerable Save', '5+')] }
+  expect(saves(fields)).toEqual([4, 5, 5, 5, 5])
 })
 
 test('wargear hides a unit whose models all carry it', () => {

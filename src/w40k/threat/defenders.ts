@@ -200,6 +200,10 @@ const partOf = memoByRecord((own: SideUnit): Part => {
   const { blocks, toughness } = inOrder(own, notes)
   const stated = bestSaves(statedSaves(unit, notes), earnedSaves(own))
   const kits = kitsOf(own)
+  // What every block has is no wargear's.
+  const [common = noSaves()] = blocks
+    .map((block) => printedSave(unit, block))
+    .sort((a, b) => bestInvuln(b) - bestInvuln(a))
   const models = blocks.flatMap((block): DefendingModel[] => {
     const printed = printedSave(unit, block)
     const model: DefendingModel = {
@@ -208,7 +212,7 @@ const partOf = memoByRecord((own: SideUnit): Part => {
       bearer: Boolean(block.bearer),
       wounds: Math.max(1, wholeNumber(block.stats.W, 1)),
       save: parseThreshold((block.stats.Sv ?? '').replace(/\*/g, '')) ?? 7,
-      ...bestSaves(isCarried(printed, block, kits) ? noSaves() : printed, stated),
+      ...bestSaves(isCarried(printed, block, kits) ? common : printed, stated),
     }
     return new Array<DefendingModel>(Math.max(1, block.count)).fill(model)
   })
