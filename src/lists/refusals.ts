@@ -7,7 +7,7 @@ export interface EditRefusal {
   reason?: 'submitted' | 'locked' | 'patrol'
   unlock?: () => void
   /** The events that hold the list. */
-  events?: string[]
+  events?: readonly { eventId: string; event: string }[]
 }
 
 export const { on: onEditRefused, emit: editRefused } = createSignal<EditRefusal>()

@@ -11,7 +11,7 @@ function explain({ name, kind, reason, unlock, events }: EditRefusal, onEnd: () 
       title: tr('List Locked'),
       message: tr(
         '“{name}” is your list for {event}, and the organizer has locked the lists. It unlocks when the event ends, when you leave it, or when the organizer turns the lock off.',
-        { name, event: (events ?? []).join(', ') },
+        { name, event: (events ?? []).map(({ event }) => event).join(', ') },
       ),
       buttons,
       onEnd,

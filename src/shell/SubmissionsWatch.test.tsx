@@ -25,8 +25,9 @@ test('a list that an event held when the app started is free once the event has 
   const root = createRoot(document.createElement('div'))
   await act(async () => root.render(<SubmissionsWatch />))
   expect(syncSubmissions.mock.calls).toEqual([[[held]]])
+  registration = { ...held, event: 'Cup, moved to May' }
   const refuse = () =>
-    act(async () => editRefused({ name: 'Horde', kind: 'roster', reason: 'submitted', events: ['Cup'] }))
+    act(async () => editRefused({ name: 'Horde', kind: 'roster', reason: 'submitted', events: [held] }))
   await refuse()
   expect(confirm).not.toHaveBeenCalled()
   registration = { ...held, locked: false }

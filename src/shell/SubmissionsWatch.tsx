@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { useAuth } from '@/account/AuthProvider'
-import { listMyRegistrations } from '@/events/registrations'
+import { listMyRegistrations, type Registration } from '@/events/registrations'
 import { tr } from '@/i18n/tr'
 import { type EditRefusal, onEditRefused } from '@/lists/refusals'
 import { onNetworkReturn } from '@/platform/network'
@@ -27,14 +27,15 @@ export function SubmissionsWatch() {
     /** The player was told of a lock that is gone by now. */
     const tellIfFree = async ({ name, events = [] }: EditRefusal) => {
       const registrations = await read()
-      if (!registrations || registrations.some(({ event, locked }) => locked && events.includes(event)))
-        return
+      const holds = ({ eventId, locked }: Registration) =>
+        locked && events.some((event) => event.eventId === eventId)
+      if (!registrations || registrations.some(holds)) return
       confirm({
         eyebrow: tr('EVENT'),
         title: tr('List Released'),
         message: tr('{event} no longer locks “{name}”. You can lock and unlock it yourself again.', {
           name,
-          event: events.join(', '),
+          event: events.map(({ event }) => event).join(', '),
         }),
       })
     }

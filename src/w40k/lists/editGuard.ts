@@ -32,5 +32,5 @@ export const refuseHeld = (roster: Roster): void =>
     name: roster.name,
     kind: 'roster',
     reason: 'submitted',
-    events: submissionsOf(roster).map(({ event }) => event),
+    events: submissionsOf(roster),
   })
