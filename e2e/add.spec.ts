@@ -149,24 +149,30 @@ test('with "Fits" a full list offers nothing and says so', async () => {
   await shot('add/nothing-fits')
 })
 
-test('quick taps on "+" add one unit only, whatever moves to its place', async () => {
-  const { page } = await catalog({ ...orks, pointsLimit: 300 })
-  const fits = page.getByRole('switch', { name: 'Only units that still fit in this list' })
-  await fits.click()
-  const first = await page.getByRole('button', { name: /^Add / }).first().boundingBox()
-  await page.mouse.move(first!.x + 20, first!.y + 20)
-  for (let tap = 1; tap <= 8; tap++) {
-    await page.mouse.down({ clickCount: tap })
-    await page.mouse.up({ clickCount: tap })
-    await page.waitForTimeout(100)
-  }
-  await fits.click()
-  await page
-    .getByText(/ · \d in list/)
-    .first()
-    .waitFor()
-  expect(await page.getByText(/ · \d in list/).count()).toBe(1)
-})
+test.each(['mouse', 'finger'])(
+  'quick taps of a %s on "+" add one unit only, whatever moves to its place',
+  async (by) => {
+    const { page } = await catalog({ ...orks, pointsLimit: 300 })
+    const fits = page.getByRole('switch', { name: 'Only units that still fit in this list' })
+    await fits.click()
+    const first = await page.getByRole('button', { name: /^Add / }).first().boundingBox()
+    await page.mouse.move(first!.x + 20, first!.y + 20)
+    for (let tap = 1; tap <= 8; tap++) {
+      if (by === 'finger') await page.touchscreen.tap(first!.x + 20, first!.y + 20)
+      else {
+        await page.mouse.down({ clickCount: tap })
+        await page.mouse.up({ clickCount: tap })
+      }
+      await page.waitForTimeout(100)
+    }
+    await fits.click()
+    await page
+      .getByText(/ · \d in list/)
+      .first()
+      .waitFor()
+    expect(await page.getByText(/ · \d in list/).count()).toBe(1)
+  },
+)
 
 test('a row never tells the price of another unit, however fast the list is scrolled', async () => {
   const { page } = await catalog({ factionId: 'space-marines', factionName: 'Space Marines' })

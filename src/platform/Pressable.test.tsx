@@ -123,6 +123,7 @@ test('the second tap of a double tap is for what lay there at the first, and not
     </>,
   )
   places.next = places.choice = places.tick = places.fold = places.a!
+  document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, pointerType: 'mouse' }))
   const tap = (id: string, clientX: number, detail: number) =>
     at(id).dispatchEvent(new MouseEvent('click', { bubbles: true, clientX, detail }))
   const taps = [
@@ -164,15 +165,12 @@ test('the second tap of a double tap is for what lay there at the first, and not
   expect(told.join(' ')).toBe('a a | a b | a | next | choice | tick | fold |')
 })
 
-test('of fingers whose taps no browser counts, only a quick second tap isn’t for what has come under them', async () => {
+test('of a finger’s taps, only quick ones aren’t for what has come under it, however the browser counts them', async () => {
   vi.spyOn(Element.prototype, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, 0, 40, 40))
-  const tap = (id: string) => {
-    const timeStamp = { value: performance.now() }
-    for (const type of ['pointerdown', 'pointerup']) {
-      const event = new PointerEvent(type, { bubbles: true, pointerType: 'touch' })
-      at(id).dispatchEvent(Object.defineProperties(event, { timeStamp }))
-    }
-    at(id).dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }))
+  const tap = (id: string, detail: number) => {
+    const event = new PointerEvent('pointerdown', { bubbles: true, pointerType: 'touch' })
+    at(id).dispatchEvent(Object.defineProperties(event, { timeStamp: { value: performance.now() } }))
+    at(id).dispatchEvent(new MouseEvent('click', { bubbles: true, detail }))
   }
   await show(
     <>
@@ -180,16 +178,20 @@ test('of fingers whose taps no browser counts, only a quick second tap isn’t f
       <Pressable testID="next" onPress={tells('next')} />
     </>,
   )
-  for (const pauses of [[200], [350], [200, 200]]) {
+  for (const [ms, counts] of [
+    [200, false],
+    [200, true],
+    [350, false],
+    [350, true],
+  ] as const) {
     await wait(2000)
-    tap('done')
-    for (const ms of pauses) {
+    for (const [at, id] of ['done', 'next', 'next'].entries()) {
+      tap(id, counts ? at + 1 : 1)
       await wait(ms)
-      tap('next')
     }
     told.push('|')
   }
-  expect(told.join(' ')).toBe('done | done next | done next |')
+  expect(told.join(' ')).toBe('done | done | done next next | done next next |')
 })
 
 test.each([

@@ -2,6 +2,7 @@ import type { ComponentProps } from 'react'
 import { type GestureResponderEvent, Pressable as SystemPressable } from 'react-native'
 import { hitsWhatAppeared, noteTap, pressOf, type Tapped } from './doubleTap'
 
+/** From one tap to the next: of fingers that are quicker, none aims at what has just come under it. */
 const DOUBLE_TAP_MS = 300
 
 let lastTap = Number.NEGATIVE_INFINITY
@@ -9,9 +10,9 @@ let lastTap = Number.NEGATIVE_INFINITY
 function isMeant({ currentTarget, nativeEvent }: GestureResponderEvent): boolean {
   const { timestamp, pageX: x, pageY: y } = nativeEvent
   const button = currentTarget as unknown as Tapped
-  if (timestamp - lastTap < DOUBLE_TAP_MS && hitsWhatAppeared((last) => last === button, { x, y }))
-    return false
+  const isQuick = timestamp - lastTap < DOUBLE_TAP_MS
   lastTap = timestamp
+  if (isQuick && hitsWhatAppeared((last) => last === button, { x, y })) return false
   noteTap(button, { x, y })
   return true
 }
