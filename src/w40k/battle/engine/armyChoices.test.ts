@@ -222,6 +222,36 @@ test.each([
   expect([gained('Fires of the Abyss'), gained('Inferno bolt pistol')]).toEqual([gains, ['0', '']])
 })
 
+test('what Blood Tithe points buy counts for the daemons alone, as do Blessings that it opens to them', () => {
+  const faction = getFactionData('11e', 'world-eaters')!
+  const row = (rule: string, option: string) => {
+    const choice = ARMY_CHOICES.find((each) => each.rule === rule)!
+    return choiceRow(choice, { rule, option }, choiceOptions(choice, faction), faction)
+  }
+  const bought = ['Daemonic Rage', 'Boon of Blood', 'Might of Khorne'].map((option) =>
+    row('Blood Tithe', option),
+  )
+  const battleChoices = [...bought, row('Blessings of Khorne', 'Warp Blades')]
+  const shown = ['Flesh Hounds', 'Khorne Berzerkers'].map((name) => {
+    const unit = faction.units.find((each) => each.name === name)!
+    const { abilityRows, members } = deriveUnitView({
+      edition: '11e',
+      factionId: faction.id,
+      unit,
+      battleChoices,
+    })
+    const { state } = members[0]!
+    const active = abilityRows.filter(({ tag }) => tag === 'Active').map((each) => each.name)
+    return [active.join(), state.buffWeapon(state.melee[0]!).weapon.keywords.join()]
+  })
+  const daemons =
+    'Invulnerable Save 4+,Blood Tithe: Daemonic Rage,Blood Tithe: Boon of Blood,Blood Tithe: Might of Khorne'
+  expect(shown).toEqual([
+    [`${daemons},Warp Blades`, 'Lance,Lethal Hits'],
+    ['Warp Blades', 'Lethal Hits'],
+  ])
+})
+
 test.each([
   ['adeptus-mechanicus', 'Benedictions of the Omnissiah', true],
   ['chaos-space-marines', 'Experimental Augmentations', false],

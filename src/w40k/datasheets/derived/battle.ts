@@ -29,7 +29,7 @@ export function roundEffectsOf({ input }: SheetPlace): RoundEffects | undefined 
 }
 
 const OF_UNIT =
-  /^(?:• )?(?:(?:(?:the unit's|its|their) )?(?:(ranged|melee) )?(?:weapons of (?:the|this) unit|attacks)|\[([A-Z ]+)\] weapons) have ((?:\[[^\]]+\](?: and (?=\[))?)+)(?=\.|,? and (?!\[))/i
+  /^(?:• )?(?:(?:(?:the unit's|its|their) )?(?:(ranged|melee) )?(?:weapons of (?:(?:the|this) unit|your [A-Z ]+ units)|attacks)|\[([A-Z ]+)\] weapons) have ((?:\[[^\]]+\](?: and (?=\[))?)+)(?=\.|,? and (?!\[))/i
 
 /** What a choice gives the weapons of the unit: "Ranged weapons of the unit have [HEAVY] and …". */
 const weaponKeywordsOf = ({ text }: BattleChoice): GivenKeyword[] =>
@@ -47,13 +47,23 @@ const isOffered = ({ input, detachments }: SheetPlace, { rule }: BattleChoice): 
   !input.rosterUnit?.alliedFactionId ||
   detachments.some(({ rules = [] }) => rules.some(({ name }) => name === rule))
 
+/** "Your BLOOD LEGIONS units have the Blessings of Khorne ability." */
+const GIVES_ABILITY = /^Your [A-Z ]+ units have the ([^.]+) ability\.$/
+
 /** The choices that count for the unit. One that picks an ability of the card marks it, others get a row. */
 export function choicesInForce(place: SheetPlace, innate: readonly DatasheetAbility[]) {
   const { input, fielded } = place
-  const applies = (choice: BattleChoice) =>
-    detachmentRuleReaches({ appliesTo: choice.scope }, fielded, choice.ofUnits ? input.family?.units : []) &&
-    (choice.scoped ? isOffered(place, choice) : carriesRuleAbility(input.unit.abilities, choice.rule))
-  const counting = (input.battleChoices ?? []).filter(applies)
+  const reaching = (input.battleChoices ?? []).filter(({ scope, ofUnits }) =>
+    detachmentRuleReaches({ appliesTo: scope }, fielded, ofUnits ? input.family?.units : []),
+  )
+  const given = reaching.flatMap(({ text }) => {
+    const [, name] = GIVES_ABILITY.exec(text) ?? []
+    return name ? { name } : []
+  })
+  const abilities = [...input.unit.abilities, ...given]
+  const counting = reaching.filter((choice) =>
+    choice.scoped ? isOffered(place, choice) : carriesRuleAbility(abilities, choice.rule),
+  )
   const picked = new Set(counting.map(({ option }) => norm(option)))
   const onCard = (ability: DatasheetAbility) => Boolean(ability.section) && picked.has(norm(ability.name))
   const marked = new Set(innate.filter(onCard).map((ability) => norm(ability.name)))

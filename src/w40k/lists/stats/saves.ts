@@ -151,7 +151,8 @@ export const savesFromGuard = (
     return isMeant ? [{ save: 'fnp', value: Number(value), text }] : []
   })
 
-const OF_OPTION = /^(?:• )?(?:(?:It|This unit) has|Their models have) an? (\d)\+ invulnerable save\.$/
+const OF_OPTION =
+  /^(?:• )?(?:(?:It|This unit) has|(?:Their models|Your [A-Z ]+ units) have) an? (\d)\+ invulnerable save\.$/
 
 /**
  * What an option gives each unit that has it: "It has a 5+ invulnerable save." Those for "the unit" can ask for a place

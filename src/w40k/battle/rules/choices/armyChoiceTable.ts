@@ -56,7 +56,7 @@ export interface ArmyChoice {
   /** A later pick ends the earlier ones. */
   supersede?: boolean
   optionFx?: Readonly<
-    Record<string, Pick<BattleChoice, 'statDelta' | 'weaponDelta' | 'weaponScope' | 'withKeyword'>>
+    Record<string, Pick<BattleChoice, 'scope' | 'statDelta' | 'weaponDelta' | 'weaponScope' | 'withKeyword'>>
   >
   /** The units that it reaches where the detachment's rule names none. */
   optionScope?: { keywords: string[] }
@@ -168,6 +168,8 @@ const AUGMENTATIONS: ArmyChoice = {
   ),
 }
 
+const FOR_DAEMONS = { scope: { keywords: ['Blood Legions'] } }
+
 const ATONEMENT: ArmyChoice = {
   ...EACH_TURN_ANOTHER,
   factionId: 'adepta-sororitas',
@@ -212,6 +214,11 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
     window: 'turn',
     maxPicks: 4,
     duration: 'battle',
+    optionFx: {
+      'Daemonic Rage': FOR_DAEMONS,
+      'Boon of Blood': FOR_DAEMONS,
+      'Might of Khorne': FOR_DAEMONS,
+    },
     prompt: trk(
       'At the start of the Command phase, you can spend Blood Tithe points on one ability. Your units have it for the rest of the battle.',
     ),

@@ -268,7 +268,7 @@ export function choiceRow(
     return { ...row, scope: { units: [choice.card.unit] }, scoped: true, ofUnits: true }
   if (!choice?.detachment) return row
   const offering = faction && detachmentRule(faction, choice)
-  const scope = offering?.appliesTo ?? choice.optionScope
+  const scope = effects?.scope ?? offering?.appliesTo ?? choice.optionScope
   const ofUnits = offering && isOfUnits(offering)
   return { ...row, option: `${rule}: ${option}`, scope, scoped: true, ofUnits }
 }
