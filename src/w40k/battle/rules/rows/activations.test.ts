@@ -37,10 +37,18 @@ test.each([
     'Once per turn, in your Shooting phase, one unit with this ability can seed.',
     { kind: 'turn', perArmy: true },
   ],
+  [
+    'Once per turn, after a model with this ability has shot, pick one unit.',
+    { kind: 'turn', perArmy: true },
+  ],
   ['Once per turn, one friendly unit can embark in this model.', { kind: 'turn', perArmy: false }],
   ['Twice per battle, but once per turn, roll a D6.', { kind: 'battle', perArmy: false }],
   [
     'Once per battle. You can resurrect one unit per turn.',
+    { kind: 'battle', perArmy: false, oneATurn: true },
+  ],
+  [
+    'Once per battle for each model with this ability, but one model per Fight phase, it fights first.',
     { kind: 'battle', perArmy: false, oneATurn: true },
   ],
 ])('how often a unit may use an ability: %s', (text, limit) => {
