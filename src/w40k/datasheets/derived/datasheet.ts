@@ -39,12 +39,6 @@ import { ownRules, targetsOf, withTargets } from './sheetRules'
 import { coreStratagems, detachmentStratagems } from './stratagems'
 import { weaponRows } from './weaponRows'
 
-/** Whether the unit has the keyword, or one that it is attached to. */
-const isInUnitOf = ({ fielded, input }: SheetPlace, keyword: string) =>
-  [fielded, ...(input.family?.units ?? [])].some(({ keywords }) =>
-    keywords.some((own) => norm(own) === norm(keyword)),
-  )
-
 /** What the parts of a sheet follow from. */
 function gather(input: SheetInput) {
   const place = placeOf(input)
@@ -52,10 +46,10 @@ function gather(input: SheetInput) {
   const own = ownRules(place, equipped)
   const choices = choicesInForce(place, own.innate)
   const choiceMods = choices.counting.flatMap(
-    ({ option: source, statDelta, weaponDelta, weaponScope, withKeyword }): StatMod[] => [
+    ({ option: source, statDelta, weaponDelta, weaponScope, besides }): StatMod[] => [
       { source, statDelta, weaponDelta, weaponScope },
-      ...(withKeyword && isInUnitOf(place, withKeyword.keyword)
-        ? [{ source, weaponDelta: withKeyword.weaponDelta }]
+      ...(besides && detachmentRuleReaches(besides, place.fielded, input.family?.units)
+        ? [{ source, weaponDelta: besides.weaponDelta }]
         : []),
     ],
   )

@@ -82,8 +82,8 @@ export interface BattleChoice {
   weaponScope?: StatMod['weaponScope']
   /** It reaches all models of an attached unit, of which one is in its scope. */
   ofUnits?: boolean
-  /** What units of this keyword have besides. */
-  withKeyword?: { keyword: string; weaponDelta: StatMod['weaponDelta'] }
+  /** What it changes besides in these units, for all who are attached to one. */
+  besides?: { appliesTo: UnitScope; weaponDelta: StatMod['weaponDelta'] }
 }
 
 /** The state of a battle, as far as datasheets show it. */

@@ -56,7 +56,7 @@ export interface ArmyChoice {
   /** A later pick ends the earlier ones. */
   supersede?: boolean
   optionFx?: Readonly<
-    Record<string, Pick<BattleChoice, 'scope' | 'statDelta' | 'weaponDelta' | 'weaponScope' | 'withKeyword'>>
+    Record<string, Pick<BattleChoice, 'scope' | 'statDelta' | 'weaponDelta' | 'weaponScope' | 'besides'>>
   >
   /** The units that it reaches where the detachment's rule names none. */
   optionScope?: { keywords: string[] }
@@ -233,7 +233,7 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
       'Conqueror Imperative': {
         weaponDelta: { skill: -1 },
         weaponScope: { kind: 'melee' },
-        withKeyword: { keyword: 'Battleline', weaponDelta: { ap: -1 } },
+        besides: { appliesTo: { keywords: ['Battleline'] }, weaponDelta: { ap: -1 } },
       },
     },
     prompt: trk(
