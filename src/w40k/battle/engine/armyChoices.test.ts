@@ -297,6 +297,21 @@ test.each([
   },
 )
 
+test('what Khorne Daemonkin choose reaches the daemons that they bring in, in the 10th edition', () => {
+  const [rule, edition] = ['Blood Tithe', '10e'] as const
+  const army = (id: string) => ({ id, name: id, edition, hasDatasheets: true, units: [] })
+  const detachments = [{ name: 'Khorne Daemonkin', rules: [{ name: rule, description: '' }] }]
+  const factions = [{ ...army('world-eaters'), detachments }, army('chaos-daemons')]
+  installEdition({ id: edition, label: '', source: '', factions })
+  const unit = getFactionData('11e', 'chaos-daemons')!.units[0]!
+  const allied = { unitId: unit.id, name: unit.name, alliedFactionId: 'chaos-daemons' }
+  const roster = { ...myList('world-eaters', [allied]), edition, detachmentNames: ['Khorne Daemonkin'] }
+  const place = { edition, factionId: 'chaos-daemons', unit, roster, rosterUnit: roster.units[0] }
+  const battleChoices = [{ rule, option: 'Boon of Blood', text: '', scoped: true }]
+  const { abilityRows } = deriveUnitView({ ...place, battleChoices })
+  expect(abilityRows.map(({ name }) => name)).toContain('Boon of Blood')
+})
+
 test('a relic of Chaplain Grimaldus counts for the unit that he leads', () => {
   const faction = getFactionData('11e', 'black-templars')!
   const names = ['Chaplain Grimaldus', 'Sword Brethren Squad']

@@ -1,13 +1,14 @@
 import { norm } from '@/basics/names'
 import type { DatasheetAbility, EditionId, StatMod, WeaponKind } from '@/w40k/data/records'
 import { type Twist, twistAppliesToUnit, twistByName } from '@/w40k/data/twists'
+import { detachmentsFor } from '@/w40k/lists/rules/allies/listAllies'
 import { sentencesIn } from '@/w40k/lists/rules/phrases'
 import { applyStatDelta } from '@/w40k/lists/stats/characteristics'
 import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
 import { bracketed } from '@/w40k/lists/stats/weaponSubjects'
 import { carriesRuleAbility, detachmentRuleReaches, type ExtraRow } from '../ruleScopes'
 import type { SheetPlace } from './place'
-import type { BattleChoice, GivenKeyword } from './records'
+import type { BattleChoice, GivenKeyword, SheetInput } from './records'
 import { foldAbility, type RoundEffects, roundEffects } from './roundEffects'
 
 export function twistOf({ input, fielded }: SheetPlace): Twist | undefined {
@@ -42,17 +43,19 @@ const weaponKeywordsOf = ({ text }: BattleChoice): GivenKeyword[] =>
     }))
   })
 
-/** What a detachment lets its army choose is for the army's own units, and for allies where its rule names them. */
-const isOffered = ({ input, detachments }: SheetPlace, { rule }: BattleChoice): boolean =>
-  !input.rosterUnit?.alliedFactionId ||
-  detachments.some(({ rules = [] }) => rules.some(({ name }) => name === rule))
+/** What a detachment lets its army choose is for the army's own units, and for the allies that it brings in. */
+const isOffered = ({ roster, rosterUnit }: SheetInput, { rule }: BattleChoice): boolean =>
+  !roster ||
+  !rosterUnit?.alliedFactionId ||
+  detachmentsFor(roster, rosterUnit.alliedFactionId).some(({ rules = [] }) =>
+    rules.some(({ name }) => name === rule),
+  )
 
 /** "Your BLOOD LEGIONS units have the Blessings of Khorne ability." */
 const GIVES_ABILITY = /^Your [A-Z ]+ units have the ([^.]+) ability\.$/
 
 /** The choices that count for the unit. One that picks an ability of the card marks it, others get a row. */
-export function choicesInForce(place: SheetPlace, innate: readonly DatasheetAbility[]) {
-  const { input, fielded } = place
+export function choicesInForce({ input, fielded }: SheetPlace, innate: readonly DatasheetAbility[]) {
   const reaching = (input.battleChoices ?? []).filter(({ scope, ofUnits }) =>
     detachmentRuleReaches({ appliesTo: scope }, fielded, ofUnits ? input.family?.units : []),
   )
@@ -62,7 +65,7 @@ export function choicesInForce(place: SheetPlace, innate: readonly DatasheetAbil
   })
   const abilities = [...input.unit.abilities, ...given]
   const counting = reaching.filter((choice) =>
-    choice.scoped ? isOffered(place, choice) : carriesRuleAbility(abilities, choice.rule),
+    choice.scoped ? isOffered(input, choice) : carriesRuleAbility(abilities, choice.rule),
   )
   const picked = new Set(counting.map(({ option }) => norm(option)))
   const onCard = (ability: DatasheetAbility) => Boolean(ability.section) && picked.has(norm(ability.name))
