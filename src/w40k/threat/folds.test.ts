@@ -38,6 +38,7 @@ test.each<[string, Partial<EffectSpec>[], Partial<WeaponInput>]>([
     [{ attacksConst: 3, attacksDelta: 1 }],
     { attacks: constant(3) },
   ],
+  ['fewer attacks, but never none', [{ attacksDelta: -3 }], { attacks: constant(1) }],
   ['modifiers add up', [{ hitMod: 1 }, { hitMod: 1 }], { hitMod: 2 }],
   ['the better critical stays', [{ critHitOn: 4 }, { critHitOn: 5 }], { critHitOn: 4 }],
   ['the wider re-roll stays', [{ rerollHit: 'failed' }, { rerollHit: 'ones' }], { rerollHit: 'failed' }],

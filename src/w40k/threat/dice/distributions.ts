@@ -90,8 +90,9 @@ export function mapValues(d: Distribution, change: (value: number) => number): D
   return mapped
 }
 
-/** Every value becomes higher by so much. */
-export const shift = (d: Distribution, by: number): Distribution => (by > 0 ? [...zeros(by), ...d] : d)
+/** Every value becomes higher by so much, or lower, but not below 1. */
+export const shift = (d: Distribution, by: number): Distribution =>
+  by < 0 ? mapValues(d, (value) => Math.max(1, value + by)) : [...zeros(by), ...d]
 
 const DICE = /^(\d*)D(\d+)(?:\+(\d+))?$/
 
