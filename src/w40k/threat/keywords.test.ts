@@ -46,11 +46,11 @@ test('the better of two sustained hits stays', () => {
 })
 
 test('what is no keyword, or changes nothing, is told apart', () => {
-  const found = analyzeKeywords(['Assault', 'Overcharge', 'Wobbly', 'Wobbly (Monster)', 'constructor'])
+  const found = analyzeKeywords(['Assault', 'Linked Fire', 'Wobbly', 'Wobbly (Monster)', 'constructor'])
   expect(found).toEqual({
     assault: true,
     tags: ['Assault'],
-    notModelled: ['Overcharge'],
+    notModelled: ['Linked Fire'],
     unknown: ['Wobbly', 'Wobbly (Monster)', 'constructor'],
   })
   const hunter = analyzeKeywords(['Hunter (Monster/Vehicle)', 'Hunter (non-Titanic)'])

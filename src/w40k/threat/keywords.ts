@@ -80,6 +80,8 @@ const TAGS = new Map<string, Flag | null>(
     'close-quarters': 'closeQuarters',
     precision: null,
     'extra attacks': null,
+    overcharge: null,
+    'psychic assassin': null,
   }),
 )
 
@@ -97,8 +99,6 @@ const NOT_MODELLED = new Set([
   'hive defences',
   'linked fire',
   'plasma warhead',
-  'overcharge',
-  'psychic assassin',
 ])
 
 const listOf = (text: string): string[] =>

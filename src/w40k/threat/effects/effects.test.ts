@@ -83,6 +83,13 @@ test.each<[string, string, number, ...Parameters<typeof run>]>([
     'fight',
   ],
   [
+    'a weapon with a rule of its own that counts is fired',
+    'Animus speculum',
+    3 * (5 / 6) * (1 / 2) * (2 / 3) * 2,
+    side('imperial-agents', 'Culexus Assassin'),
+    marines,
+  ],
+  [
     'a second weapon has its own targets',
     'Skatros transuranic arquebus',
     1 * (2 / 3) * (3 / 4) * (2 / 3) * 2,
