@@ -112,10 +112,7 @@ function shortened(text: string): string {
 /** Tells the switches of one rule apart. */
 export function named<E extends FoundEffect>(effects: readonly E[]): E[] {
   const switches = effects.filter(({ auto, onCharge }) => !auto && !onCharge)
-  // Under the rule's name alone, what takes a save away would look as if it gave it.
-  const isLoss = effects.some(({ specs }) => specs.some(({ losesInvuln }) => losesInvuln === 'now'))
-  if (switches.length < 2 && !isLoss && !effects.some(({ auto, onCharge }) => auto || onCharge))
-    return [...effects]
+  if (switches.length < 2 && !effects.some(({ auto, onCharge }) => auto || onCharge)) return [...effects]
   const isShared = (text: string) =>
     switches.filter(({ specs }) => specs[0]!.assumes.includes(text)).length > 1
   return effects.map((effect) => {
