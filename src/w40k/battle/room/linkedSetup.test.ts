@@ -827,6 +827,19 @@ test('a player without a teammate makes three of four, and the teammate of who b
   expect([ash.beginning.trackedIn, ash.beginning.incoming, ash.session]).toEqual([code, undefined, null])
 })
 
+test('a teammate who comes once the table has done without them is known to all', async () => {
+  const { ana, ash, bo, bea, code } = await four()
+  ana.choose({ soloTeam: true })
+  for (const phone of [bo, bea]) phone.linked.room.join(code, 'away')
+  await wait(3000)
+  expect([ana, bo, bea].map(({ room }) => room.phase)).toEqual(Array(3).fill('connected'))
+  ash.linked.room.join(code, 'host')
+  await wait(3000)
+  expect([ana, ash, bo, bea].map(({ room }) => room.phase)).toEqual(Array(4).fill('connected'))
+  const partners = [ana.choices.myPartnerArmy, ...[bo, bea].map(({ choices }) => choices.opponentPartnerArmy)]
+  expect(partners.map((army) => army?.displayName)).toEqual(Array(3).fill('Ash'))
+})
+
 /** Ana tracks for Ash and herself; Bo is alone. */
 async function threePlay(before: (table: Awaited<ReturnType<typeof four>>) => void = () => {}) {
   const table = await four()

@@ -130,8 +130,14 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
 
   function takeSeats(): void {
     const { choices, battle } = now()
-    const { seats, myTeam } = room.data.getState()
+    const { seats, myTeam, code } = room.data.getState()
     if (!choices.doubles || battle?.roomCode || !seats.length) return
+    const partner = seats.find(({ team, army }) => team === myTeam && army)?.army
+    if (partner && choices.soloTeam && choices.linkedCode === code) {
+      // The table was complete without this teammate, who is late.
+      setup.change({ soloTeam: undefined })
+      return
+    }
     const { mine, theirs } = teamRoomCaps(seats, myTeam, choices.soloTeam === true)
     const slot = (army: SharedArmy | undefined) => army && { army }
     const theirSeats = seats.filter(({ team }) => team !== myTeam)
@@ -144,7 +150,6 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
     opposing = routeOpposingSeats(before, theirSeats)
     if (opposing[0]) takeOpponent(opposing[0].army)
 
-    const partner = seats.find(({ team, army }) => team === myTeam && army)?.army
     const pairs: Partial<SetupChoices> = {
       myPartnerArmy: mine ? (partner ?? choices.myPartnerArmy) : undefined,
       opponentPartnerArmy: theirs === 1 ? undefined : (opposing[1]?.army ?? choices.opponentPartnerArmy),
