@@ -82,7 +82,9 @@ test.each<[string, Partial<BattleSession>]>([
   await marker(page, '1').waitFor()
   await marker(page, 'Not chosen').first().click()
   expect(await page.getByRole('button', { name: 'Land Raider', exact: true }).count()).toBe(0)
-  await page.getByText('BACK TO MAP').click()
+  // Both lead to the map.
+  if (board === 'plain') await page.keyboard.press('Escape')
+  else await page.getByText('BACK TO MAP').click()
   await shot(`choices-${board}-guards`)
   await press(page, 'Done')
 
