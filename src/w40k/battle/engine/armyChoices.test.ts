@@ -368,6 +368,12 @@ test('a keyword picked before the battle holds in round 3, after a restart and b
   expect(restarted.activePicks({ ...session, round: 3 }, 'me')).toHaveLength(1)
 })
 
+test('a datasheet tells for which rule a keyword was picked', () => {
+  const [choice] = preBattleChoicesFor(getFactionData('11e', 'aeldari'), ['Wraithlord'])
+  const pick = { rule: 'Fated Hero', option: 'MONSTER' }
+  expect(choiceRow(choice, pick, [], undefined).option).toBe('Fated Hero: MONSTER')
+})
+
 test('a new Plague ends the old one, and only of the same holder', () => {
   const game = table({})
   game.play('pickArmyChoice', 'Manifold Maladies', 'A')

@@ -266,11 +266,13 @@ export function choiceRow(
     return { ...row, scope: { excludeKeywords: [only.keyword] } }
   if (choice?.card && effects)
     return { ...row, scope: { units: [choice.card.unit] }, scoped: true, ofUnits: true }
+  const named = { ...row, option: `${rule}: ${option}` }
+  if (choice?.keywordPick) return named
   if (!choice?.detachment) return row
   const offering = faction && detachmentRule(faction, choice)
   const scope = effects?.scope ?? offering?.appliesTo ?? choice.optionScope
   const ofUnits = offering && isOfUnits(offering)
-  return { ...row, option: `${rule}: ${option}`, scope, scoped: true, ofUnits }
+  return { ...named, scope, scoped: true, ofUnits }
 }
 
 /** What rules of the detachments add to a pick: "Furor Tactics, Devastator Doctrine: Their attacks have …". */
