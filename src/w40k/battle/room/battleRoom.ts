@@ -367,7 +367,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
         return
       }
       // Also where a list is put away before the next one is picked.
-      if (next.army !== before.army && !isSame(next.army, before.army)) {
+      if (!isSame(next.army, before.army) || !isSame(next.partner, before.partner)) {
         hands.armyChanged()
         sendArmy()
       }

@@ -35,9 +35,9 @@ export function createSeating(room: RoomServices, publish: (seats: RoomSeat[]) =
   const tell = () => publish(all().sort((one, other) => (one.id < other.id ? -1 : 1)))
 
   function sendArmy(): void {
-    const { army, name, solo } = room.own()
+    const { army, name, solo, partner } = room.own()
     if (!army) return
-    const alone = solo ? { solo } : {}
+    const alone = solo ? { solo, partner } : {}
     room.send('army4', { from: room.clientId, team: room.myTeam(), name, army, ...alone })
   }
 

@@ -9,8 +9,10 @@ export interface OwnSide {
   /** The player's name as others see it. */
   name?: string
   doubles: boolean
-  /** In doubles: without a teammate. */
+  /** In doubles: without a teammate's phone. */
   solo: boolean
+  /** What was entered for a teammate who has none. */
+  partner?: SharedArmy
 }
 
 export interface RoomServices {

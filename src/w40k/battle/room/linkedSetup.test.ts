@@ -12,6 +12,7 @@ import { armyFromShared, buildForce } from '../rules/forces'
 import { pushCp, STRATAGEM } from '../rules/ledger'
 import { finalScores } from '../rules/results'
 import { correctionOf } from '../setup/correction'
+import { armyFromTyped } from '../setup/typedArmy'
 import { endWatched, getSetupDraft, loadSetupDraft } from '../store/setupDraft'
 import { army, battle, myList } from '../testing'
 import { createBattleRoom } from './battleRoom'
@@ -838,6 +839,39 @@ test('a teammate who comes once the table has done without them is known to all'
   expect([ana, ash, bo, bea].map(({ room }) => room.phase)).toEqual(Array(4).fill('connected'))
   const partners = [ana.choices.myPartnerArmy, ...[bo, bea].map(({ choices }) => choices.opponentPartnerArmy)]
   expect(partners.map((army) => army?.displayName)).toEqual(Array(3).fill('Ash'))
+})
+
+test('what was entered for a teammate without a phone reaches all phones', async () => {
+  const { ana, bo, bea, code } = await four()
+  const typed = armyFromTyped(
+    { playerName: 'Ash', armyName: '', faction: 'space-marines', detachments: [], disposition: '' },
+    '11e',
+  )
+  ana.choose({ myPartnerArmy: typed })
+  for (const phone of [bo, bea]) phone.linked.room.join(code, 'away')
+  await wait(3000)
+  ana.choose({ soloTeam: true })
+  await wait(3000)
+  const partners = () => [
+    ana.choices.myPartnerArmy,
+    ...[bo, bea].map(({ choices }) => choices.opponentPartnerArmy),
+  ]
+  expect([ana, bo, bea].map(({ room }) => room.phase)).toEqual(Array(3).fill('connected'))
+  expect(partners()).toEqual(Array(3).fill(typed))
+  ana.choose({ myPartnerArmy: { ...typed, name: 'Reapers' } })
+  await wait(3000)
+  expect(partners().map((army) => army?.name)).toEqual(Array(3).fill('Reapers'))
+})
+
+test('an opponent who first joined as the teammate of a player without one is no longer their partner', async () => {
+  const { ana, bo, bea, code } = await four()
+  bo.linked.room.join(code, 'host')
+  await wait(3000)
+  expect(ana.choices.myPartnerArmy?.displayName).toBe('Bo')
+  ana.choose({ soloTeam: true })
+  for (const phone of [bo, bea]) phone.linked.room.join(code, 'away')
+  await wait(3000)
+  expect([ana.room.phase, ana.choices.myPartnerArmy]).toEqual(['connected', undefined])
 })
 
 /** Ana tracks for Ash and herself; Bo is alone. */

@@ -81,6 +81,8 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
   const rejoining = createStore<{ code?: string }>(() => ({}))
   let hasRestored = false
   let opposing: (OpposingSlot | undefined)[] = []
+  /** Any other army of a teammate was entered here, and stays where they have no phone. */
+  let partnerFromPhone: SharedArmy | undefined
   let announcedFirst = ''
   let isInFront = true
 
@@ -150,9 +152,14 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
     opposing = routeOpposingSeats(before, theirSeats)
     if (opposing[0]) takeOpponent(opposing[0].army)
 
+    partnerFromPhone = partner ?? partnerFromPhone
+    const entered = isSame(choices.myPartnerArmy, partnerFromPhone) ? undefined : choices.myPartnerArmy
     const pairs: Partial<SetupChoices> = {
-      myPartnerArmy: mine ? (partner ?? choices.myPartnerArmy) : undefined,
-      opponentPartnerArmy: theirs === 1 ? undefined : (opposing[1]?.army ?? choices.opponentPartnerArmy),
+      myPartnerArmy: mine ? (partner ?? choices.myPartnerArmy) : entered,
+      opponentPartnerArmy:
+        theirs === 1
+          ? theirSeats.find(({ solo }) => solo)?.partner
+          : (opposing[1]?.army ?? choices.opponentPartnerArmy),
     }
     const known = { myPartnerArmy: choices.myPartnerArmy, opponentPartnerArmy: choices.opponentPartnerArmy }
     if (!isSame(pairs, known)) setup.change(pairs)
@@ -175,7 +182,8 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
     const doubles = choices.doubles === true
     const { watched, linkedCode } = choices
     const army = watched && watched.room === linkedCode ? watched.army : rememberedArmy(now())
-    room.bring({ army, name: myName, doubles, solo: doubles && choices.soloTeam === true })
+    const solo = doubles && choices.soloTeam === true
+    room.bring({ army, name: myName, doubles, solo, partner: solo ? choices.myPartnerArmy : undefined })
     const { code } = rejoining.getState()
     const isElsewhere = room.data.getState().phase !== 'idle'
     if (!code || !(army || isElsewhere)) return

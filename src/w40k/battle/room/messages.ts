@@ -12,8 +12,10 @@ export interface RoomSeat {
   army?: SharedArmy
   /** It has this phone's army. */
   ackedMine: boolean
-  /** Its player has no teammate. */
+  /** Its player has no teammate with a phone. */
   solo?: true
+  /** What was entered there for one without. */
+  partner?: SharedArmy
 }
 
 /** A line of what a player is asked to confirm: in English, and as phrases for a reader of any language. */

@@ -106,19 +106,21 @@ function useSeats() {
 }
 
 function Synced() {
-  const { caps, isThree } = useSeats()
+  const { caps } = useSeats()
   const { doubles, ...armies } = useSetup(({ choices }) => ({
     doubles: choices.doubles,
     partner: choices.myPartnerArmy,
     opponent: choices.opponentArmy,
     theirPartner: choices.opponentPartnerArmy,
   }))
-  const join = [armies.partner, armies.opponent, armies.theirPartner]
-    .flatMap((army) => (army ? tg(army.name) : []))
-    .join(', ')
-  const allArmies = isThree
-    ? tr('All three armies exchanged: {join}', { join })
-    : tr('All four armies exchanged: {join}', { join })
+  const others = [armies.partner, armies.opponent, armies.theirPartner].flatMap((army) =>
+    army ? tg(army.name) : [],
+  )
+  const join = others.join(', ')
+  const allArmies =
+    others.length < 3
+      ? tr('All three armies exchanged: {join}', { join })
+      : tr('All four armies exchanged: {join}', { join })
   // Two players may each stand alone for their side.
   const hasPair = doubles && caps.mine + caps.theirs > 1
   return (
