@@ -58,7 +58,7 @@ export const OurTurn = ({ caption, theyCan, onUndo, onTheyActivated }: OurTurnPr
   <>
     <Text variant="heading">{tr('Your Turn to Activate')}</Text>
     <StepCaption>{caption}</StepCaption>
-    <View style={rowStyles.row}>
+    <View style={rowStyles.buttons}>
       <UndoLast onUndo={onUndo} />
       {theyCan && (
         <AccentButton
@@ -84,7 +84,7 @@ export const TheirTurn = ({ caption, onUndo, onTheyActivated, children }: TheirT
   <>
     <Text variant="heading">{tr('Their Turn to Activate')}</Text>
     <StepCaption>{caption}</StepCaption>
-    <View style={rowStyles.row}>
+    <View style={rowStyles.buttons}>
       <UndoLast onUndo={onUndo} />
       <AccentButton
         title={tr('They Activated')}

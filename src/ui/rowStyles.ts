@@ -1,3 +1,4 @@
+import { wordWidth } from '@/platform/wordWidth'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 
 /** What panels have in common: rows under each other, each with its name and a control. */
@@ -18,5 +19,9 @@ export const rowStyles = themedSheet(() => ({
   },
   name: { flex: 1, minWidth: 0 },
   pills: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
-  half: { flex: 1, paddingHorizontal: Spacing.two },
+  /** Buttons beside each other; where their words are too long for that, below each other. */
+  buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
+  half: { flex: 1, paddingHorizontal: Spacing.two, ...wordWidth },
+  /** What stands for one of both sides; a long name is cut. */
+  side: { flex: 1, minWidth: 0, paddingHorizontal: Spacing.two },
 }))

@@ -25,7 +25,7 @@ export const YourArmy = ({ names, accents, side, onChoose }: YourArmyProps) => (
           label={tg(names[each])}
           on={each === side}
           accent={accents[each]}
-          style={rowStyles.half}
+          style={rowStyles.side}
           onPress={() => onChoose(each)}
         />
       ))}

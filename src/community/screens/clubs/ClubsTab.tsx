@@ -275,7 +275,7 @@ function FindPanel(props: FindPanelProps) {
   return (
     <>
       {signedIn ? (
-        <View style={rowStyles.row}>
+        <View style={rowStyles.buttons}>
           <AccentButton
             variant="outline"
             title={tr('Add a Venue')}

@@ -106,7 +106,7 @@ export function NewClubPanel({ userId, invitesPlayers, venues, onDone, onCancel 
       )}
       <DescriptionField value={description} onChange={setDescription} />
       <Notice variant="bodySm" tone="warning" text={problem} />
-      <View style={rowStyles.row}>
+      <View style={rowStyles.buttons}>
         <AccentButton variant="ghost" title={tr('Cancel')} onPress={onCancel} style={rowStyles.half} />
         <AccentButton
           title={busy ? tr('Creating…') : tr('Create the Club')}

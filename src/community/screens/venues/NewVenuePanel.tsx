@@ -63,7 +63,7 @@ export function NewVenuePanel({ userId, here, onDone, onCancel }: NewVenuePanelP
           : tr('A public venue is picked by anyone logging a game there, and a club can claim it.')}
       </Text>
       <Notice variant="bodySm" tone="warning" text={problem} />
-      <View style={rowStyles.row}>
+      <View style={rowStyles.buttons}>
         <AccentButton variant="ghost" title={tr('Cancel')} onPress={onCancel} style={rowStyles.half} />
         <AccentButton
           title={busy ? tr('Adding…') : tr('Add the Venue')}

@@ -86,7 +86,7 @@ export function VenueEditor({ venue, page, onDelete, deleteBlocked, onClose }: V
         />
       )}
       <Notice variant="bodySm" tone="warning" text={problem} />
-      <View style={rowStyles.row}>
+      <View style={rowStyles.buttons}>
         <AccentButton variant="ghost" title={tr('Cancel')} onPress={onClose} style={rowStyles.half} />
         <AccentButton
           title={page.busy ? tr('Saving…') : tr('Save')}

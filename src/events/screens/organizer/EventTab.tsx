@@ -103,7 +103,7 @@ export function EventTab({ busy, run }: Running) {
           }
         />
       )}
-      <View style={rowStyles.row}>
+      <View style={rowStyles.buttons}>
         <AccentButton
           variant="outline"
           title={tr('New Code')}

@@ -183,7 +183,7 @@ function NextRound({ contests, busy, run }: Running & { contests: readonly Conte
         disabled={busy || !plan.pairs.length}
         onPress={() => void store(plan)}
       />
-      <View style={rowStyles.row}>
+      <View style={rowStyles.buttons}>
         {plan.drawn && (
           <AccentButton
             variant="outline"

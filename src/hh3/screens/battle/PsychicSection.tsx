@@ -118,7 +118,7 @@ function Power({ row, power, willpower, accent, isOpen }: PowerProps) {
           : tr('Manifest on 2d6 at or under {v}.', { v: willpower })}
       </Caption>
       {isOpen && (
-        <View style={rowStyles.row}>
+        <View style={rowStyles.buttons}>
           <AccentButton
             accentColor={accent}
             title={isCurse ? tr('Curse Lands') : tr('Manifested')}
@@ -150,7 +150,7 @@ function Perils({ row, view }: { row: HH3BattleUnitRow; view: RoundView }) {
   const rupture = view.session.log.findLast(({ at }) => ruptures.includes(at))
   return (
     <>
-      <View style={rowStyles.row}>
+      <View style={rowStyles.buttons}>
         <AccentButton
           variant="ghost"
           accentColor={Palette.danger}

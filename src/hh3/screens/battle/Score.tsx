@@ -20,7 +20,7 @@ export const Score = memo(function Score({ vp, forces, themes }: ScoreProps) {
         <View
           key={side}
           accessible
-          style={[rowStyles.card, rowStyles.half, { borderColor: hexToRgba(themes[side].accent, 0.5) }]}
+          style={[rowStyles.card, rowStyles.side, { borderColor: hexToRgba(themes[side].accent, 0.5) }]}
         >
           <Text variant="bodySm" numberOfLines={1} style={rowStyles.name}>
             {tg(forces[side].name)}

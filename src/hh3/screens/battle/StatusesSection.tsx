@@ -63,7 +63,7 @@ function StatusCheck({ view, row, status }: StatusCheckProps) {
       {check.kind === 'repair' && (
         <Caption>{tr('Repair Test: a {v} clears it', { v: dieOf(check.target) })}</Caption>
       )}
-      <View style={rowStyles.row}>
+      <View style={rowStyles.buttons}>
         <AccentButton
           accentColor={accent}
           title={tr('Cleared')}

@@ -107,7 +107,7 @@ function HullPoints(props: VehicleProps) {
     <Frame accent={accent}>
       <Text variant="subheading">{tr('Hull Points: {v} of {hpMax}', { v: left, hpMax })}</Text>
       {told ? <Caption>{told}</Caption> : null}
-      <View style={rowStyles.row}>
+      <View style={rowStyles.buttons}>
         <AccentButton
           variant="outline"
           title={tr('Lose 1')}

@@ -72,7 +72,7 @@ export const SideSwitches = ({ forces, themes, isOn, tells, isDisabled, onPress 
           on={isOn(side)}
           disabled={isDisabled?.(side)}
           accent={themes[side].accent}
-          style={rowStyles.half}
+          style={rowStyles.side}
           onPress={() => onPress(side)}
         />
       )

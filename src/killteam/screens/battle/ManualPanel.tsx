@@ -41,7 +41,7 @@ export function ManualPanel({ battle, wayToEnd }: ManualPanelProps) {
                 'Players take turns activating one operative at a time, and whoever holds the initiative goes first. Give each operative its order when it activates.',
               )}
         </Text>
-        <View style={rowStyles.row}>
+        <View style={rowStyles.buttons}>
           {!last && (
             <AccentButton
               title={tr('End Turning Point')}

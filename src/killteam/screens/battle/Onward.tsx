@@ -19,7 +19,7 @@ interface OnwardProps extends Way {
 
 /** Leads to the next step, beside the way back from one that was begun too early. */
 export const Onward = ({ battle, ...button }: OnwardProps) => (
-  <View style={rowStyles.row}>
+  <View style={rowStyles.buttons}>
     <UndoLast onUndo={undoOf(battle)} />
     <AccentButton style={rowStyles.half} {...button} />
   </View>

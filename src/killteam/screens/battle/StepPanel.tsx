@@ -218,7 +218,7 @@ const OurActivation = ({ battle, datacard, active }: StepPanelProps & { active: 
   <>
     <Activating name={active.name} onUndo={() => rosters.editBattle(undoActivate)} />
     <OrderPills uid={active.uid} order={active.order} />
-    <View style={rowStyles.row}>
+    <View style={rowStyles.buttons}>
       <AccentButton
         variant="outline"
         title={tr('Datacard')}

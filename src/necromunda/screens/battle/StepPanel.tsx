@@ -132,7 +132,7 @@ const Priority = ({ battle }: StepPanelProps) => (
     <StepCaption>
       {tr('Roll off: the winner has priority and activates first this round. Every fighter is readied.')}
     </StepCaption>
-    <View style={rowStyles.row}>
+    <View style={rowStyles.buttons}>
       <UndoLast onUndo={undoOf(battle)} />
       <AccentButton
         title={tr('Action Phase')}
@@ -161,7 +161,7 @@ function Action(props: StepPanelProps) {
       ) : done ? (
         <>
           <Text variant="heading">{tr('Every fighter has activated.')}</Text>
-          <View style={rowStyles.row}>
+          <View style={rowStyles.buttons}>
             <UndoLast onUndo={undo} />
             <AccentButton
               title={tr('End Phase')}
@@ -248,7 +248,7 @@ const End = ({ battle, fighters, reach, wayToEnd }: StepPanelProps) => (
       moments={['end']}
       empty={tr('Nothing else of your crew’s comes into play in the End phase.')}
     />
-    <View style={rowStyles.row}>
+    <View style={rowStyles.buttons}>
       <AccentButton title={tr('Next Round')} style={rowStyles.half} {...reach('priority', nextRound)} />
       <AccentButton variant="outline" title={tr('End Battle')} style={rowStyles.half} {...wayToEnd} />
     </View>

@@ -111,7 +111,7 @@ function ByHand({ battle, fighters, wayToEnd }: SummaryPanelProps) {
     <>
       {showsCheck && <BottleCallout battle={battle} fighters={fighters} />}
       <BottleOutNote battle={battle} />
-      <View style={rowStyles.row}>
+      <View style={rowStyles.buttons}>
         <AccentButton
           title={showsCheck ? tr('Next Round') : tr('End Round')}
           style={rowStyles.half}

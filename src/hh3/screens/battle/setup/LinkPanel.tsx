@@ -89,7 +89,7 @@ function Unlinked({ left, onJoin }: { left: string | undefined; onJoin: () => vo
         value={code}
         onChangeText={(text) => setTyped(text.toUpperCase())}
       />
-      <View style={rowStyles.row}>
+      <View style={rowStyles.buttons}>
         <AccentButton
           variant="outline"
           title={seat === 0 ? tr('Join As Side One') : tr('Join As Side Two')}

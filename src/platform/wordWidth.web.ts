@@ -1,0 +1,3 @@
+import type { ViewStyle } from 'react-native'
+
+export const wordWidth: ViewStyle = { minWidth: 'auto' }
