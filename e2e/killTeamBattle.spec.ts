@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { ktTeam } from '@/killteam/data/teams'
 import { newRoster } from '@/killteam/lists/roster'
 import { testBattle } from '@/killteam/testing'
+import de from '../src/i18n/catalogs/de.json'
 import { button, PHONE, restart, SETTLED, startProduct, TABLET, tellsPlace } from './harness'
 
 const product = startProduct()
@@ -194,4 +195,48 @@ test('a battle tracked by hand has no steps and brings nothing up', async () => 
   await button(page, 'Abandon').click()
   await page.getByText('Their Operatives').waitFor()
   expect(errors).toEqual([])
+})
+
+test('with the largest text on a small phone, buttons hold their words, and sheets have room held sideways', async () => {
+  const { page, seed, open, shot } = await product.device({ width: 320, height: 568 })
+  const battle = testBattle(1, {
+    rosterId: roster.id,
+    phase: 'firefight',
+    step: 'firefight',
+    initiative: 'us',
+  })
+  const done = {
+    ...battle,
+    enemyStart: 1,
+    enemyDown: 1,
+    ops: battle.ops.map((op) => ({ ...op, expended: true })),
+  }
+  await seed({
+    ...device,
+    'quorvel.killteam.battle.v1': JSON.stringify(done),
+    'quorvel.prefs.textScale': 'largest',
+    'quorvel.prefs.language': 'de',
+  })
+  await open('/killteam/battle')
+  const onward = button(page, de['End Firefight Phase'])
+  const [outer, inner] = await Promise.all([onward, onward.getByText(/./)].map((one) => one.boundingBox()))
+  expect(inner!.x).toBeGreaterThanOrEqual(outer!.x)
+  await shot('killteam/small')
+
+  await page.setViewportSize({ width: 568, height: 320 })
+  await button(page, de.ABANDON).click()
+  const question = page.getByTestId('confirm')
+  await question
+    .getByText(de['Ended now, it goes into the roster with the score so far. Abandoned, nothing does.'])
+    .click({ trial: true })
+  await question.getByRole('button', { name: de['End Battle'] }).click()
+  const pill = page.getByRole('dialog').getByRole('button', { name: 'Crit Op' }).first()
+  await pill.waitFor()
+  await shot('killteam/small-sideways')
+  const room = await pill.evaluate((element) => {
+    let list = element
+    while (getComputedStyle(list).overflowY !== 'auto') list = list.parentElement!
+    return list.clientHeight
+  })
+  expect(room).toBeGreaterThan(120)
 })

@@ -8,6 +8,7 @@ import { DialogButtons } from './DialogButtons'
 import type { IconName } from './Icon'
 import { SheetHeader } from './SheetHeader'
 import { LeavingContext, TypingContext, useLeftFields } from './typedText'
+import { useLowScreen } from './useLargeText'
 
 interface CrusadeSheetProps {
   visible: boolean
@@ -48,9 +49,12 @@ export function CrusadeSheet(props: CrusadeSheetProps) {
     if (Keyboard.isVisible()) Keyboard.dismiss()
     else if (!primary || !typed.current) onClose()
   }
+  // On a low screen it scrolls too: between it and the buttons, no row would show.
+  const isLow = useLowScreen()
+  const head = <SheetHeader eyebrow={eyebrow} icon={icon} title={title} caption={caption} chip={chip} />
   return (
     <Dialog visible={visible} onClose={onClose} onPressBeside={pressBeside} testID={props.testID}>
-      <SheetHeader eyebrow={eyebrow} icon={icon} title={title} caption={caption} chip={chip} />
+      {!isLow && head}
       <LeavingContext value={fields}>
         <ScrollView
           key={props.page}
@@ -58,6 +62,7 @@ export function CrusadeSheet(props: CrusadeSheetProps) {
           style={styles.body}
           contentContainerStyle={styles.content}
         >
+          {isLow && head}
           <TypingContext value={onTyping}>{props.children}</TypingContext>
         </ScrollView>
         {footer}

@@ -12,6 +12,7 @@ import { Overlay } from './Overlay'
 import { SheetHeader } from './SheetHeader'
 import { SheetScrollView } from './SwipeSheet'
 import { Text } from './Text'
+import { useLowScreen } from './useLargeText'
 
 export interface PickerProps {
   visible: boolean
@@ -28,13 +29,19 @@ interface PickerSheetProps extends PickerProps {
 }
 
 /** A sheet of rows to choose from. */
-export function PickerSheet({ visible, onClose, several, children, ...head }: PickerSheetProps) {
+export function PickerSheet({ visible, onClose, several, children, ...titles }: PickerSheetProps) {
+  // On a low screen the head scrolls too: between it and the button, no row would show.
+  const isLow = useLowScreen()
   if (!useFadingOut(visible)) return null
+  const head = <SheetHeader {...titles} />
   return (
     <Overlay visible={visible} onRequestClose={onClose}>
       <BottomSheet onClose={onClose} testID="picker">
-        <SheetHeader {...head} />
-        <SheetScrollView contentContainerStyle={choiceListStyle}>{children}</SheetScrollView>
+        {!isLow && head}
+        <SheetScrollView contentContainerStyle={choiceListStyle}>
+          {isLow && head}
+          {children}
+        </SheetScrollView>
         {several && <AccentButton fullWidth title={tr('Done')} onPress={onClose} />}
       </BottomSheet>
     </Overlay>

@@ -134,7 +134,7 @@ export const ConfirmHost = memo(function ConfirmHost() {
   return (
     <FadingLayer visible={shown !== undefined} onRequestClose={putAway}>
       {shown && (
-        <BottomSheet key={turn} onClose={putAway} testID="confirm">
+        <BottomSheet key={turn} scrollsWhole onClose={putAway} testID="confirm">
           <Question request={shown} onAnswer={(button) => close(() => button)} />
         </BottomSheet>
       )}
