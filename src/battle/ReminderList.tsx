@@ -97,7 +97,7 @@ const Reminder = memo(function Reminder({ row, isOpen, onOpen }: ReminderProps) 
           {tags.length > 0 && (
             <View style={styles.tags}>
               {tags.map((tag) => (
-                <Tag key={tag.label} small label={tag.label} color={colourOf(tag)} />
+                <Tag key={tag.label} small lines={2} label={tag.label} color={colourOf(tag)} />
               ))}
             </View>
           )}

@@ -134,7 +134,7 @@ interface SidesHeadProps {
 /** The names over two columns of numbers. */
 export const SidesHead = ({ battle, title }: SidesHeadProps) => (
   <View style={rowStyles.row}>
-    <Text variant="label" tone="muted" numberOfLines={2} style={rowStyles.name}>
+    <Text variant="label" tone="muted" style={rowStyles.name}>
       {title.toUpperCase()}
     </Text>
     {SIDES.map((side) => (
@@ -156,9 +156,7 @@ export const VpRow = memo(function VpRow({ label, most = OP_CAP, onStep, ...valu
   useThemeRepaint()
   return (
     <View style={rowStyles.row}>
-      <Text numberOfLines={1} style={rowStyles.name}>
-        {label}
-      </Text>
+      <Text style={rowStyles.name}>{label}</Text>
       {SIDES.map((side) => {
         const value = values[side]
         const spoken = side === 'us' ? label : `${label}, ${tr('Opponent')}`
