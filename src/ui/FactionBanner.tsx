@@ -53,11 +53,12 @@ export function FactionBanner(props: FactionBannerProps) {
     <View
       style={[
         plain ? styles.plainBox : [styles.box, glowStyle(theme.accent, 14, 0.35)],
-        slim ? styles.slim : image ? styles.art : undefined,
+        slim ? styles.slim : image ? styles.onArt : undefined,
         !!photo && styles.photoGround,
       ]}
     >
       {image ? <CoverImage source={image} style={StyleSheet.absoluteFill} /> : null}
+      {image && !slim ? <View style={styles.art} /> : null}
       {photo ? <BannerPhoto photo={photo} /> : null}
       {!plain && (
         <ThemedGradient
@@ -261,8 +262,17 @@ const styles = themedSheet(() => ({
   // The photo leaves the left free, where the pale title needs a dark ground in light mode as well.
   photoGround: { backgroundColor: Palette.scrim },
   slim: { height: SLIM_HEIGHT, justifyContent: 'center' },
-  art: { aspectRatio: BANNER_ASPECT[0] / BANNER_ASPECT[1], justifyContent: 'center' },
-  row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.three, padding: Spacing.three },
+  onArt: { flexDirection: 'row', alignItems: 'center' },
+  // Holds the picture's height open; long texts take more.
+  art: { width: 0, paddingBottom: `${(100 * BANNER_ASPECT[1]) / BANNER_ASPECT[0]}%` },
+  row: {
+    flexGrow: 1,
+    flexShrink: 1,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: Spacing.three,
+    padding: Spacing.three,
+  },
   texts: { flex: 1, minWidth: 0 },
   shadow: { textShadowColor: '#000000', textShadowOffset: { width: 0, height: 1 }, textShadowRadius: 3 },
   copy: { position: 'absolute', left: 0, right: 0, top: 0, opacity: 0, pointerEvents: 'none' },
