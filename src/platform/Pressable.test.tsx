@@ -165,10 +165,10 @@ test('the second tap of a double tap is for what lay there at the first, and not
   expect(told.join(' ')).toBe('a a | a b | a | next | choice | tick | fold |')
 })
 
-test('of a finger’s taps, only quick ones aren’t for what has come under it, however the browser counts them', async () => {
+test('only quick taps and clicks aren’t for what has come under them, however the browser counts them', async () => {
   vi.spyOn(Element.prototype, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, 0, 40, 40))
-  const tap = (id: string, detail: number) => {
-    const event = new PointerEvent('pointerdown', { bubbles: true, pointerType: 'touch' })
+  const tap = (id: string, detail: number, pointerType: string) => {
+    const event = new PointerEvent('pointerdown', { bubbles: true, pointerType })
     at(id).dispatchEvent(Object.defineProperties(event, { timeStamp: { value: performance.now() } }))
     at(id).dispatchEvent(new MouseEvent('click', { bubbles: true, detail }))
   }
@@ -178,20 +178,22 @@ test('of a finger’s taps, only quick ones aren’t for what has come under it,
       <Pressable testID="next" onPress={tells('next')} />
     </>,
   )
-  for (const [ms, counts] of [
-    [200, false],
-    [200, true],
-    [350, false],
-    [350, true],
+  for (const [by, counts, ms] of [
+    ['touch', false, 200],
+    ['touch', true, 200],
+    ['mouse', true, 200],
+    ['touch', false, 350],
+    ['touch', true, 350],
+    ['mouse', true, 350],
   ] as const) {
     await wait(2000)
     for (const [at, id] of ['done', 'next', 'next'].entries()) {
-      tap(id, counts ? at + 1 : 1)
+      tap(id, counts ? at + 1 : 1, by)
       await wait(ms)
     }
     told.push('|')
   }
-  expect(told.join(' ')).toBe('done | done | done next next | done next next |')
+  expect(told.join(' ')).toBe('done | done | done | done next next | done next next | done next next |')
 })
 
 test.each([
