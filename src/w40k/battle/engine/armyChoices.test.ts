@@ -307,9 +307,10 @@ test('what Khorne Daemonkin choose reaches the daemons that they bring in, in th
   const allied = { unitId: unit.id, name: unit.name, alliedFactionId: 'chaos-daemons' }
   const roster = { ...myList('world-eaters', [allied]), edition, detachmentNames: ['Khorne Daemonkin'] }
   const place = { edition, factionId: 'chaos-daemons', unit, roster, rosterUnit: roster.units[0] }
-  const battleChoices = [{ rule, option: 'Boon of Blood', text: '', scoped: true }]
-  const { abilityRows } = deriveUnitView({ ...place, battleChoices })
-  expect(abilityRows.map(({ name }) => name)).toContain('Boon of Blood')
+  const choice = ARMY_CHOICES.find((each) => each.rule === rule)
+  const boon = choiceRow(choice, { rule, option: 'Boon of Blood' }, [], undefined)
+  const { abilityRows } = deriveUnitView({ ...place, battleChoices: [boon] })
+  expect(abilityRows.map(({ name }) => name)).toContain(boon.option)
 })
 
 test('a relic of Chaplain Grimaldus counts for the unit that he leads', () => {

@@ -168,7 +168,8 @@ const AUGMENTATIONS: ArmyChoice = {
   ),
 }
 
-const FOR_DAEMONS = { scope: { keywords: ['Blood Legions'] } }
+/** In the 10th edition they come as allies, with the keyword of their own army. */
+const FOR_DAEMONS = { scope: { keywords: ['Blood Legions', 'Legiones Daemonica'] } }
 
 const ATONEMENT: ArmyChoice = {
   ...EACH_TURN_ANOTHER,
