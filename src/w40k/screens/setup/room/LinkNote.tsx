@@ -13,8 +13,10 @@ export function LinkNote() {
   const code = useSetup(({ choices, battle }) => (battle ? undefined : choices.linkedCode))
   const isTracked = useBeginning(({ trackedIn }) => trackedIn !== undefined)
   const phase = useRoom((room) => room.phase)
+  // In doubles, it takes only one of them to play on with.
+  const hasOpponent = useRoom(({ seats, myTeam }) => seats.some(({ team, army }) => army && team !== myTeam))
   const isPending = useStore(rejoining, (pending) => pending.code !== undefined)
-  if (!code || isTracked || phase === 'connected') return null
+  if (!code || isTracked || phase === 'connected' || hasOpponent) return null
   const isIdle = phase === 'idle' && !isPending
   return (
     <View style={styles.note}>
