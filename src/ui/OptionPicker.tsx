@@ -16,6 +16,7 @@ import { SearchBox } from './SearchField'
 import { SheetHeader } from './SheetHeader'
 import { useScrollInSheet } from './SwipeSheet'
 import { Text } from './Text'
+import { useLowScreen } from './useLargeText'
 
 export interface PickOption {
   key: string
@@ -68,11 +69,13 @@ function ShortPicker(props: OptionPickerProps) {
 
 function LongPicker(props: OptionPickerProps) {
   const { visible, onClose, eyebrow, title, accent, ...list } = props
+  // With the keyboard up, or held sideways, the room goes to what is found.
+  const isLow = useLowScreen()
   if (!useFadingOut(visible)) return null
   return (
     <Overlay visible={visible} onRequestClose={onClose}>
       <BottomSheet onClose={onClose} style={styles.tall} testID="picker">
-        <SheetHeader eyebrow={eyebrow} title={title} accent={accent} />
+        {!isLow && <SheetHeader eyebrow={eyebrow} title={title} accent={accent} />}
         <FoundOptions accent={accent} {...list} />
       </BottomSheet>
     </Overlay>
