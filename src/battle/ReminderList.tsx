@@ -91,9 +91,7 @@ const Reminder = memo(function Reminder({ row, isOpen, onOpen }: ReminderProps) 
     <View style={[styles.row, spent ? styles.spent : { borderColor: hexToRgba(accent, 0.35) }]}>
       <View style={styles.head}>
         <View style={[styles.title, spent && styles.pale]}>
-          <Text variant="subheading" numberOfLines={2}>
-            {name}
-          </Text>
+          <Text variant="subheading">{name}</Text>
           {tags.length > 0 && (
             <View style={styles.tags}>
               {tags.map((tag) => (

@@ -1,4 +1,4 @@
 import type { ViewStyle } from 'react-native'
 
-/** For a button in a row that wraps: it is never narrower than its longest word. Phones break that word instead. */
+/** For what stands in a row that wraps: it is never narrower than its longest word. Phones break or cut that word. */
 export const wordWidth: ViewStyle = {}

@@ -48,7 +48,7 @@ export const KTStats = memo(function KTStats({ op, accent, wounds }: KTStatsProp
           >
             {label}
           </Text>
-          <Text variant="stat" numberOfLines={1}>
+          <Text variant="stat" numberOfLines={1} adjustsFontSizeToFit>
             {value}
           </Text>
         </View>
