@@ -152,6 +152,20 @@ test('a detachment that is ticked stays under the finger, though a notice comes 
   }
 })
 
+test('the detachments stay open until the last point is spent', async () => {
+  const { page } = await editor(orks(['boyz']))
+  const row = (name: string) => page.getByRole('checkbox', { name: new RegExp(`^${name}`) })
+  for (const name of ['Bully Boyz', 'Dread Mob']) {
+    await row(name).click()
+    await row(name)
+      .and(page.getByRole('checkbox', { checked: true }))
+      .waitFor()
+  }
+  await row('Kult of Speed').click()
+  await row('Kult of Speed').waitFor({ state: 'hidden' })
+  await page.getByText('Bully Boyz · Dread Mob · Kult of Speed').waitFor()
+})
+
 test('a detachment beyond the points asks first, and is reported when it is taken anyway', async () => {
   const marines = { factionId: 'space-marines', factionName: 'Space Marines' }
   const { page, shot } = await editor(orks([], { ...marines, detachmentNames: ['Shadowmark Talon'] }))

@@ -25,7 +25,7 @@ import { retiredDetachmentNames } from '@/w40k/lists/rules/sizes'
 import { CodexHeading } from '../shared/CodexHeading'
 import { RuleTexts } from '../sheets/RuleTexts'
 import { StratagemList } from '../sheets/StratagemList'
-import { type DetachmentRow, detachmentRows, dpUsedBy } from './detachmentRows'
+import { allTaken, type DetachmentRow, detachmentRows, dpUsedBy } from './detachmentRows'
 
 interface DetachmentPickerProps {
   id: string
@@ -33,7 +33,7 @@ interface DetachmentPickerProps {
   foldable?: boolean
   /** Told at the start, too. */
   onOpenChange?: (open: boolean) => void
-  /** The first choice has folded the long panel, and all that stood below it moves up. */
+  /** The last choice has folded the long panel, and all that stood below it moves up. */
   onFold?: () => void
 }
 
@@ -63,18 +63,22 @@ export const DetachmentPicker = memo(function DetachmentPicker(props: Detachment
     () => detachmentRows(offered, { selected, dpLimit, single, openPlay }),
     [offered, selected, dpLimit, single, openPlay],
   )
+  const isDone = (names: readonly string[]) =>
+    allTaken(offered, { selected: names, dpLimit, single, openPlay })
   // A tick shows at once; the long texts that it opens or closes follow a moment later.
   const detailed = useDeferredValue(selected)
   const retired = retiredDetachmentNames(selected, offered)
-  // Once one is chosen, the units below matter more, unless the player opens the panel again.
+  // Once the detachments are chosen, the units below matter more, unless the player opens the panel again.
   const [wish, setWish] = useState<'open' | 'folded'>()
-  const folded = wish === undefined ? selected.length > 0 && !retired.length : wish === 'folded'
+  const [wereChosen] = useState(selected.length > 0)
+  const chosen = wereChosen ? selected.length > 0 : isDone(selected)
+  const folded = wish === undefined ? chosen && !retired.length : wish === 'folded'
   const open = offered.length > 0 && !folded
   useLayoutEffect(() => onOpenChange?.(open), [open, onOpenChange])
 
   const toggle = (name: string) => {
     const done = toggleDetachment(id, name, offered)
-    if (done && wish === undefined && !selected.length) onFold?.()
+    if (done && !folded && wish === undefined && isDone(getRoster(id)?.detachmentNames ?? [])) onFold?.()
   }
 
   const press = useSteady(({ detachment, barredBy }: Pressed) => {
