@@ -78,6 +78,15 @@ test('a pick empties the slot that it closes, and takes along what needed the ol
   expect(about(cannon ?? {}, gun, 'Rifle').tapped).toEqual({ Rifle: 1, Pistol: 1 })
 })
 
+test('who gives up what had closed a slot gets back what came with the model', () => {
+  const sword = group('Sword', ['Sword'], { kind: 'optional', defaults: ['Sword'] })
+  const claws = group('Claws', [option('Claws', { clearsGroups: ['Sword'] })], { kind: 'optional' })
+  const tap = (picks: PickMap) =>
+    modelEditor(model('Champion', [sword, claws]), picks, two).tap(claws, claws.options[0]!) ?? {}
+  expect(tap({ Sword: 1 })).toEqual({ Claws: 1 })
+  expect(tap({ Claws: 1 })).toEqual({ Sword: 1 })
+})
+
 test.each<[string, boolean]>([
   ['a full slot takes no second relic', about(start, relics, 'Banner').blocked],
   ['a relic waits for its gun', about({ Flamer: 1, Pistol: 1 }, relics, 'Icon').blocked],

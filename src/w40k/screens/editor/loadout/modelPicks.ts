@@ -1,4 +1,5 @@
 import type { CompModel, WeaponGroup, WeaponOption } from '@/w40k/data/records'
+import { seedPicks } from '@/w40k/lists/loadout/defaults'
 import { clampCap, groupPicks, isPickOne, isSwapPool, rangedRoom } from '@/w40k/lists/loadout/groups'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import { dropUnmetRequirements, optionRequirementMet } from '@/w40k/lists/loadout/requirements'
@@ -20,14 +21,15 @@ const closedSlots = (model: CompModel, picks: Picks): Set<string> =>
       .flatMap((option) => option.clearsGroups ?? []),
   )
 
-/** Empties the closed slots and gives every other slot that must hold an option its first. */
-function settleSlots(model: CompModel, picks: Picks): PickMap {
+/** Empties the closed slots; a slot that must hold an option, or is open again, gets what it comes with. */
+function settleSlots(model: CompModel, before: Picks, picks: Picks): PickMap {
   const settled = { ...picks }
   const closed = closedSlots(model, picks)
+  const wereClosed = closedSlots(model, before)
   for (const group of model.weaponGroups) {
-    const [first] = group.options
     if (closed.has(group.name)) for (const option of group.options) delete settled[optKey(option)]
-    else if (first && isPickOne(group) && !groupPicks(group, settled)) settled[optKey(first)] = 1
+    else if ((isPickOne(group) || wereClosed.has(group.name)) && !groupPicks(group, settled))
+      Object.assign(settled, seedPicks([group], 1))
   }
   return settled
 }
@@ -99,7 +101,7 @@ export function modelEditor(model: CompModel, picks: Picks, roomOf: RoomOf) {
     const key = optKey(option)
     if (isSwapPool(group)) {
       const moved = swapPoolMove(group, picks, key, n, capIn(group))
-      return { ...dropUnmetRequirements(model, settleSlots(model, moved)) }
+      return { ...dropUnmetRequirements(model, settleSlots(model, picks, moved)) }
     }
     const { [key]: _, ...rest } = picks
     return { ...dropUnmetRequirements(model, n > 0 ? { ...rest, [key]: n } : rest) }
@@ -118,7 +120,7 @@ export function modelEditor(model: CompModel, picks: Picks, roomOf: RoomOf) {
     if (single) for (const other of group.options) delete next[optKey(other)]
     else delete next[key]
     if (!n || isPickOne(group)) next[key] = 1
-    return { ...dropUnmetRequirements(model, settleSlots(model, next)) }
+    return { ...dropUnmetRequirements(model, settleSlots(model, picks, next)) }
   }
 
   return { closed, stateOf, step, tap }
