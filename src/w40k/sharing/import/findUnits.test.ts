@@ -12,6 +12,7 @@ test.each([
   ['Intercesor Squad', 'Intercessor Squad'],
   ['Hell Blasters', 'Hellblaster Squad'],
   ['Dorp Pod', 'Drop Pod'],
+  ['Captain in Gravis Aromur', 'Captain in Gravis Armour'],
   ['Terminators (5 models)', 'Terminator Squad'],
   ['Bob - Captain', 'Captain'],
   ['Captain [Bane of Terminators]', 'Captain'],

@@ -33,10 +33,12 @@ const canonWord = (word: string): string =>
     .replace(/grey/g, 'gray')
     .replace(/s+$/, '')
 
-const canonWords = (text: string): string[] =>
+const wordsOf = (text: string): string[] =>
   plainWords(text.normalize('NFKD').replace(/[\u0300-\u036f'’‘`´]/g, ''))
     .split(' ')
-    .flatMap((word) => (FILLERS.has(word) ? [] : canonWord(word) || []))
+    .filter((word) => !FILLERS.has(word))
+
+const canonWords = (text: string): string[] => wordsOf(text).flatMap((word) => canonWord(word) || [])
 
 /** How many letters were left out, added, changed or swapped; no more than `most` are counted. */
 function slipsBetween(a: string, b: string, most: number): number {
@@ -86,7 +88,8 @@ export function knownNames<T>(
   const byLetters = new Map<string, T | undefined>()
   const byMajor = new Map<string, T | undefined>()
   const known: Known<T>[] = []
-  const vocabulary = new Set<string>()
+  /** The words of all names, each with its spelling there: "armor" is "armour". */
+  const vocabulary = new Map<string, string>()
   for (const [name, item] of rows) {
     const key = nameKey(name)
     if (!key || byKey.has(key)) continue
@@ -94,7 +97,7 @@ export function knownNames<T>(
     if (name.endsWith(CODEX_SUFFIX)) continue
     const words = canonWords(name)
     known.push({ item, words })
-    for (const word of words) vocabulary.add(word)
+    for (const word of wordsOf(name)) vocabulary.set(canonWord(word), word)
     // Two of one form: neither is meant for sure.
     const add = (map: Map<string, T | undefined>, letters: string) =>
       map.set(letters, !letters || (map.has(letters) && map.get(letters) !== item) ? undefined : item)
@@ -114,7 +117,10 @@ export function knownNames<T>(
       // A word that names have is no slip: a Chaplain is no Captain.
       if (at < 0 && withSlips && !vocabulary.has(word)) {
         const most = slipsAllowed(word, alone)
-        const counts = left.map((other) => slipsBetween(word, other, most))
+        // A slip may have spoilt what makes two spellings one: "aromur".
+        const counts = left.map((other) =>
+          Math.min(...[other, vocabulary.get(other)!].map((form) => slipsBetween(word, form, most))),
+        )
         const least = Math.min(...counts)
         if (least <= most) {
           at = counts.indexOf(least)

@@ -1,0 +1,58 @@
+import { remember } from '@/basics/remember'
+import type { Datasheet } from '@/w40k/data/records'
+import { wargearNames } from './language/nameIndex'
+import { unitLine } from './listLines'
+import { singularKey } from './loadout/keys'
+import { namesModel, namesRule } from './matchUnits'
+import { nameKey, type ParsedUnit, type WeaponToken } from './parsedArmy'
+
+interface Reading {
+  sheetOf: (name: string) => Datasheet | undefined
+  /** What the list has with points. Named again without points or number, it may tell who joins it. */
+  pricedUnits: ReadonlySet<Datasheet>
+  /** Gives a line that is no unit back as unsure. */
+  read: (line: ParsedUnit) => ParsedUnit
+}
+
+const gearOf = remember((datasheet: Datasheet) => new Set(wargearNames(datasheet).map(singularKey)))
+
+const hasGear = (datasheet: Datasheet, name: string): boolean => gearOf(datasheet).has(singularKey(name))
+
+/** The same for "10x Boyz 85" and "20x Boyz 170". */
+const formOf = ({ name, count, points }: WeaponToken): string =>
+  `${name.replace(/\d+/g, '')}|${count > 1}|${points !== undefined}`
+
+/** A unit, and those that stand below it like its wargear: "  Boyz 85" or "5x Nobz". What follows them is theirs. */
+export function withUnitsBelow(unit: ParsedUnit, { sheetOf, pricedUnits, read }: Reading): ParsedUnit[] {
+  const { weapons = [] } = unit
+  let host = weapons.length ? sheetOf(unit.name) : undefined
+  // Beside what the unit has, "1x Runtherd" is rather a model that it has no more.
+  const mayLackPoints = host && !weapons.some(({ name }) => hasGear(host!, name) || namesModel(host!, name))
+  let latest: WeaponToken | undefined
+
+  const unitIn = (token: WeaponToken): ParsedUnit | undefined => {
+    const { name, count, rule } = token
+    const isCopy = latest !== undefined && formOf(latest) === formOf(token)
+    if (rule || (host && !isCopy && (hasGear(host, name) || namesRule(host, name)))) return undefined
+    const priced = unitLine(name)
+    const points = token.points ?? priced?.points
+    if (!points && !mayLackPoints) return undefined
+    const told = read({ name: priced?.name ?? name, points, ...(count > 1 && { size: count }), unsure: true })
+    const datasheet = told.unsure ? undefined : sheetOf(told.name)
+    if (!datasheet || (!points && count === 1 && pricedUnits.has(datasheet))) return undefined
+    // "Nobz" are a unit, though Boyz have a Nob.
+    const how = nameKey(datasheet.name) === nameKey(told.name) ? 'exact' : 'same'
+    return host && !isCopy && namesModel(host, told.name, how) ? undefined : told
+  }
+
+  const units = [{ ...unit, weapons: [] as WeaponToken[] }]
+  for (const token of weapons) {
+    const below = unitIn(token)
+    if (below) {
+      units.push({ ...below, weapons: below.weapons ?? [] })
+      host = sheetOf(below.name)
+      latest = token
+    } else units.at(-1)!.weapons.push(token)
+  }
+  return units.length > 1 ? units : [unit]
+}
