@@ -921,6 +921,11 @@ const SIZES: [title: string, text: string, says: string[]][] = [
     ['3× Meganobz #1', '3× Meganobz #2', '3× Meganobz #3'],
   ],
   [
+    'one unit whose price is half too high',
+    gw('Orks', 'War Horde', '2x Meganobz (105 pts)\n\nGretchin (45 pts)'),
+    ['2× Meganobz', '10× Gretchin'],
+  ],
+  [
     'as many units as each has models, the last one dearer',
     gw('Orks', 'War Horde', '3x Meganobz (355 pts)'),
     ['3× Meganobz #1', '3× Meganobz #2', '3× Meganobz #3'],

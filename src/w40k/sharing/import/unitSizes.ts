@@ -81,7 +81,9 @@ export function unitsTold(
   const tiers = sized.length ? sized : [...rows.keys()]
   const prices = tiers.flatMap((at) => [false, true].map((raised) => priceOf(datasheet, allied, at, raised)))
   const offFor = (units: number) => Math.min(...prices.map((price) => Math.abs(units * price - points)))
-  if (offFor(n) <= offFor(1)) return { n, points: Math.round(points / n) }
+  // Where a unit may have so many models, only a price much nearer to that of several tells these.
+  const weight = sized.length && !copies ? 2 : 1
+  if (weight * offFor(n) <= offFor(1)) return { n, points: Math.round(points / n) }
   return { n: copies ?? (isAlone ? n : 1), points }
 }
 
