@@ -94,8 +94,9 @@ export function listedGear(
     const count = token.count * (forEach ? bearers : 1)
     const key = keyOf(token)
     if (!key) {
-      // "Slugga and big choppa" is one option to some tools, and two weapons here.
-      const parts = name.split(/\s(?:and|&)\s/i).map((part) => ({ ...token, name: part.trim() }))
+      // "Slugga and big choppa" is one option to some tools, and two weapons here. Below models, their wargear follows.
+      const names = token.model ? [name] : name.split(/\s(?:and|&)\s/i)
+      const parts = names.map((part) => ({ ...token, name: part.trim() }))
       if (parts.length > 1 && parts.some(keyOf)) open.push(...parts)
       else if (!renamed.has(weaponKey(name))) unknown.push(token)
       continue
