@@ -89,8 +89,11 @@ test('the battle waits for every move, and two copies of one list are ticked apa
   expect(preBattleMoves({ ...now, battle: battle() })).toEqual([])
 })
 
-test('a linked phone waits for the moves of its own list alone', () => {
+test('a linked phone waits for the moves of its own list, and of a teammate without a phone', () => {
   const boyz = list([entry('boyz')], { id: 'mine' })
   expect(hasMovesLeft(setup(boyz, { opponentArmy: theirs }))).toBe(true)
   expect(hasMovesLeft(setup(boyz, { opponentArmy: theirs, linkedCode: 'R' }))).toBe(false)
+  const pair = { doubles: true, myPartnerArmy: theirs, linkedCode: 'R' } as const
+  expect(hasMovesLeft(setup(boyz, pair))).toBe(false)
+  expect(hasMovesLeft(setup(boyz, { ...pair, soloTeam: true }))).toBe(true)
 })

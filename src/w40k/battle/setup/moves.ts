@@ -98,9 +98,9 @@ export function moveOrders(setup: Setup): MoveOrders {
 
 // ---- Ticking ----
 
-/** Linked phones tick the moves of their own list. */
+/** Linked phones tick the moves of their own list, and of a teammate's who has no phone. */
 export const canTick = ({ choices, list }: Setup, move: PreBattleMove): boolean =>
-  !choices.linkedCode || (move.side === 'me' && move.list === list?.id)
+  !choices.linkedCode || (move.side === 'me' && (choices.soloTeam === true || move.list === list?.id))
 
 export const isTicked = ({ choices, room }: Setup, id: string): boolean =>
   choices.prepDone?.includes(id) === true ||
