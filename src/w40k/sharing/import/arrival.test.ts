@@ -791,6 +791,31 @@ Orks | War Horde | 1000
     text: 'Blood Angels (Deathwatch Support, Phobos Shadow Force)\n\nAstorath 90\nAggressor Squad 90',
     says: 'Blood Angels | Deathwatch Support | Phobos Shadow Force | 2000\n1× Astorath\n3× Aggressor Squad',
   },
+  ...[
+    'Warboss 75\n  Boyz 85\n5x Nobz\nMeganobz 70',
+    'Warboss 75\n- 10x Boyz\n- Nobz 105\n- Meganobz (70 pts)',
+    '- Warboss\n- Boyz\n- 5 Nobz\n- Meganobz (70 pts)',
+    '* Warboss\n  * 10x Boyz\n* Nobz\n* 2x Meganobz',
+  ].map((units) => ({
+    of: `units without points or below their leader: ${units}`,
+    text: `Orks - War Horde - 2000pts\n\n${units}`,
+    says: 'Orks | War Horde | 2000\n1× Warboss\n10× Boyz\n5× Nobz\n2× Meganobz',
+  })),
+  {
+    of: 'two units of one kind, the second without points',
+    text: 'Orks - 2000pts\n\n10x Boyz 85\n10x Boyz',
+    says: 'Orks | 2000\n10× Boyz #1\n10× Boyz #2',
+  },
+  {
+    of: 'units typed by hand in German, the squads below their leader',
+    text: 'Adepta Sororitas 2000 Punkte\n\nCanoness 60 Punkte\n  Priester des Ministorum 50 Punkte\n  Priester des Ministorum 50 Punkte',
+    says: 'Adepta Sororitas | 2000\n1× Canoness\n1× Ministorum Priest #1\n1× Ministorum Priest #2',
+  },
+  {
+    of: 'a leader that names its squad, a model that a squad has no more, and an unknown name',
+    text: 'Orks - 2000pts\nWarboss 75\n- Boyz\nBoyz 85\nGretchin 45\n- 10x Gretchin\n- 1x Runtherd\n6 Scarabs',
+    says: 'Orks | 2000\n1× Warboss\n10× Boyz\n10× Gretchin\n? 6 Scarabs; Boyz (Warboss); Runtherd (Gretchin)',
+  },
   {
     of: 'a unit that costs as little as others have models',
     text: 'Orks - 2000pts\nBoyz (85)\nRuntherd (10)',

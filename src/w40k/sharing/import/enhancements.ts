@@ -92,7 +92,7 @@ export function enhancementOf(
       const name = pieces.map((piece) => piece.name).join(', ')
       const found =
         (detachmentNames.length ? enhancementNamed(name, chosen) : undefined) ??
-        (pieces.some(({ priced }) => priced) ? enhancementNamed(name, offered) : undefined)
+        (pieces.some(({ points }) => points !== undefined) ? enhancementNamed(name, offered) : undefined)
       if (found) return { found, weapons: weapons?.filter((other) => !pieces.includes(other)) }
     }
   }

@@ -21,6 +21,7 @@ import { type MatchedUnit, matchedUnits, namesModel, unmatchedUnit } from './mat
 import { ALLIANCES, nameKey, type ParsedArmy, type ParsedUnit, type WeaponToken } from './parsedArmy'
 import { gearKeysOf, withPicksOfName } from './picksInName'
 import { titleCaseName } from './titleCase'
+import { withUnitsBelow } from './unitsBelow'
 import { addWeaponTokens, numberedName } from './weaponTokens'
 
 /** A parsed list with what the game's data knows of it. */
@@ -300,7 +301,7 @@ function* unitsAmong(
   }
   const startsWithUnit = (line: string) =>
     unitNamed(line.split(/[\d:()[\]/]|\s[–—-]\s/)[0]!, [faction, ...allies], ['same']) !== undefined
-  const tells = (line: string) => isName(line.replace(/^\d+\s?[x×]\s/i, '')) || startsWithUnit(line)
+  const tells = (line: string) => isName(line.replace(/^\d+\s?[x×]?\s/i, '')) || startsWithUnit(line)
   return { named, others: others.filter(tells) }
 }
 
@@ -369,27 +370,35 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
     const isUnit = datasheet && (told === line || isMarked || hasGearOf(datasheet, gear))
     return isUnit ? { ...told, unsure: undefined } : unit
   }
-  // Where no unit has points, all stand among the lines of the head.
-  const bare = (army.units.length ? [] : (army.unlabelled ?? [])).flatMap((said) => {
+  const pricedUnits = new Set(army.units.flatMap(({ name, points }) => (points && knownUnit(name)) || []))
+  // The first units without points stand among the lines of the head. Above the faction, the list has its name.
+  const head = army.unlabelled ?? []
+  const factionAt = army.units.length ? head.findLastIndex((name) => isFactionName(name, factions)) : -1
+  const bare = head.slice(factionAt + 1).flatMap((said) => {
     const unit = readName(numberedName(said))
-    return knownUnit(unit.name) && !tellsWhere(said) && !detachmentNamed(said, offered)
-      ? [{ said, unit }]
-      : []
+    const datasheet = knownUnit(unit.name)
+    const isUnit = datasheet && (unit.size || !pricedUnits.has(datasheet))
+    return isUnit && !tellsWhere(said) && !detachmentNamed(said, offered) ? [{ said, unit }] : []
   })
   const isBare = (name: string) => bare.some(({ said }) => said === name)
   const remarks = unlabelled.unread.filter((name) => !ofFaction(name) && !isBare(name))
   // A title without points is the first line of the head that tells nothing else.
   const title = army.name ?? (isTitled ? first : remarks[0] === first ? remarks.shift() : undefined)
   const nextList = nextListAmong(army, factions)
-  const listed = nextList < 0 ? army.units : army.units.slice(0, nextList)
-  const { named, others } = yield* unitsAmong(bare.length ? bare.map(({ unit }) => unit) : listed, {
+  const listed = [
+    ...bare.map(({ unit }) => unit),
+    ...(nextList < 0 ? army.units : army.units.slice(0, nextList)),
+  ]
+  const { named, others } = yield* unitsAmong(listed, {
     faction,
     allies,
     detachmentNames,
     read: (line) => (line.unsure ? readUnsure(line) : readName(line)),
   })
+  const sheetOf = (name: string) => faction && resolveNearby(name, faction, allies)?.unit
+  const apart = named.flatMap((unit) => withUnitsBelow(unit, { sheetOf, pricedUnits, read: readUnsure }))
   const units = faction
-    ? yield* matchedUnits(named, { edition, faction, factions, allies, detachmentNames })
+    ? yield* matchedUnits(apart, { edition, faction, factions, allies, detachmentNames })
     : named.map(unmatchedUnit)
   const kotc = army.gameType === 'kotc' && edition === KOTC.edition
   const limitOf = army.pointsLimitDeclared ? clampPointsLimit : snapPointsLimit

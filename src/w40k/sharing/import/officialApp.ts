@@ -27,7 +27,7 @@ import {
   type ParsedArmy,
   type ParsedUnit,
 } from './parsedArmy'
-import { addWeaponTokens, modelLineTracker, unitOf } from './weaponTokens'
+import { addWeaponTokens, modelLineTracker, numberedName, unitOf } from './weaponTokens'
 
 const ENHANCEMENT = /\b(?:enhancements?|upgrades?)\s*:/i
 const ATTACHED_AS = /attached as:\s*(leader|support|bodyguard)/i
@@ -160,8 +160,9 @@ export function parseGwArmy(text: string): ParsedArmy {
       continue
     }
     const priced = unitLine(line)
-    // Where no unit has points, "10x Boyz" may be one more of them.
-    if (!priced && unit && hasPrices && COUNTED.test(line)) {
+    // "10x Boyz" may be one more unit where none has points, or below "10x Boyz 85".
+    const isCopy = unit?.size !== undefined && numberedName(line).name === unit.name
+    if (!priced && unit && hasPrices && COUNTED.test(line) && !isCopy) {
       addWeaponTokens(unit, line)
       continue
     }

@@ -64,8 +64,8 @@ export interface WeaponToken {
   line?: number
   /** Names models whose own wargear follows. */
   model?: true
-  /** A price stands behind it. */
-  priced?: true
+  /** The price behind it. */
+  points?: number
   /** What the models' own rules say, among it some wargear. */
   rule?: true
 }

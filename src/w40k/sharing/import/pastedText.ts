@@ -57,12 +57,14 @@ export function plainLines(text: string): string {
   const title = lines.find((line) => line.trim())
   const isPlainUnit = (line: string) => !isBullet(line) && (unitLine(line)?.points ?? 0) < SMALLEST_LIST
   if (units.some((line) => line !== title && isPlainUnit(line))) return lines.join('\n')
-  // Units without their points are bullets to the last line.
-  const bullets = lines
+  // Where bullets follow to the last line, those above the first points are units, too.
+  const areUnits = lines
     .slice(lines.findIndex(isBullet))
-    .filter((line) => line.trim() && !isHeadingWithSum(line))
-  if (units.every((line) => line === title) && bullets.every((line) => isBullet(line) && !isIndented(line)))
-    return lines.map((line) => (isBullet(line) ? stripBullet(line) : line)).join('\n')
-  const plain = (line: string) => (line !== title && units.includes(line) ? stripBullet(line) : line)
+    .every((line) => !line.trim() || isBullet(line) || isIndented(line) || isHeadingWithSum(line))
+  const first = lines.findIndex((line) => line !== title && units.includes(line))
+  const plain = (line: string, at: number) =>
+    (line !== title && units.includes(line)) || (areUnits && !isIndented(line) && (first < 0 || at < first))
+      ? stripBullet(line)
+      : line
   return lines.map(plain).join('\n')
 }

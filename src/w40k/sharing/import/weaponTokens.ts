@@ -3,6 +3,7 @@ import {
   isWarlordMark,
   labelledText,
   nameWithAddedPoints,
+  numberIn,
   type PricedLine,
   withoutPrice,
 } from './listLines'
@@ -29,7 +30,7 @@ function tokenOf(
   { line, each, one }: { line: number; each: boolean; one: boolean },
 ): WeaponToken {
   const bare = withoutPrice(item)
-  const priced = bare !== item && ({ priced: true } as const)
+  const priced = bare !== item && { points: numberIn(item.slice(bare.length)) }
   const [, digits, name] = COUNTED.exec(bare) ?? []
   const bearers = count > 1 && { bearers: count, ...(each && ({ each } as const)) }
   if (!digits) return { name: bare, ...(one ? { count: 1, ...bearers } : { count }), line, ...priced }

@@ -130,7 +130,7 @@ function inPieces<T>(
 }
 
 const BETWEEN_PARTS = /\s*[(),:+]\s*|\s[–—|/-]\s/
-const WITH_MARKS = new RegExp(`(^\\d+\\s?[x×]?\\s+|${BETWEEN_PARTS.source})`)
+const WITH_MARKS = new RegExp(`(^\\d+\\s?[x×]?\\s+|\\s\\d+(?: points)?$|${BETWEEN_PARTS.source})`)
 
 /** The line with those of its parts in English that have a name there. */
 const partsBack = (line: string, english: (part: string) => string | undefined): string =>
@@ -223,6 +223,8 @@ export function delocalizeArmy(
             ],
             gearNames,
           ),
+          // A unit may stand below another one like its wargear.
+          (line) => partsBack(line, (part) => englishIn(index.units, part, ownUnits)),
         ),
       }),
     }
@@ -248,7 +250,11 @@ export function delocalizeArmy(
   }
 }
 
-function weaponsBack(tokens: readonly WeaponToken[], wargear: Names): WeaponToken[] {
+function weaponsBack(
+  tokens: readonly WeaponToken[],
+  wargear: Names,
+  unitBack: (line: string) => string,
+): WeaponToken[] {
   const english = (text: string): string | undefined => {
     const whole = englishIn(wargear, text)
     if (whole !== undefined) return whole
@@ -264,6 +270,6 @@ function weaponsBack(tokens: readonly WeaponToken[], wargear: Names): WeaponToke
       return parts.map((part, at) => ({ ...(pieces[at] ?? first), name: part }))
     }
     const counted = name === undefined ? english(`${first.count} ${first.name}`) : undefined
-    return [{ ...first, name: name ?? counted?.replace(/^\d+\s+/, '') ?? first.name }]
+    return [{ ...first, name: name ?? counted?.replace(/^\d+\s+/, '') ?? unitBack(first.name) }]
   })
 }
