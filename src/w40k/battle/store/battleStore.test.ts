@@ -402,3 +402,18 @@ test('a record holds the time of both players', async () => {
   const id = store.endSession({ conceded: 'opponent' })!
   expect(store.getBattle(id)).toMatchObject({ clock: { me: 90_000, opponent: 60_000 }, result: 'win' })
 })
+
+test('the clock of a battle rests while that waits for another one', async () => {
+  const device = createMemoryStore()
+  device.texts.set('quorvel.battleSession.waiting.v1.x:anon', sessionText(started('10')))
+  const store = await start(device)
+  const { startedAt } = started('11')
+  const swap = () => store.takeUpBattle(store.data.getState().waiting[0]!)
+  store.startSession(started('11'))
+  startClock(startedAt, 'me')
+  await vi.advanceTimersByTimeAsync(60_000)
+  swap()
+  await vi.advanceTimersByTimeAsync(3_600_000)
+  swap()
+  expect(store.getBattle(store.endSession()!)).toMatchObject({ clock: { me: 60_000, opponent: 0 } })
+})

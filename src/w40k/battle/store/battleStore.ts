@@ -91,6 +91,11 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     return known.id
   }
 
+  /** The time of a battle that is over, or waits, is nobody's. */
+  function stopClock({ startedAt }: BattleSession): void {
+    if (currentClock()?.battle === startedAt) pauseClock(startedAt)
+  }
+
   function close(): void {
     const { endedAs } = running.data.getState().session ?? {}
     const last = endedAs === undefined ? undefined : ended.get()
@@ -108,7 +113,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     if (!session) return undefined
     try {
       const id = keepRecord(session, recordOf(applySessionPatch(session, patch), roster))
-      if (currentClock()?.battle === session.startedAt) pauseClock(session.startedAt)
+      stopClock(session)
       const steps = running.steps()
       close()
       // The list may be deleted once its battle is over.
@@ -177,7 +182,11 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
       running.start(asEnded(battle.session), battle.steps.map(asEnded))
     },
     cancelSession: close,
-    takeUpBattle: running.takeUp,
+    takeUpBattle(next: Parameters<typeof running.takeUp>[0]): void {
+      const { session } = running.data.getState()
+      if (session) stopClock(session)
+      running.takeUp(next)
+    },
     /** A teammate tracks the battle. This phone is back in its setup, from where it can follow theirs. */
     giveWay: running.close,
   }
