@@ -792,6 +792,20 @@ Orks | War Horde | 1000
     says: 'Blood Angels | Deathwatch Support | Phobos Shadow Force | 2000\n1× Astorath\n3× Aggressor Squad',
   },
   ...[
+    'Warboss 75\nBoyz 85\n\nTotal: 1995/2000 pts',
+    'Warboss\nBoyz\nTotal 1995 points',
+    'Warboss\nBoyz\n1995/2000',
+  ].map((units) => ({
+    of: `units with their sum: ${units}`,
+    text: `Orks - War Horde - 2000pts\n\n${units}`,
+    says: 'Orks | War Horde | 2000\n1× Warboss\n10× Boyz',
+  })),
+  {
+    of: 'bulleted units without points above their sum in German',
+    text: 'Chaosritter - 2000 Punkte\n\n- Knight Despoiler\n- War Dog Stalker\nGesamt 1995 Punkte',
+    says: 'Chaos Knights | 2000\n1× Knight Despoiler\n1× War Dog Stalker',
+  },
+  ...[
     'Warboss 75\n  Boyz 85\n5x Nobz\nMeganobz 70',
     'Warboss 75\n- 10x Boyz\n- Nobz 105\n- Meganobz (70 pts)',
     '- Warboss\n- Boyz\n- 5 Nobz\n- Meganobz (70 pts)',

@@ -3,6 +3,7 @@ import { listForgeTitle } from './listForge'
 import {
   hasToolBullet,
   isSizeLine,
+  isTotal,
   isWarlordMark,
   labelledText,
   listLines,
@@ -80,7 +81,7 @@ export function parseDiscord(text: string): ParsedArmy {
   let afterTitle = start >= 0
   for (const raw of lines.slice(start + 1)) {
     const line = raw.trim()
-    if (!line || isPartHeader(line)) continue
+    if (!line || isPartHeader(line) || isTotal(line)) continue
     if (afterTitle && isSizeLine(line)) {
       const [size = '', disposition] = line.split(/\s-\s/)
       readSize(army, size)

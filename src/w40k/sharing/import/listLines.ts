@@ -76,6 +76,12 @@ function pricedBefore(line: string): PricedLine | undefined {
   return points > 20 && points % 5 === 0 ? { name, points, rest: '' } : undefined
 }
 
+/** "Total: 1995/2000 pts", "1995/2000" */
+export function isTotal(line: string): boolean {
+  const words = line.toLowerCase().replace(/[^\p{L}+]/gu, '')
+  return /^(?:total)?(?:points?|pts)*$/.test(words) && /total|\d{3}\s*\/\s*\d/i.test(line)
+}
+
 /** What costs as much may be a whole list. */
 export const SMALLEST_LIST = 500
 

@@ -3,6 +3,7 @@ import {
   isHeading,
   isIndented,
   isSizeLine,
+  isTotal,
   listLines,
   SMALLEST_LIST,
   stripBullet,
@@ -22,7 +23,7 @@ function contentLines(lines: readonly string[]): string[] {
   return lines.filter((line, at) => {
     if (FAULTS.test(line)) amongFaults = isBullet(lines[at + 1] ?? '')
     else if (amongFaults) amongFaults = isBullet(line) || (isIndented(line) && line.trim() !== '')
-    else return !UNDERLINE.test(line) && !MADE_WITH.test(line)
+    else return !UNDERLINE.test(line) && !MADE_WITH.test(line) && !isTotal(line)
     return !amongFaults && !FAULTS.test(line)
   })
 }

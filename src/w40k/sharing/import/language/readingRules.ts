@@ -94,6 +94,7 @@ export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] 
   const label = (key: ListWord, before: string) => word(key, before, COLON, { to: `${key}:` })
 
   for (const key of LABELS) label(key, LINE)
+  word('Total', LINE, `(?=${BLANKS}\\d)`)
   word('Battle Ready', LINE, LINE_END)
   word('Built with Quorvel', LINE, WORD_END)
   word('pts', `(\\d)${BLANKS}`, WORD_END, { to: ' pts', flags: 'gm' })
