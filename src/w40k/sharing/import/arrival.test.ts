@@ -717,6 +717,7 @@ Boyz (85 points)
     'Orks 2000 points (War Horde)\nWarboss 75, 20 Boyz 170',
     'Orks - War Horde - 2000 Punkte\nWarboss 75 Punkte\nBoyz: 170 Pkt',
     'Orks - War Horde - 2000pts\n75pts Warboss\n170 - Boyz',
+    'Orks - War Horde - 2000pts\n75pts Warboss\n170pts 20x Boyz',
     'Orks 2k War Horde\nWarboss 75\nBoyz 170',
     'Here is mine\nOrks 2k War Horde\nWarboss 75\nBoyz 170',
     'GT 2025 - Orks - War Horde\nWarboss 75\nBoyz 170',

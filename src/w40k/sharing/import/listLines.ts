@@ -66,9 +66,9 @@ export function pricedLine(line: string, rest = /^\s*$/): PricedLine | undefined
   return bare && points > 20 && points % 5 === 0 ? priced(bare.index, bare[0].length, digits) : undefined
 }
 
-/** "95pts Captain", "95 - Captain", but not "25 points left". */
+/** "95pts Captain", "85 - 10x Boyz", but not "25 points left". */
 const PRICE_FIRST =
-  /^\s*(?:\d+[.)]\s+)?(\d{2,3})(?:\s?(?:pts?|points?)\b\.?\s*[:–—-]?|\s+[–—-])\s*(?!(?:left|of|over|short|spare|to|under)\b)([a-z].*)$/i
+  /^\s*(?:\d+[.)]\s+)?(\d{2,3})(?:\s?(?:pts?|points?)\b\.?\s*[:–—-]?|\s+[–—-])\s*(?!(?:left|of|over|short|spare|to|under)\b)((?:\d+\s?[x×]\s*)?[a-z].*)$/i
 
 function pricedBefore(line: string): PricedLine | undefined {
   const [, digits, name = ''] = PRICE_FIRST.exec(line) ?? []
