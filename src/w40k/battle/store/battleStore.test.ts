@@ -4,7 +4,7 @@ import { saveUndo, sessionHead } from '@/battle/undoHistory'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
 import type { PulledRow } from '@/sync/records'
 import type { CpLogEntry, SessionPatch } from '../records'
-import { battle, myList } from '../testing'
+import { army, battle, myList } from '../testing'
 import { createBattleStore } from './battleStore'
 import { sessionText } from './sessionText'
 import { getSetupDraft, setSetupDraft } from './setupDraft'
@@ -403,7 +403,7 @@ test('a record holds the time of both players', async () => {
   expect(store.getBattle(id)).toMatchObject({ clock: { me: 90_000, opponent: 60_000 }, result: 'win' })
 })
 
-test('the clock of a battle rests while that waits for another one', async () => {
+test('the clock of a battle that waits rests, and the setup shows nothing of it', async () => {
   const device = createMemoryStore()
   device.texts.set('quorvel.battleSession.waiting.v1.x:anon', sessionText(started('10')))
   const store = await start(device)
@@ -411,8 +411,10 @@ test('the clock of a battle rests while that waits for another one', async () =>
   const swap = () => store.takeUpBattle(store.data.getState().waiting[0]!)
   store.startSession(started('11'))
   startClock(startedAt, 'me')
+  setSetupDraft({ opponentArmy: army('orks', []) })
   await vi.advanceTimersByTimeAsync(60_000)
   swap()
+  expect(getSetupDraft()).toBeNull()
   await vi.advanceTimersByTimeAsync(3_600_000)
   swap()
   expect(store.getBattle(store.endSession()!)).toMatchObject({ clock: { me: 60_000, opponent: 0 } })

@@ -185,6 +185,8 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     takeUpBattle(next: Parameters<typeof running.takeUp>[0]): void {
       const { session } = running.data.getState()
       if (session) stopClock(session)
+      // What was chosen for one battle is no correction of the other.
+      clearSetupDraft()
       running.takeUp(next)
     },
     /** A teammate tracks the battle. This phone is back in its setup, from where it can follow theirs. */
