@@ -78,6 +78,16 @@ export const playedLayout = (setup: Setup) =>
 export const playedFirstTurn = ({ choices, room }: Setup) =>
   firstTurnLines(choices.firstTurn, room.phase === 'connected' ? room.theirFirstTurn : undefined)
 
+/** The event or tournament whose game was to be set up, while a battle runs that doesn't count as that game. */
+export function gameThatWaits({ choices, battle }: Setup): string | undefined {
+  const { eventId, eventPairingId, eventName, tournament } = choices
+  if (!battle) return undefined
+  if (eventId)
+    return eventId === battle.eventId && eventPairingId === battle.eventPairingId ? undefined : eventName
+  const { id, round } = battle.tournament ?? {}
+  return tournament?.id === id && tournament?.round === round ? undefined : tournament?.name
+}
+
 // ---- Tracking and secondary missions ----
 
 export const trackingOf = ({ choices, usual }: Setup): TrackingMode =>

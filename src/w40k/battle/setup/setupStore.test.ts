@@ -1,8 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Roster } from '@/w40k/lists/records'
 import { crusadeCard, crusadeForce, entry, list } from '@/w40k/lists/testing'
-import { clearSetupDraft, getSetupDraft } from '../store/setupDraft'
+import { clearSetupDraft, getSetupDraft, setSetupDraft } from '../store/setupDraft'
 import { army, battle } from '../testing'
+import { gameThatWaits } from './setup'
 import { createSetupStore, type Surroundings } from './setupStore'
 
 const lists = [list([], { id: 'a' }), list([], { id: 'b', pointsLimit: 1000 })]
@@ -49,6 +50,22 @@ test('a running battle is shown and followed', () => {
   store.surround(around())
   const { opponentName, defender } = store.data.getState().choices
   expect([opponentName, defender]).toEqual(['', undefined])
+})
+
+const cup = { eventId: 'cup', eventName: 'Cup', eventPairingId: 'one' }
+const run = (round: number) => ({ tournament: { id: 'run', name: 'Run', round, rounds: 3 } })
+
+test.each([
+  [cup, {}, 'Cup'],
+  [{ ...cup, eventPairingId: 'two' }, cup, 'Cup'],
+  [cup, cup, undefined],
+  [run(2), run(1), 'Run'],
+  [run(1), run(1), undefined],
+  [{}, run(1), undefined],
+])('set up: %j; running: %j; the game that waits: %s', (draft, running, name) => {
+  setSetupDraft(draft)
+  const store = createSetupStore(around({ battle: battle(running) }))
+  expect(gameThatWaits(store.data.getState())).toBe(name)
 })
 
 test('a Crusade army has a record; other Crusade points of either army take the blessings back', () => {

@@ -21,7 +21,7 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { useFocusEffect } from '@/ui/useFocusEffect'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
-import { playedGameType, playIn } from '@/w40k/battle/setup/setup'
+import { gameThatWaits, playedGameType, playIn } from '@/w40k/battle/setup/setup'
 import { type SetupStep, type StepKey, stepIn, stepsFor } from '@/w40k/battle/setup/steps'
 import { isSetupDraftLoaded, onSetupDraftLoaded } from '@/w40k/battle/store/setupDraft'
 import { useSettledDisposition } from '../editor/DispositionPanel'
@@ -108,7 +108,7 @@ function Steps({ onStep }: { onStep: () => void }) {
     <>
       <StepTracker steps={steps} step={step} onSelect={select} />
       {/* What a running battle counts for was settled as it began. */}
-      {!isRunning && <TournamentSection />}
+      {isRunning ? <GameThatWaits /> : <TournamentSection />}
       {step && (
         <View
           ref={start}
@@ -131,6 +131,20 @@ function Steps({ onStep }: { onStep: () => void }) {
         <BeginButton onNeed={select} />
       )}
     </>
+  )
+}
+
+/** Whoever comes from an event or a tournament to play its next game finds the battle that still runs. */
+function GameThatWaits() {
+  const name = useSetup(gameThatWaits)
+  if (!name) return null
+  return (
+    <Text tone="warning">
+      {tr(
+        'The battle in progress isn’t this game of {name}. End or abandon it, then start the game from there again.',
+        { name },
+      )}
+    </Text>
   )
 }
 
