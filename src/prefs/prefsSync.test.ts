@@ -29,6 +29,7 @@ afterAll(async () => {
 
 const SORT = 'quorvel.prefs.unitSort'
 const LEGENDS = 'quorvel.prefs.showLegends'
+const UNFINISHED = 'quorvel.prefs.hideUnfinishedLists'
 
 /** A device: modules and storage of its own, signed in to the account. */
 async function phone(email: string, texts: Record<string, string> = {}) {
@@ -139,11 +140,17 @@ test('what was agreed with one account is not held against another', async () =>
   const otherId = await signUp(server, other, 'second@example.com')
   const row = { user_id: otherId, key: SORT, value: 'points', updated_at: '2020-01-01T00:00:00Z' }
   await other.from('user_prefs').upsert(row)
-  const device = await phone('first@example.com', { [SORT]: 'alpha' })
+  const device = await phone('first@example.com', { [SORT]: 'alpha', [LEGENDS]: '1', [UNFINISHED]: '1' })
   await device.backend.auth.signInWithPassword({ email: 'second@example.com', password: 'secret-1' })
   device.setPrefsUser(otherId)
   await device.syncPrefs('test')
   expect(device.store.texts.get(SORT)).toBe('points')
+
+  // Nor does it become the other one's, before that user changes it.
+  device.store.texts.set(UNFINISHED, '0')
+  await device.syncPrefs('test')
+  const { texts } = (await phone('second@example.com')).store
+  expect([SORT, LEGENDS, UNFINISHED].map((key) => texts.get(key))).toEqual(['points', undefined, '0'])
 })
 
 describe('when it runs', () => {

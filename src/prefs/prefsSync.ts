@@ -11,7 +11,7 @@ export interface PrefRow {
   updated_at: string
 }
 
-/** The value that both sides last agreed on, and its time. */
+/** The value that both sides last agreed on, and its time: none where another user's account did. */
 export interface PrefMeta {
   v: string | null
   at: string
@@ -98,7 +98,8 @@ export function mergeOne(
     const agreed = { v: value, at: row.updated_at }
     return value === local ? { meta: agreed } : { take: value, meta: agreed }
   }
-  if (meta && meta.v === local && (row || local === null)) return {}
+  // What another user chose stays on this device until it is changed here.
+  if (meta && meta.v === local && (row || local === null || !meta.at)) return {}
   // Nothing is agreed on where neither side has a value: whatever comes first counts, of whatever time it is.
   const isUnset = local === null || (local === UNTOUCHED && !meta)
   return isUnset && !row ? {} : { send: local, meta: { v: local, at: now } }
@@ -111,11 +112,14 @@ interface Meta {
   sent?: string
 }
 
-/** What was agreed with another user's account says nothing about this one's. */
 function readMeta(text: string | null | undefined, user: string): Meta {
   try {
-    const stored = JSON.parse(text || 'null')
-    if (stored?.user === user && stored.keys && typeof stored.keys === 'object') return stored
+    const stored: Meta | null = JSON.parse(text || 'null')
+    if (stored?.keys && typeof stored.keys === 'object') {
+      if (stored.user === user) return stored
+      const others = Object.entries(stored.keys).map(([key, meta]) => [key, meta && { ...meta, at: '' }])
+      return { user, keys: Object.fromEntries(others) }
+    }
   } catch {}
   return { user, keys: {} }
 }
