@@ -8,6 +8,7 @@ import { carriedBaseKey, displayWeaponBase, displayWeaponKey, optKey } from './n
 export const timesLabel = (n: number, name: string): string =>
   n > 1 ? `${n}× ${name.replace(/\band 1 (?=\S)/gi, 'and ')}` : name
 
+const AURA = /\s*\(aura\)$/i
 const PROFILE_MARK = /^\s*[➤▸▶►]/
 const withoutProfile = (name: string): string => name.replace(/\s[–—-]\s[\s\S]*$/, '')
 
@@ -33,6 +34,8 @@ export function loadoutSummary(composition: Comp, size: number, saved?: Saved, w
         const count = n * fixedCountOf(composition, model, weapon.name)
         gather(profile ? withoutProfile(name) : name, weapon.kind, count)
       })
+      // What is no weapon stands with the ranged ones, as among the choices below.
+      for (const { name } of model.fixedAbilities ?? []) gather(name.replace(AURA, ''), 'ranged', n)
     }
     const fixedNames = new Set(model.fixedWeapons.map((weapon) => weapon.name))
     for (const group of model.weaponGroups) {

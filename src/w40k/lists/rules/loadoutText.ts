@@ -1,10 +1,8 @@
 import { type ListVoice, labelled } from '@/i18n/listWords'
 import { titleCaseWeapon } from '@/i18n/naming'
-import type { Datasheet, WargearPrice } from '@/w40k/data/records'
+import type { Datasheet } from '@/w40k/data/records'
 import { CRUCIBLE_MARK } from '../formats/crucibleIds'
 import { isPatrol } from '../formats/patrolLists'
-import { type Comp, fieldedModels, type Saved } from '../loadout/fieldedModels'
-import { costKey } from '../loadout/nameKeys'
 import { pickPrice } from '../loadout/points'
 import { loadoutSummary, timesLabel } from '../loadout/summary'
 import { shapeOf } from '../loadout/unitSizes'
@@ -29,16 +27,6 @@ interface CrucibleRecord {
   parts: readonly string[]
 }
 
-/** What models carry beside their weapons, where it costs points: else nobody could read it from the text. */
-function pricedGear(composition: Comp, size: number, comp: Saved, prices: readonly WargearPrice[]): string[] {
-  const priced = new Set(prices.map(({ name }) => costKey(name)))
-  return fieldedModels(composition, size, comp).flatMap(({ model: { fixedAbilities = [] }, n }) =>
-    fixedAbilities
-      .filter(({ name }) => priced.has(costKey(name)))
-      .map(({ name }) => timesLabel(n, titleCaseWeapon(name))),
-  )
-}
-
 export function loadoutParts(unit: RosterUnit, datasheet: Datasheet | undefined): string[] {
   const crucible = datasheet?.crucible as CrucibleRecord | undefined
   if (crucible) return [CRUCIBLE_MARK + crucible.archetypeName, ...crucible.parts]
@@ -46,7 +34,6 @@ export function loadoutParts(unit: RosterUnit, datasheet: Datasheet | undefined)
   const models = datasheet?.pricing[unit.tierIndex]?.models ?? composition?.groupMax ?? 0
   return collapseModes([
     ...loadoutSummary(composition, models, unit.comp, true),
-    ...(datasheet?.wargear ? pricedGear(composition, models, unit.comp, datasheet.wargear) : []),
     ...(unit.wargear ?? []).map((item) => titleCaseWeapon(item.name)),
   ])
 }

@@ -138,15 +138,19 @@ test.each<ExportFormat>(['gw', 'wtc', 'listforge', 'yellowscribe'])(
   },
 )
 
-test('a banner that costs points comes back, also where its bearer has the weapons of the others', () => {
-  const counts = { 'Chapter Ancient': 1, 'Chapter Champion': 0, 'Victrix Honour Guard': 2 }
-  const guard = unit('space-marines', 'Victrix Honour Guard', {
-    comp: { counts, weapons: {} },
-    wargearPoints: 15,
-  })
-  const marines = list([guard], { factionId: 'space-marines', factionName: 'Space Marines' })
-  expect(seen(readAgain(marines))).toEqual(seen(marines))
-})
+test.each([
+  ['space-marines', 'Victrix Honour Guard', { 'Chapter Ancient': 1, 'Victrix Honour Guard': 2 }, 15],
+  ['astra-militarum', 'Cadian Shock Troops', { 'Shock Trooper w/ Vox Caster': 1, 'Shock Trooper': 8 }, 0],
+])(
+  '%s, %s: gear comes back, also where its bearer has the weapons of the others',
+  (factionId, name, counts, wargearPoints) => {
+    const squad = unit(factionId, name, { comp: { counts, weapons: {} }, wargearPoints })
+    const army = list([squad], { factionId, factionName: factionId })
+    const again = readAgain(army)
+    expect(seen(again)).toEqual(seen(army))
+    expect(again.units[0]?.comp?.counts).toMatchObject(counts)
+  },
+)
 
 test('wargear of several pieces is named by those that have a name, and read again', () => {
   speak('de', ['heavy bolt pistol', 'master-crafted power weapon'])
