@@ -101,13 +101,26 @@ test('a turning point that was begun too early goes back with its initiative, an
   expect(spentNow(takeBack(takeBack({ ...next, lastTp: ofAnEarlierApp })))).toEqual({ rule: 'tp' })
   const stored = readBattle(JSON.parse(JSON.stringify(changeWounds(spent, 'op0', -1))))!
   const again = takeBack(takeBack(stored))
-  expect(again).toEqual({ ...changeWounds(done, 'op0', -1), log: spent.log })
+  expect(again).toEqual({ ...changeWounds(done, 'op0', -1), choices: {}, log: spent.log })
   expect(takeBack(takeBack(again))).toMatchObject({ step: 'firefight', activeUid: 'op1' })
   expect(setRollOff(endTurningPoint(again), 'them')).toMatchObject({
     us: next.us,
     them: next.them,
     cards: next.cards,
   })
+})
+
+test('what was picked for a turning point ends with it, and is back where the next one was begun too early', () => {
+  const over = (teamId: string, choices: Record<string, string[]>) =>
+    endTurningPoint(setInitiative(testBattle(1, { teamId, choices }), 'us'))
+  const skills = { 'Skill at Arms': ['Strike Fast'] }
+  const next = over('kasrkin', skills)
+  expect(next.choices).toEqual({})
+  expect(takeBack(next).choices).toEqual(skills)
+  const tactics = { 'Chapter Tactics': ['Hardy', 'Mobile'] }
+  expect(over('angels-of-death', { ...tactics, 'Combat Doctrine': ['Assault'] }).choices).toEqual(tactics)
+  const allegory = { Saedath: ['Epic'] }
+  expect(over('void-dancer-troupe', allegory).choices).toEqual(allegory)
 })
 
 test('a second operative can act before the opponent does, as in a Group Activation', () => {

@@ -87,6 +87,14 @@ export const setChoice = (battle: KTBattle, rule: string, names: string[]): KTBa
   choices: { ...battle.choices, [rule]: names },
 })
 
+/** What stays picked when a turning point ends: not the gambits and ploys of that turning point. */
+export function choicesKept({ teamId, choices = {} }: KTBattle): KTBattle['choices'] {
+  const { rules = [], strategy = [] } = ktTeamRules(teamId) ?? {}
+  const gambits = rules.filter(({ when, lasts }) => when.includes('gambit') && !lasts)
+  const over = new Set([...gambits, ...strategy].map(({ name }) => name))
+  return Object.fromEntries(Object.entries(choices).filter(([rule]) => !over.has(rule)))
+}
+
 /** A ploy that swaps a pick made before the battle asks for one of the options that were left. */
 export function withSwaps(ploy: KTRule, rules: KTTeamRules, choices: KTBattle['choices']): KTRule {
   const [rule] = ploy.swaps ? selectionRules(rules) : []

@@ -5,7 +5,7 @@ import { TURNING_POINTS } from '../data/game'
 import { KT_STEPS, type KTBattle, type KTBattleOp, type KTStep, type TurningPointEnd } from '../lists/records'
 import { canUndoLast, firefightDone, undoLastActivation } from './firefight'
 import { dropInitiative } from './initiative'
-import { dropPloys } from './ruleState'
+import { choicesKept, dropPloys } from './ruleState'
 
 /** The way through a turning point, and from one to the next. */
 
@@ -52,6 +52,7 @@ const WITHOUT: { [K in keyof TurningPointEnd & keyof KTBattle]: undefined } = {
   rollOff: undefined,
   ploys: undefined,
   spent: undefined,
+  choices: undefined,
   theirActivations: undefined,
   theirFallen: undefined,
   acted: undefined,
@@ -61,7 +62,7 @@ const WITHOUT: { [K in keyof TurningPointEnd & keyof KTBattle]: undefined } = {
 /** Operatives stay expended until the next ready step. */
 export function endTurningPoint(battle: KTBattle): KTBattle {
   if (isLastTurningPoint(battle)) return battle
-  const { ops, cards, lastInitiative, ready, rollOff, ploys, spent = {} } = battle
+  const { ops, cards, lastInitiative, ready, rollOff, ploys, spent = {}, choices = {} } = battle
   const { theirActivations, theirFallen, acted, seen } = battle
   const uidsOf = (state: 'expended' | 'counteracted') => ops.flatMap((op) => (op[state] ? op.uid : []))
   return withFields(battle, {
@@ -71,6 +72,7 @@ export function endTurningPoint(battle: KTBattle): KTBattle {
       rollOff,
       ploys,
       spent,
+      choices,
       dealt: cards?.dealt,
       theirActivations,
       theirFallen,
@@ -79,6 +81,7 @@ export function endTurningPoint(battle: KTBattle): KTBattle {
       expended: uidsOf('expended'),
       counteracted: uidsOf('counteracted'),
     }),
+    choices: choicesKept(battle),
     tp: battle.tp + 1,
     phase: 'strategy',
     lastInitiative: battle.initiative ?? battle.lastInitiative,
@@ -102,6 +105,7 @@ function turningPointBack(battle: KTBattle): KTBattle {
     ...WITHOUT,
     // Where an earlier version of the app has ended it, `ended` doesn't tell.
     spent: battle.spent,
+    choices: battle.choices,
     ...ended,
     tp: battle.tp - 1,
     phase: 'firefight',

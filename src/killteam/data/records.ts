@@ -168,8 +168,8 @@ export interface KTRule {
   killOp?: 'out'
   killOpCat?: string
   /**
-   * A firefight ploy that, once used, also works while the enemy acts, or an ability for the team that goes on once its
-   * operative has fallen.
+   * A firefight ploy that, once used, also works while the enemy acts, an ability for the team that goes on once its
+   * operative has fallen, or a gambit whose pick holds for the battle.
    */
   lasts?: true
   /** A ploy that can't be used in the first turning point. */

@@ -205,6 +205,7 @@ const OPTIONAL: RulesOf<KTBattle, Needed> = {
       rollOff: optional(isRollOff),
       ploys: optional(isPloys),
       spent: optional(isRecord),
+      choices: optional(isMap(isTexts)),
       dealt: optional(isDealt),
       theirActivations: optional(isNumber),
       theirFallen: optional(areFallen),
