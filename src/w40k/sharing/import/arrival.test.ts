@@ -832,6 +832,11 @@ Orks | War Horde | 1000
     says: 'Orks | 2000\n1× Warboss\n10× Boyz\n10× Gretchin\n? 6 Scarabs; Boyz (Warboss); Runtherd (Gretchin)',
   },
   {
+    of: 'a leader that names its squad, where no unit has points',
+    text: 'Orks - War Horde - 2000pts\n\nWarboss\n- w/ Boyz\n10x Boyz\nTrukk',
+    says: 'Orks | War Horde | 2000\n1× Warboss\n10× Boyz\n1× Trukk\n? w/ Boyz (Warboss)',
+  },
+  {
     of: 'a unit that costs as little as others have models',
     text: 'Orks - 2000pts\nBoyz (85)\nRuntherd (10)',
     says: 'Orks | 2000\n10× Boyz\n1× Runtherd',

@@ -396,7 +396,8 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
     read: (line) => (line.unsure ? readUnsure(line) : readName(line)),
   })
   const sheetOf = (name: string) => faction && resolveNearby(name, faction, allies)?.unit
-  const apart = named.flatMap((unit) => withUnitsBelow(unit, { sheetOf, pricedUnits, read: readUnsure }))
+  const onLines = new Set(named.flatMap(({ name }) => sheetOf(name) || []))
+  const apart = named.flatMap((unit) => withUnitsBelow(unit, { sheetOf, listed: onLines, read: readUnsure }))
   const units = faction
     ? yield* matchedUnits(apart, { edition, faction, factions, allies, detachmentNames })
     : named.map(unmatchedUnit)

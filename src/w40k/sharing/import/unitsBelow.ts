@@ -8,8 +8,8 @@ import { nameKey, type ParsedUnit, type WeaponToken } from './parsedArmy'
 
 interface Reading {
   sheetOf: (name: string) => Datasheet | undefined
-  /** What the list has with points. Named again without points or number, it may tell who joins it. */
-  pricedUnits: ReadonlySet<Datasheet>
+  /** What the list has on lines of its own. Named again without points or number, it may tell who joins it. */
+  listed: ReadonlySet<Datasheet>
   /** Gives a line that is no unit back as unsure. */
   read: (line: ParsedUnit) => ParsedUnit
 }
@@ -23,7 +23,7 @@ const formOf = ({ name, count, points }: WeaponToken): string =>
   `${name.replace(/\d+/g, '')}|${count > 1}|${points !== undefined}`
 
 /** A unit, and those that stand below it like its wargear: "  Boyz 85" or "5x Nobz". What follows them is theirs. */
-export function withUnitsBelow(unit: ParsedUnit, { sheetOf, pricedUnits, read }: Reading): ParsedUnit[] {
+export function withUnitsBelow(unit: ParsedUnit, { sheetOf, listed, read }: Reading): ParsedUnit[] {
   const { weapons = [] } = unit
   let host = weapons.length ? sheetOf(unit.name) : undefined
   // Beside what the unit has, "1x Runtherd" is rather a model that it has no more.
@@ -39,7 +39,7 @@ export function withUnitsBelow(unit: ParsedUnit, { sheetOf, pricedUnits, read }:
     if (!points && !mayLackPoints) return undefined
     const told = read({ name: priced?.name ?? name, points, ...(count > 1 && { size: count }), unsure: true })
     const datasheet = told.unsure ? undefined : sheetOf(told.name)
-    if (!datasheet || (!points && count === 1 && pricedUnits.has(datasheet))) return undefined
+    if (!datasheet || (!points && count === 1 && listed.has(datasheet))) return undefined
     // "Nobz" are a unit, though Boyz have a Nob.
     const how = nameKey(datasheet.name) === nameKey(told.name) ? 'exact' : 'same'
     return host && !isCopy && namesModel(host, told.name, how) ? undefined : told
