@@ -837,6 +837,11 @@ Orks | War Horde | 1000
     says: 'Orks | War Horde | 2000\n1× Warboss\n10× Boyz\n1× Trukk\n? w/ Boyz (Warboss)',
   },
   {
+    of: 'what stands behind the points of indented units',
+    text: 'Orks - War Horde - 2000pts\n\nWarboss 75\n  Painboy 45 - Warlord\n  Mek (90 pts): Follow Me Ladz',
+    says: 'Orks | War Horde | 2000\n1× Warboss\n1× Painboy (Warlord)\n1× Mek (Follow Me Ladz)',
+  },
+  {
     of: 'a unit that costs as little as others have models',
     text: 'Orks - 2000pts\nBoyz (85)\nRuntherd (10)',
     says: 'Orks | 2000\n10× Boyz\n1× Runtherd',

@@ -5,6 +5,7 @@ import { unitLine } from './listLines'
 import { singularKey } from './loadout/keys'
 import { namesModel, namesRule } from './matchUnits'
 import { nameKey, type ParsedUnit, type WeaponToken } from './parsedArmy'
+import { unitOf } from './weaponTokens'
 
 interface Reading {
   sheetOf: (name: string) => Datasheet | undefined
@@ -34,10 +35,10 @@ export function withUnitsBelow(unit: ParsedUnit, { sheetOf, listed, read }: Read
     const { name, count, rule } = token
     const isCopy = latest !== undefined && formOf(latest) === formOf(token)
     if (rule || (host && !isCopy && (hasGear(host, name) || namesRule(host, name)))) return undefined
-    const priced = unitLine(name)
-    const points = token.points ?? priced?.points
+    const line = unitLine(name) ?? { name, rest: '' }
+    const points = token.points ?? line.points
     if (!points && !mayLackPoints) return undefined
-    const told = read({ name: priced?.name ?? name, points, ...(count > 1 && { size: count }), unsure: true })
+    const told = read({ ...unitOf({ ...line, points }), ...(count > 1 && { size: count }), unsure: true })
     const datasheet = told.unsure ? undefined : sheetOf(told.name)
     if (!datasheet || (!points && count === 1 && listed.has(datasheet))) return undefined
     // "Nobz" are a unit, though Boyz have a Nob.
