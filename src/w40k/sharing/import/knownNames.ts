@@ -88,8 +88,8 @@ export function knownNames<T>(
   const byLetters = new Map<string, T | undefined>()
   const byMajor = new Map<string, T | undefined>()
   const known: Known<T>[] = []
-  /** The words of all names, each with its spelling there: "armor" is "armour". */
-  const vocabulary = new Map<string, string>()
+  /** The words of all names, each with its spellings: "armor" is "armour", too. */
+  const vocabulary = new Map<string, readonly string[]>()
   for (const [name, item] of rows) {
     const key = nameKey(name)
     if (!key || byKey.has(key)) continue
@@ -97,7 +97,10 @@ export function knownNames<T>(
     if (name.endsWith(CODEX_SUFFIX)) continue
     const words = canonWords(name)
     known.push({ item, words })
-    for (const word of wordsOf(name)) vocabulary.set(canonWord(word), word)
+    for (const word of wordsOf(name)) {
+      const canon = canonWord(word)
+      vocabulary.set(canon, canon === word ? [word] : [canon, word])
+    }
     // Two of one form: neither is meant for sure.
     const add = (map: Map<string, T | undefined>, letters: string) =>
       map.set(letters, !letters || (map.has(letters) && map.get(letters) !== item) ? undefined : item)
@@ -119,7 +122,7 @@ export function knownNames<T>(
         const most = slipsAllowed(word, alone)
         // A slip may have spoilt what makes two spellings one: "aromur".
         const counts = left.map((other) =>
-          Math.min(...[other, vocabulary.get(other)!].map((form) => slipsBetween(word, form, most))),
+          Math.min(...vocabulary.get(other)!.map((form) => slipsBetween(word, form, most))),
         )
         const least = Math.min(...counts)
         if (least <= most) {

@@ -33,11 +33,11 @@ export function withUnitsBelow(unit: ParsedUnit, { sheetOf, listed, read }: Read
 
   const unitIn = (token: WeaponToken): ParsedUnit | undefined => {
     const { name, count, rule } = token
-    const isCopy = latest !== undefined && formOf(latest) === formOf(token)
-    if (rule || (host && !isCopy && (hasGear(host, name) || namesRule(host, name)))) return undefined
     const line = unitLine(name) ?? { name, rest: '' }
     const points = token.points ?? line.points
-    if (!points && !mayLackPoints) return undefined
+    if (rule || (!points && !mayLackPoints)) return undefined
+    const isCopy = latest !== undefined && formOf(latest) === formOf(token)
+    if (host && !isCopy && (hasGear(host, name) || namesRule(host, name))) return undefined
     const told = read({ ...unitOf({ ...line, points }), ...(count > 1 && { size: count }), unsure: true })
     const datasheet = told.unsure ? undefined : sheetOf(told.name)
     if (!datasheet || (!points && count === 1 && listed.has(datasheet))) return undefined
