@@ -240,6 +240,7 @@ test('a battle that is gone on with stays the same game, with the list that was 
   const next = { eventPairingId: 'round 2' }
   setSetupDraft(next)
   before.reopenBattle(id)
+  expect(getSetupDraft()).toBeNull()
   setSetupDraft({ opponentName: 'of round 1' })
   await event()
 

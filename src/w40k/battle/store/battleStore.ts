@@ -177,6 +177,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
       const battle = operations.canReopen(id) && ended.get()
       if (!battle) return
       ended.keep({ ...battle, prepared: getSetupDraft() ?? undefined })
+      clearSetupDraft()
       const { keptList } = battle.session
       const asEnded = (session: BattleSession) => ({ ...session, keptList, endedAs: id })
       running.start(asEnded(battle.session), battle.steps.map(asEnded))
