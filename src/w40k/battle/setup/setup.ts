@@ -82,8 +82,10 @@ export const playedFirstTurn = ({ choices, room }: Setup) =>
 export function gameThatWaits({ choices, battle }: Setup): string | undefined {
   const { eventId, eventPairingId, eventName, tournament } = choices
   if (!battle) return undefined
-  if (eventId)
-    return eventId === battle.eventId && eventPairingId === battle.eventPairingId ? undefined : eventName
+  if (eventId) {
+    const isPlayed = !eventPairingId || eventPairingId === battle.eventPairingId
+    return eventId === battle.eventId && isPlayed ? undefined : eventName
+  }
   const { id, round } = battle.tournament ?? {}
   return tournament?.id === id && tournament?.round === round ? undefined : tournament?.name
 }

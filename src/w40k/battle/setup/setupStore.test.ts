@@ -59,6 +59,7 @@ test.each([
   [cup, {}, 'Cup'],
   [{ ...cup, eventPairingId: 'two' }, cup, 'Cup'],
   [cup, cup, undefined],
+  [{ ...cup, eventPairingId: undefined }, cup, undefined],
   [run(2), run(1), 'Run'],
   [run(1), run(1), undefined],
   [{}, run(1), undefined],
