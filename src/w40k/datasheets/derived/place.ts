@@ -3,7 +3,7 @@ import { getFactionData } from '@/w40k/data/registry'
 import { unitLoadout } from '@/w40k/lists/loadout/defaults'
 import { rosterShape } from '@/w40k/lists/loadout/unitSizes'
 import type { Roster, UnitComp } from '@/w40k/lists/records'
-import { detachmentsFor } from '@/w40k/lists/rules/allies/listAllies'
+import { admittingRule, detachmentsFor } from '@/w40k/lists/rules/allies/listAllies'
 import { carriedKeywordChanges, withKeywordChanges } from '@/w40k/lists/rules/grants/carriedKeywords'
 import { musteredKeywords } from '@/w40k/lists/rules/muster'
 import { chosenDetachments } from '@/w40k/lists/rules/roles'
@@ -42,7 +42,8 @@ function keywordChanges({ unit, roster, rosterUnit, family }: SheetInput) {
 
 /** The detachment that brings the ally in, with what names its units: the rest is for the army's own. */
 export function admittingDetachments(roster: Roster, ally: string): Detachment[] {
-  const scoped = ({ appliesTo }: { appliesTo?: UnitScope }) => appliesTo !== undefined
+  const isOwn = admittingRule(roster, ally)?.ownKeywords !== undefined
+  const scoped = ({ appliesTo }: { appliesTo?: UnitScope }) => isOwn || appliesTo !== undefined
   return detachmentsFor(roster, ally).map((detachment) => ({
     ...detachment,
     rules: detachment.rules?.filter(scoped),

@@ -4,7 +4,7 @@ import type { Datasheet } from '@/w40k/data/records'
 import { rosterEdition, rosterFaction } from '@/w40k/data/registry'
 import type { Roster, RosterUnit, UnitComp } from '../records'
 import { unitData } from '../unitData'
-import { detachmentsFor } from './allies/listAllies'
+import { admittingRule, detachmentsFor } from './allies/listAllies'
 import { attachedChanges } from './attachment/attachedModel'
 import { chosenKeyword, chosenOption, rosterDatasheet, sameName } from './chosenKeyword'
 import {
@@ -97,6 +97,8 @@ export function musteredKeywords(
   const gains = [...changes.flatMap((change) => change.gains), ...leaderGains]
   const chosen = chosenKeyword(roster, unit)
   if (chosen) gains.push(chosen)
+  const { alliedFactionId: ally } = unit
+  if (ally) gains.push(...(admittingRule(roster, ally)?.ownKeywords ?? []))
   if (isCharacterUpgraded(roster.detachmentNames ?? [], datasheet, unit)) gains.push('Character')
   const items = [
     findEnhancementFor(
@@ -114,7 +116,6 @@ export function musteredKeywords(
     (keyword) => !lostKeys.has(lowerKey(keyword)),
   )
   const soFar = withKeywordChanges(datasheet, { gains: [...gains, ...ofModels], losses })
-  const { alliedFactionId: ally } = unit
   const phrases = phrasesOfFaction(edition, ally ?? roster.factionId)
   gains.push(...conferredKeywords(detachmentsFor(roster, ally), soFar, phrases, rosterWarlord(roster)))
   const mustered = withKeywordChanges(datasheet, { gains, losses }).keywords

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SideSetup, ThreatSituation } from '@/prefs/threatMemory'
-import { getFactionData } from '@/w40k/data/registry'
+import type { Edition } from '@/w40k/data/records'
+import { getFactionData, installEdition } from '@/w40k/data/registry'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { entry, list } from '@/w40k/lists/testing'
 import { mean } from '../dice/distributions'
@@ -578,6 +579,22 @@ test("an ally fights with what its list's detachment gives it", () => {
     ...armyRules('adeptus-mechanicus', 'Skitarii Rangers', 'imperial-knights', 'Questor Forgepact'),
     ...armyRules('astra-militarum', 'Cadian Shock Troops', 'genestealer-cults', 'Brood Brothers Auxilia'),
   ]).toEqual([])
+})
+
+test('daemons that come as allies of a legion fight as its own, in the 10th edition', () => {
+  const edition = '10e'
+  const factions = ['world-eaters', 'chaos-daemons'].map((id) => ({ ...getFactionData('11e', id)!, edition }))
+  installEdition({ id: edition, label: '', source: '', factions } as Edition)
+  const name = 'Bloodletters'
+  const unit = entry('ally', { unitId: idOf('chaos-daemons', name), name, alliedFactionId: 'chaos-daemons' })
+  const roster = list([unit], {
+    edition,
+    factionId: 'world-eaters',
+    detachmentNames: ['Khorne Daemonkin'],
+  })
+  const setup = { ...blankSide(), source: 'roster' as const, rosterId: roster.id, unitUid: unit.uid }
+  const { attackerToggles } = run(resolveSide(setup, [roster], edition)!.side, boyz, 'fight')
+  expect(names(attackerToggles)).toContain('Blood Tithe: Daemonic Rage')
 })
 
 test('a stratagem for some models of a unit protects no others', () => {

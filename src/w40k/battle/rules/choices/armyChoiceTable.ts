@@ -168,8 +168,7 @@ const AUGMENTATIONS: ArmyChoice = {
   ),
 }
 
-/** In the 10th edition they come as allies, with the keyword of their own army. */
-const FOR_DAEMONS = { scope: { keywords: ['Blood Legions', 'Legiones Daemonica'] } }
+const FOR_DAEMONS = { scope: { keywords: ['Blood Legions'] } }
 
 const ATONEMENT: ArmyChoice = {
   ...EACH_TURN_ANOTHER,

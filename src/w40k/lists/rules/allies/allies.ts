@@ -14,6 +14,8 @@ export interface AllyRule {
   keywords?: readonly string[]
   excludeKeywords?: readonly string[]
   excludeUnits?: readonly string[]
+  /** Of the army's own datasheets for these units: its rules reach the allies as they reach those. */
+  ownKeywords?: readonly string[]
   /** The army's own datasheets that may not stand beside these allies. */
   bans?: Bans
   warlordFromOwnFaction?: true
@@ -204,6 +206,7 @@ const daemonLegion = (label: string, units: readonly string[]): AllyRule => ({
   label,
   caps: HALF,
   units,
+  ownKeywords: ['Summoned', label],
   warlordFromOwnFaction: true,
 })
 

@@ -65,12 +65,18 @@ export function detachmentAllyRule(
   return undefined
 }
 
+/** The rule of the list that brings the ally in. */
+export function admittingRule(roster: Roster, ally: string): ListAllyRule | undefined {
+  const rule = detachmentAllyRule(roster.factionId, roster.detachmentNames, rosterEdition(roster))
+  return rule?.factionId === ally ? rule : undefined
+}
+
 /** The chosen detachments whose rules are for the army's own units, or for an ally: that is the one that brings it in. */
 export function detachmentsFor(roster: Roster, ally?: string): Detachment[] {
   const chosen = rosterDetachments(roster)
   if (!ally) return chosen
-  const rule = detachmentAllyRule(roster.factionId, roster.detachmentNames, rosterEdition(roster))
-  return rule?.factionId === ally ? chosen.filter(({ name }) => name === rule.detachment) : []
+  const rule = admittingRule(roster, ally)
+  return chosen.filter(({ name }) => name === rule?.detachment)
 }
 
 export function allyRuleAdmits(rule: AllyRule, datasheet: Datasheet): boolean {
