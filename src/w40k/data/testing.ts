@@ -7,6 +7,7 @@ import type {
   WeaponOption,
   WeaponProfile,
 } from './records'
+import { getFactionData, installEdition } from './registry'
 
 /** Short forms of game records for tests. */
 
@@ -61,3 +62,9 @@ export const datasheet = (id: string, more: Partial<Datasheet> = {}): Datasheet 
   pricing: [],
   ...more,
 })
+
+/** Gives the 10th edition these factions, as they are today. */
+export function stageTenth(...ids: string[]): void {
+  const factions = ids.map((id) => ({ ...getFactionData('11e', id)!, edition: '10e' as const }))
+  installEdition({ id: '10e', label: '', source: '', factions })
+}

@@ -150,7 +150,12 @@ export function resolveUnit(
   factions: readonly Faction[],
   allies: readonly Faction[],
 ): FoundUnit | undefined {
-  const ally = unit.allied && unitNamed(unit.name, [undefined, ...byPrice(unit, allies)], ['exact', 'same'])
+  // Daemons of a legion are its own, though lists tell them among the allies.
+  const isOwn = factionNames(faction).same(unit.name)?.keywords.includes('Summoned')
+  const ally =
+    unit.allied && !isOwn
+      ? unitNamed(unit.name, [undefined, ...byPrice(unit, allies)], ['exact', 'same'])
+      : undefined
   const nearby = ally ?? resolveNearby(unit.name, faction, allies)
   if (nearby) return nearby
   const elsewhere = factions.flatMap((other) => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { datasheet, group, model, unit, weapon } from '@/w40k/data/testing'
+import { datasheet, group, model, stageTenth, unit, weapon } from '@/w40k/data/testing'
 import { buildImportedRoster } from './importedRoster'
 import { buildLoadout } from './loadout/buildLoadout'
 import { leftOutOf, matchArmy, surplusOf } from './matchArmy'
@@ -40,6 +40,14 @@ test('names that were cut at a comma are whole again', () => {
     { name: 'Canoness', enhancement: 'Through Suffering, Strength (+20 pts)' },
   )
   expect(sisters.units[0]?.enhancementName).toBe('Through Suffering, Strength')
+})
+
+test('daemons of a legion are its own, though the list has them among its allies', () => {
+  stageTenth('world-eaters', 'chaos-daemons')
+  const units = [{ name: 'Bloodletters', points: 90, allied: true as const }]
+  const army = { ...emptyArmy(), factionName: 'World Eaters', detachments: ['Khorne Daemonkin'], units }
+  const [found] = matchArmy(army, '10e').units
+  expect([found?.points, found?.alliedFactionId]).toEqual([90, undefined])
 })
 
 test('an Enhancement among the wargear is found, and found again', () => {

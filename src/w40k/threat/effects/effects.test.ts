@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SideSetup, ThreatSituation } from '@/prefs/threatMemory'
-import type { Edition } from '@/w40k/data/records'
-import { getFactionData, installEdition } from '@/w40k/data/registry'
+import { getFactionData } from '@/w40k/data/registry'
+import { stageTenth } from '@/w40k/data/testing'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { entry, list } from '@/w40k/lists/testing'
 import { mean } from '../dice/distributions'
@@ -583,8 +583,7 @@ test("an ally fights with what its list's detachment gives it", () => {
 
 test('daemons that come as allies of a legion fight as its own, in the 10th edition', () => {
   const edition = '10e'
-  const factions = ['world-eaters', 'chaos-daemons'].map((id) => ({ ...getFactionData('11e', id)!, edition }))
-  installEdition({ id: edition, label: '', source: '', factions } as Edition)
+  stageTenth('world-eaters', 'chaos-daemons')
   const name = 'Bloodletters'
   const unit = entry('ally', { unitId: idOf('chaos-daemons', name), name, alliedFactionId: 'chaos-daemons' })
   const roster = list([unit], {
