@@ -49,6 +49,12 @@ test('one line a weapon: profiles count once, and the first choice does not repe
   ]).toEqual([5, 5, 3])
 })
 
+test('gear stands with the weapons, and a weapon that also has a rule stands there once', () => {
+  const fixedAbilities = ['Icon (Aura)', 'Bone Shaper'].map((name) => ({ name, text: 'Heals.' }))
+  const bearer = model('Bearer', [], { fill: true, fixedWeapons: [weapon('Bone shaper')], fixedAbilities })
+  expect(loadoutSummary(unit([bearer]), 1, null, true)).toEqual(['Bone Shaper', 'Icon'])
+})
+
 test('a name that tells its number is not counted again', () => {
   const sponsons = option('Two bolters', { weapons: [weapon('Bolter')], weaponCounts: { bolter: 2 } })
   const tank = unit([model('Tank', [group('Sponsons', [sponsons])], { fill: true })])

@@ -34,8 +34,10 @@ export function loadoutSummary(composition: Comp, size: number, saved?: Saved, w
         const count = n * fixedCountOf(composition, model, weapon.name)
         gather(profile ? withoutProfile(name) : name, weapon.kind, count)
       })
-      // What is no weapon stands with the ranged ones, as among the choices below.
-      for (const { name } of model.fixedAbilities ?? []) gather(name.replace(AURA, ''), 'ranged', n)
+      // What is no weapon stands with the ranged ones, as among the choices below. A weapon with a rule is told already.
+      for (const { name } of model.fixedAbilities ?? []) {
+        if (!seen.has(displayWeaponKey(name))) gather(name.replace(AURA, ''), 'ranged', n)
+      }
     }
     const fixedNames = new Set(model.fixedWeapons.map((weapon) => weapon.name))
     for (const group of model.weaponGroups) {
