@@ -367,15 +367,10 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
         return
       }
       // Also where a list is put away before the next one is picked.
-      if (!isSame(next.army, before.army) || !isSame(next.partner, before.partner)) {
-        hands.armyChanged()
-        sendArmy()
-      }
-      if (isDoubles && next.solo !== before.solo) {
-        hands.sendArmy()
-        if (resending === undefined) sendArmy()
-        look()
-      }
+      const told = ({ army, solo, partner }: OwnSide) => [army, solo, partner]
+      if (isSame(told(next), told(before))) return
+      hands.armyChanged()
+      sendArmy()
     },
     create(): string {
       const code = genRoomCode()

@@ -81,7 +81,8 @@ export function createSeating(room: RoomServices, publish: (seats: RoomSeat[]) =
         room.send('ack4', { for: seat.id, from: room.clientId })
         put({ ...seat, ackedMine: before?.ackedMine ?? false })
         // A seat without an army is one that has only acknowledged: its team is known from now on.
-        if (!before?.army || before.team !== seat.team) checkSeats(seat, room.lastHeard(seat.id))
+        const hasMoved = !before?.army || before.team !== seat.team || before.solo !== seat.solo
+        if (hasMoved) checkSeats(seat, room.lastHeard(seat.id))
         if (!before) room.welcome()
         reply(seat.id)
         room.look()
@@ -104,6 +105,8 @@ export function createSeating(room: RoomServices, publish: (seats: RoomSeat[]) =
     armyChanged() {
       for (const seat of all()) seats.set(seat.id, { ...seat, ackedMine: false })
       tell()
+      // This player may have no teammate any more, whose phone has gone without a word.
+      checkSeats({ id: room.clientId, team: room.myTeam() }, Date.now())
     },
     greeted(from) {
       if (!seats.has(from)) reply(from)

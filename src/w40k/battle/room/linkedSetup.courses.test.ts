@@ -3,6 +3,7 @@ import { flip } from '@/battle/sides'
 import { SOUND, stormy } from '@/battle/testing/channels'
 import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
 import type { BattleSession } from '../records'
+import { armyFromTyped } from '../setup/typedArmy'
 import { myList } from '../testing'
 import { ANSWER_WAIT_MS, beginAnywayOffered } from './proposals'
 import { createFour, createPair, listOf, type SetupPhone } from './testing'
@@ -291,6 +292,97 @@ playCourses('of four phones at a doubles game one tracks for each pair, and the 
     expect(trackers.map(({ session }) => session!.opponentArmy!.name)).toEqual(
       trackers.map(({ setup }) => setup.list!.name).reverse(),
     )
+  },
+  clear,
+})
+
+interface Late extends Table {
+  code: string
+}
+
+const joins = ({ phones, code }: Late, at: number) =>
+  phones[at]!.linked.room.join(code, at < 2 ? 'host' : 'away')
+
+const comesOrLeaves: Move<Late> = async (table, chance) => {
+  const at = 1 + chance.below(3)
+  const { linked, room, setup } = table.phones[at]!
+  // Without a connection, nobody would hear of it.
+  if (room.failing) return undefined
+  const isHere = room.phase !== 'idle'
+  if (isHere) linked.room.reset()
+  else joins(table, at)
+  await wait(chance.below(10_000))
+  return `${setup.myName} ${isHere ? 'leaves' : 'comes'}`
+}
+
+/** As long as the room's sheet is open. */
+const ticksSolo: Move<Late> = async ({ phones: [ana] }, chance) => {
+  if (ana!.room.phase !== 'waiting') return undefined
+  const soloTeam = ana!.choices.soloTeam ? undefined : true
+  ana!.choose({ soloTeam })
+  await wait(chance.below(5000))
+  return soloTeam ? 'Ana is alone' : 'Ana has a teammate'
+}
+
+/** Messages that were on their way have come by then. */
+const comesBack: Move<Late> = async (table, chance) => {
+  const at = chance.below(4)
+  const phone = table.phones[at]!
+  const { phase } = phone.room
+  if (phase === 'idle') return undefined
+  table.channels.drop(phone.phone.client)
+  await wait(4000)
+  phone.restart()
+  await wait(10)
+  // Only a link that was complete is kept.
+  if (phone.room.phase === 'idle') joins(table, at)
+  await wait(chance.below(10_000))
+  return `${phone.setup.myName} opens the app anew`
+}
+
+playCourses('a teammate comes late or has no phone, and all phones know who plays', {
+  times: 15,
+  length: 20,
+  async begin(chance): Promise<Late> {
+    const { channels, ana, ash, bo, bea, code } = await createFour(wait)
+    const typed = chance.oneIn(2)
+      ? armyFromTyped(
+          { playerName: 'Ash', armyName: '', faction: 'orks', detachments: [], disposition: '' },
+          '11e',
+        )
+      : undefined
+    ana.choose({ soloTeam: true, myPartnerArmy: typed })
+    for (const phone of [bo, bea]) phone.linked.room.join(code, 'away')
+    return { channels, phones: [ana, ash, bo, bea], code }
+  },
+  moves: [
+    [3, comesOrLeaves],
+    [2, ticksSolo],
+    [3, comesBack],
+    [4, changesConnection],
+    [2, picksList],
+  ],
+  async end(table) {
+    const { phones } = table
+    for (const { phone } of phones) phone.online(true)
+    const [ana, ash, bo, bea] = phones as [SetupPhone, SetupPhone, SetupPhone, SetupPhone]
+    for (const at of [0, 2, 3]) if (phones[at]!.room.phase === 'idle') joins(table, at)
+    await wait(30_000)
+    // As the sheet says what the table waits for.
+    if (ana.room.phase === 'waiting') {
+      ana.choose({ soloTeam: undefined })
+      await wait(10_000)
+      if (ash.room.phase === 'idle') ana.choose({ soloTeam: true })
+    }
+    await wait(30_000)
+    const here = phones.filter(({ room }) => room.phase !== 'idle')
+    expect(here.map(({ room }) => room.phase)).toEqual(here.map(() => 'connected'))
+    const partner = ana.choices.myPartnerArmy
+    if (here.length === 4) expect(partner?.name).toBe(ash.setup.list!.name)
+    for (const { choices } of [bo, bea]) {
+      const names = [choices.opponentArmy, choices.opponentPartnerArmy].map((army) => army?.name)
+      expect(names.sort()).toEqual([ana.setup.list!.name, partner?.name].sort())
+    }
   },
   clear,
 })

@@ -841,6 +841,35 @@ test('a teammate who comes once the table has done without them is known to all'
   expect(partners.map((army) => army?.displayName)).toEqual(Array(3).fill('Ash'))
 })
 
+test('a teammate’s phone dies before the table is complete: their partner goes on without it', async () => {
+  const { channels, ana, ash, bo, bea, code } = await four()
+  bo.linked.room.join(code, 'away')
+  ash.linked.room.join(code, 'host')
+  await wait(3000)
+  channels.drop(ash.phone.client)
+  await wait(3000)
+  ana.choose({ soloTeam: true })
+  await wait(5000)
+  bea.linked.room.join(code, 'away')
+  await wait(5000)
+  expect([ana, bo, bea].map(({ room }) => room.phase)).toEqual(Array(3).fill('connected'))
+})
+
+test('a teammate’s phone dies at the complete table: “Just me on this team” can be ticked', async () => {
+  const { channels, ana, ash, bo, bea, code } = await four()
+  ash.linked.room.join(code, 'host')
+  for (const phone of [bo, bea]) phone.linked.room.join(code, 'away')
+  await wait(3000)
+  channels.drop(ash.phone.client)
+  bea.linked.room.reset()
+  await wait(3000)
+  ana.choose({ soloTeam: true })
+  bea.linked.room.join(code, 'away')
+  await wait(10_000)
+  expect([ana, bo, bea].map(({ room }) => room.phase)).toEqual(Array(3).fill('connected'))
+  expect(ana.choices.soloTeam).toBe(true)
+})
+
 test('what was entered for a teammate without a phone reaches all phones', async () => {
   const { ana, bo, bea, code } = await four()
   const typed = armyFromTyped(

@@ -24,6 +24,7 @@ import { createBattleRoom } from './battleRoom'
 import { createBeginnings } from './beginning'
 import { teamRoomCaps } from './doublesSeats'
 import { createLiveWatch, type Tracker } from './liveWatch'
+import type { RoomSeat } from './messages'
 import { tableOf } from './table'
 
 /** Keeps a setup in step with the other phones of the table, and brings their armies into it. */
@@ -130,13 +131,15 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
     if (!battle?.roomCode && !isKnown) setup.change(withArmyFromRoom(choices, army))
   }
 
-  function takeSeats(): void {
+  function takeSeats(before = room.data.getState()): void {
     const { choices, battle } = now()
     const { seats, myTeam, code } = room.data.getState()
     if (!choices.doubles || battle?.roomCode || !seats.length) return
-    const partner = seats.find(({ team, army }) => team === myTeam && army)?.army
-    if (partner && choices.soloTeam && choices.linkedCode === code) {
-      // The table was complete without this teammate, who is late.
+    const partnerIn = (there: readonly RoomSeat[]) =>
+      there.find(({ team, army }) => team === myTeam && army)?.army
+    const partner = partnerIn(seats)
+    if (partner && !partnerIn(before.seats) && choices.soloTeam && choices.linkedCode === code) {
+      // The table was complete without this teammate, who has come now.
       setup.change({ soloTeam: undefined })
       return
     }
@@ -144,12 +147,12 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
     const slot = (army: SharedArmy | undefined) => army && { army }
     const theirSeats = seats.filter(({ team }) => team !== myTeam)
     const isSeated = theirSeats.some(({ id, army }) => army && id === opposing[0]?.seatId)
-    const before =
+    const slots =
       theirs === 1
         ? // Whoever plays alone takes the place of an army that was entered by hand, and of their own old seat.
           [isSeated ? opposing[0] : undefined]
         : [opposing[0] ?? slot(choices.opponentArmy), opposing[1] ?? slot(choices.opponentPartnerArmy)]
-    opposing = routeOpposingSeats(before, theirSeats)
+    opposing = routeOpposingSeats(slots, theirSeats)
     if (opposing[0]) takeOpponent(opposing[0].army)
 
     partnerFromPhone = partner ?? partnerFromPhone
@@ -309,7 +312,7 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
           const isNew = (Object.keys(told) as (keyof typeof told)[]).some((key) => told[key] !== before[key])
           if (isNew) setup.hearRoom(told)
           settle()
-          if (after.seats !== before.seats) takeSeats()
+          if (after.seats !== before.seats) takeSeats(before)
         }),
         beginnings.data.subscribe(({ askedAt }, before) => {
           keepWatchedArmy()
