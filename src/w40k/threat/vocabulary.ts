@@ -4,7 +4,7 @@ import type { Datasheet, Faction } from '@/w40k/data/records'
 import { getEditionFactions, getFactionData } from '@/w40k/data/registry'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { unitKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
-import { isMadeOf, supportScopeAdmits } from './effects/supportScope'
+import { isLegionDaemon, isMadeOf, supportScopeAdmits } from './effects/supportScope'
 import type { EffectSpec } from './records'
 import { modelsIn, type SideForce } from './sides'
 
@@ -31,7 +31,9 @@ export type Held = boolean | 'elected'
 export type Vocabulary = (keyword: string) => Held
 
 export function vocabularyOf(force: SideForce, units: readonly Datasheet[]): Vocabulary {
-  const factions = force.units.map(({ factionId }) => getFactionData(force.edition, factionId)?.name ?? '')
+  const factions = force.units
+    .filter(({ unit }) => !isLegionDaemon(unit))
+    .map(({ factionId }) => getFactionData(force.edition, factionId)?.name ?? '')
   const own = new Set([...factions, ...units.flatMap(wordsOf)].map(fold))
   return (keyword) => {
     const wanted = fold(keyword)

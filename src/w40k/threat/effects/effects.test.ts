@@ -581,6 +581,20 @@ test("an ally fights with what its list's detachment gives it", () => {
   ]).toEqual([])
 })
 
+test("what helps a legion's own units is not for its daemons", () => {
+  const units = ['Khorne Berzerkers', 'Bloodletters', 'Angron'].map((name) =>
+    entry(name, { unitId: idOf('world-eaters', name), name }),
+  )
+  const roster = list(units, { factionId: 'world-eaters', detachmentNames: ['Khorne Daemonkin'] })
+  const help = ['Daemonic Fury', 'Angron: Driven by Ultimate Rage (Aura)']
+  const helpFor = (unitUid: string) => {
+    const setup = { ...blankSide(), source: 'roster' as const, rosterId: roster.id, unitUid }
+    const offered = names(run(resolveSide(setup, [roster], '11e')!.side, boyz, 'fight').attackerToggles)
+    return help.filter((name) => offered.includes(name))
+  }
+  expect([helpFor('Khorne Berzerkers'), helpFor('Bloodletters')]).toEqual([help, []])
+})
+
 test('daemons that come as allies of a legion fight as its own, in the 10th edition', () => {
   const edition = '10e'
   stageTenth('world-eaters', 'chaos-daemons')

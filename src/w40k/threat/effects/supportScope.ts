@@ -19,14 +19,18 @@ const IMPLIED: Record<string, readonly string[]> = {
 }
 const DAEMONS = ['blood legions', 'plague legions', 'legions of excess', 'scintillating legions']
 
+/** Daemons of a legion stand among its datasheets, but what names the legion's units is not for them. */
+export const isLegionDaemon = (unit: Datasheet): boolean =>
+  unitKeywords(unit).some((keyword) => DAEMONS.includes(lowerKey(keyword)))
+
 const keywordsOf = memoByRecord((_unit: Datasheet) => new Map<string, ReadonlySet<string>>())
 
 function supportKeywords(factionId: string, unit: Datasheet): ReadonlySet<string> {
   const before = keywordsOf(unit).get(factionId)
   if (before) return before
-  const own = new Set([...unitKeywords(unit), unit.name].map(lowerKey))
-  const implied = DAEMONS.some((legion) => own.has(legion)) ? [] : (IMPLIED[factionId] ?? [])
-  const keywords = new Set([...own, ...implied, factionId, factionId.replaceAll('-', ' ')])
+  const own = [...unitKeywords(unit), unit.name].map(lowerKey)
+  const ofFaction = [...(IMPLIED[factionId] ?? []), factionId, factionId.replaceAll('-', ' ')]
+  const keywords = new Set(isLegionDaemon(unit) ? own : [...own, ...ofFaction])
   keywordsOf(unit).set(factionId, keywords)
   return keywords
 }
