@@ -226,8 +226,10 @@ test('what the device keeps for a deleted account is handed to the signed-out us
     [`quorvel.collection.v1:${id}`, '{"entries":[1],"v":2}'],
     ['quorvel.collection.v1:anon', '{"entries":[2]}'],
     [`quorvel.profile.v1:${id}`, '{"username":"ann"}'],
+    ['quorvel.prefs.cloud.v1', `{"user":"${id}","keys":{}}`],
   ])
   expect(await accounts.deleteAccount(id)).toEqual({})
+  expect(await storage.keys('quorvel.prefs')).toEqual([])
   expect((await storage.keys('quorvel.')).filter((key) => key.includes(id))).toEqual([])
   const active = 'quorvel.activeRoster.v1:anon'
   expect(await storage.getMany(['quorvel.rosters.v1:anon', active, `${active}@10e`])).toEqual([

@@ -1,4 +1,5 @@
 import { storage } from '@/platform/storage'
+import { AGREED_KEY } from '@/prefs/syncedKeys'
 import type { ShelfKeys } from '@/sync/itemKind'
 import { readArray } from '@/sync/savedItems'
 import { newWaitingKey } from '@/sync/shelf'
@@ -66,5 +67,7 @@ export async function handToDevice(userId: string, signInKeys: readonly string[]
     const others = readArray(changes.get(waiting) ?? (await storage.get(waiting)))
     changes.set(waiting, JSON.stringify([...others, read(battle)]))
   }
+  // Else the settings would pass for another player's with the next account.
+  if ((await storage.get(AGREED_KEY))?.includes(userId)) changes.set(AGREED_KEY, null)
   await storage.setMany([...changes])
 }

@@ -1,7 +1,7 @@
 import { backend } from '@/backend/client'
 import type { TextStore } from '@/platform/textStore'
 import { instant } from '@/sync/times'
-import { SYNCED_PREF_KEYS } from './syncedKeys'
+import { AGREED_KEY, SYNCED_PREF_KEYS } from './syncedKeys'
 
 type PrefsStorage = Pick<TextStore, 'edit'>
 
@@ -24,7 +24,6 @@ export interface PrefDecision {
   meta?: PrefMeta
 }
 
-const META_KEY = 'quorvel.prefs.cloud.v1'
 const PUSH_AFTER_MS = 1500
 
 let texts: PrefsStorage | null = null
@@ -138,7 +137,7 @@ async function mergeRows(storage: PrefsStorage, userId: string, found: readonly 
   const rows = new Map(found.map((row) => [row.key, row]))
   const taken: string[] = []
   const toSend: [key: string, value: string | null][] = []
-  await storage.edit([META_KEY, ...SYNCED_PREF_KEYS], ([metaText, ...texts]) => {
+  await storage.edit([AGREED_KEY, ...SYNCED_PREF_KEYS], ([metaText, ...texts]) => {
     if (user !== userId) return []
     const { keys: meta, sent } = readMeta(metaText, userId)
     // What this device sent itself is no news, though it never heard that it had arrived.
@@ -157,7 +156,7 @@ async function mergeRows(storage: PrefsStorage, userId: string, found: readonly 
     })
     const next: Meta = { user: userId, keys: meta, sent: toSend.length ? now : sent }
     const nextText = JSON.stringify(next)
-    return nextText === metaText ? changes : [...changes, [META_KEY, nextText]]
+    return nextText === metaText ? changes : [...changes, [AGREED_KEY, nextText]]
   })
   return { taken, toSend }
 }
@@ -178,9 +177,9 @@ async function run(reason: string): Promise<void> {
     { onConflict: 'user_id,key' },
   )
   if (write.error) return console.warn('prefs sync write', reason, write.error.message)
-  await storage.edit([META_KEY], ([metaText]) => {
+  await storage.edit([AGREED_KEY], ([metaText]) => {
     const { keys, sent } = readMeta(metaText, userId)
     for (const [key, value] of toSend) keys[key] = { v: value, at: now }
-    return [[META_KEY, JSON.stringify({ user: userId, keys, sent: sent === now ? undefined : sent })]]
+    return [[AGREED_KEY, JSON.stringify({ user: userId, keys, sent: sent === now ? undefined : sent })]]
   })
 }

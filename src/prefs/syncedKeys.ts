@@ -46,3 +46,6 @@ export const SYNCED_PREF_KEYS = [
 ] as const
 
 export type SyncedPrefKey = (typeof SYNCED_PREF_KEYS)[number]
+
+/** What the device and the account of its user last agreed on. */
+export const AGREED_KEY = 'quorvel.prefs.cloud.v1'
