@@ -837,6 +837,11 @@ Orks | War Horde | 1000
     says: 'Orks | War Horde | 2000\n1× Warboss\n10× Boyz\n1× Trukk\n? w/ Boyz (Warboss)',
   },
   {
+    of: 'a transport that names its squad, which has a number and no points',
+    text: 'Orks - 2000pts\n\nWarboss 75\nTrukk 60\n5x Nobz\nBattlewagon 160\n- Nobz',
+    says: 'Orks | 2000\n1× Warboss\n1× Trukk\n5× Nobz\n1× Battlewagon\n? Nobz (Battlewagon)',
+  },
+  {
     of: 'what stands behind the points of indented units',
     text: 'Orks - War Horde - 2000pts\n\nWarboss 75\n  Painboy 45 - Warlord\n  Mek (90 pts): Follow Me Ladz',
     says: 'Orks | War Horde | 2000\n1× Warboss\n1× Painboy (Warlord)\n1× Mek (Follow Me Ladz)',

@@ -385,19 +385,20 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
   // A title without points is the first line of the head that tells nothing else.
   const title = army.name ?? (isTitled ? first : remarks[0] === first ? remarks.shift() : undefined)
   const nextList = nextListAmong(army, factions)
-  const listed = [
+  const lines = [
     ...bare.map(({ unit }) => unit),
     ...(nextList < 0 ? army.units : army.units.slice(0, nextList)),
   ]
-  const { named, others } = yield* unitsAmong(listed, {
+  const { named, others } = yield* unitsAmong(lines, {
     faction,
     allies,
     detachmentNames,
     read: (line) => (line.unsure ? readUnsure(line) : readName(line)),
   })
   const sheetOf = (name: string) => faction && resolveNearby(name, faction, allies)?.unit
-  const onLines = new Set(named.flatMap(({ name }) => sheetOf(name) || []))
-  const apart = named.flatMap((unit) => withUnitsBelow(unit, { sheetOf, listed: onLines, read: readUnsure }))
+  const counted = named.flatMap(({ weapons = [] }) => weapons.filter(({ count }) => count > 1))
+  const listed = new Set([...named, ...counted].flatMap(({ name }) => knownUnit(name) || []))
+  const apart = named.flatMap((unit) => withUnitsBelow(unit, { sheetOf, listed, read: readUnsure }))
   const units = faction
     ? yield* matchedUnits(apart, { edition, faction, factions, allies, detachmentNames })
     : named.map(unmatchedUnit)
