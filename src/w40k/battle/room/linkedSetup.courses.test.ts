@@ -352,7 +352,9 @@ playCourses('a teammate comes late or has no phone, and all phones know who play
         )
       : undefined
     ana.choose({ soloTeam: true, myPartnerArmy: typed })
-    for (const phone of [bo, bea]) phone.linked.room.join(code, 'away')
+    const isLate = chance.oneIn(2)
+    if (isLate) bo.choose({ soloTeam: true })
+    for (const phone of isLate ? [bo] : [bo, bea]) phone.linked.room.join(code, 'away')
     return { channels, phones: [ana, ash, bo, bea], code }
   },
   moves: [
@@ -369,6 +371,8 @@ playCourses('a teammate comes late or has no phone, and all phones know who play
     for (const at of [0, 2, 3]) if (phones[at]!.room.phase === 'idle') joins(table, at)
     await wait(30_000)
     // As the sheet says what the table waits for.
+    if (bo.room.phase === 'waiting') bo.choose({ soloTeam: undefined })
+    await wait(10_000)
     if (ana.room.phase === 'waiting') {
       ana.choose({ soloTeam: undefined })
       await wait(10_000)
