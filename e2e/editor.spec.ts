@@ -153,8 +153,9 @@ test('a detachment that is ticked stays under the finger, though a notice comes 
 })
 
 test('the detachments stay open until the last point is spent', async () => {
-  const { page } = await editor(orks(['boyz']))
+  const { page } = await editor(orks(['boyz'], { detachmentNames: ['Old Ladz'] }))
   const row = (name: string) => page.getByRole('checkbox', { name: new RegExp(`^${name}`) })
+  await row('Old Ladz').click()
   for (const name of ['Bully Boyz', 'Dread Mob']) {
     await row(name).click()
     await row(name)

@@ -70,7 +70,7 @@ export const DetachmentPicker = memo(function DetachmentPicker(props: Detachment
   const retired = retiredDetachmentNames(selected, offered)
   // Once the detachments are chosen, the units below matter more, unless the player opens the panel again.
   const [wish, setWish] = useState<'open' | 'folded'>()
-  const [wereChosen] = useState(selected.length > 0)
+  const [wereChosen] = useState(selected.length > 0 && !retired.length)
   const chosen = wereChosen ? selected.length > 0 : isDone(selected)
   const folded = wish === undefined ? chosen && !retired.length : wish === 'folded'
   const open = offered.length > 0 && !folded
