@@ -17,6 +17,9 @@ function priceRange(prices: readonly number[]): string {
   return most === least ? `${least}` : `${least}–${most}`
 }
 
+const howOften = (limit: NonNullable<KTReminder['limit']>): string =>
+  limit === 'battle' ? tr('Once per battle') : tr('Once per turning point')
+
 function tagsOf(reminder: KTReminder, battle: KTBattle): ReminderTag[] {
   const { name, cost, inEffect, ap, limit, spent } = reminder
   const tags: (ReminderTag | false)[] = [
@@ -29,9 +32,7 @@ function tagsOf(reminder: KTReminder, battle: KTBattle): ReminderTag[] {
     },
     inEffect === true && { label: tr('IN EFFECT'), tone: 'accent' },
     ap !== undefined && { label: tr('{n}AP', { n: ap }) },
-    limit !== undefined && {
-      label: limit === 'battle' ? tr('Once per battle') : tr('Once per turning point'),
-    },
+    limit !== undefined && { label: howOften(limit) },
     spent === true && { label: cost === undefined ? tr('SPENT') : tr('USED'), tone: 'danger' },
   ]
   return tags.filter((tag) => tag !== false)
@@ -61,7 +62,9 @@ function pay(ploy: KTReminder): void {
     use()()
     return
   }
-  const reasons = freeBy(battle, ploy).map((rule) => paired(rule.name, rule.line))
+  const reasons = freeBy(battle, ploy).map((rule) =>
+    paired(rule.limit ? `${rule.name} (${howOften(rule.limit)})` : rule.name, rule.line),
+  )
   confirm({
     eyebrow: tr('KILL TEAM'),
     title: name,
