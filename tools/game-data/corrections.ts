@@ -9,6 +9,7 @@ import type {
   WeaponProfile,
   WeaponScope,
 } from '@/w40k/data/records'
+import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import type { Correction } from './merge'
 import type { SheetFacts } from './source/factions'
 import { combinedName } from './source/loadout'
@@ -692,6 +693,7 @@ function launcherOrBolter(bolter: string): Correction {
     const gun = model.weaponGroups.pop()!
     gun.options[1]!.clearsGroups = ['Havoc launcher']
     model.weaponGroups.unshift(gun)
+    formerly({ [bolter]: optKey(gun.options[0]!) })(sheet)
   }
 }
 

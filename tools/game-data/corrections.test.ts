@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest'
+import { datasheet, group, model, option, unit, weapon } from '@/w40k/data/testing'
+import { unresolvedPicks } from '@/w40k/lists/loadout/migrate'
+import { CORRECTIONS } from './corrections'
+import type { SheetFacts } from './source/factions'
+
+test('the gun that a saved Rhino has chosen is the one that a havoc launcher may replace now', () => {
+  const name = 'Chaos Rhino'
+  const guns = ['Combi-bolter', 'Havoc launcher']
+  const second = option('Combi-bolter', { key: 'Pintle weapon: Combi-bolter' })
+  const pintle = group('Pintle weapon', [second], { kind: 'optional' })
+  const slots = [...guns.map((gun) => group(gun, [gun], { kind: 'optional' })), pintle]
+  const composition = unit([model(name, slots)])
+  const rhino = datasheet(name, { composition, weapons: guns.map((gun) => weapon(gun)) })
+  CORRECTIONS['death-guard/chaos-rhino']!(rhino as SheetFacts)
+  const saved = { counts: { [name]: 1 }, weapons: { [name]: { 'Combi-bolter': 1, 'Havoc launcher': 1 } } }
+  expect(unresolvedPicks(composition, saved)).toEqual([])
+})
