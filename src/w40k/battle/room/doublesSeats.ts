@@ -98,7 +98,7 @@ export function createSeating(room: RoomServices, publish: (seats: RoomSeat[]) =
     },
     isAwaited() {
       const { mine, theirs } = teamRoomCaps(all(), room.myTeam(), room.own().solo)
-      return seats.size < mine + theirs || all().some(({ ackedMine }) => !ackedMine)
+      return seats.size < mine + theirs || all().some(({ army, ackedMine }) => !army || !ackedMine)
     },
     sendArmy,
     isDone: () => teamRoomDone(all(), room.myTeam(), room.own().solo),

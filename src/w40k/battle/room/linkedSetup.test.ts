@@ -681,6 +681,25 @@ test('a phone that loses the room right after another came back finds its way th
   expect(ash.choices.myPartnerArmy?.name).toBe('Another')
 })
 
+test('a phone that is back at a table of doubles gets the others’ armies, though one is lost on its way', async () => {
+  const { channels, ana, ash, bo, bea, code } = await four()
+  ash.linked.room.join(code, 'host')
+  for (const phone of [bo, bea]) phone.linked.room.join(code, 'away')
+  await wait(3000)
+  ash.phone.online(false)
+  ash.phone.online(true)
+  const ashsId = ana.room.seats.find(({ name }) => name === 'Ash')?.id
+  channels.weather = () => {
+    const { event, payload } = channels.sent.at(-1) as { event: string; payload: { from: string } }
+    return event === 'army4' && payload.from !== ashsId ? [] : [1]
+  }
+  await wait(3000)
+  expect(ash.room.phase).toBe('waiting')
+  channels.weather = SOUND
+  await wait(3000)
+  expect(ash.room.phase).toBe('connected')
+})
+
 test('one opponent leaves, and the other’s phone is opened anew: it takes its own old seat', async () => {
   const { ana, ash, bo, bea, code } = await four()
   ash.linked.room.join(code, 'host')
