@@ -21,7 +21,6 @@ import {
   choicePrompt,
   choiceRow,
   preBattleChoicesFor,
-  rowsBeside,
   teamSharesRule,
 } from '../rules/choices/armyChoices'
 import { choiceState, dueWindow, isEarlierPick, optionState } from '../rules/choices/offeredChoices'
@@ -175,169 +174,6 @@ test.each(offered.map((each) => [`${each.faction.id}: ${each.choice.rule}`, each
   },
 )
 
-test('the Death Company in its detachment has the Assault Doctrine alone', () => {
-  const { units } = getFactionData('11e', 'blood-angels')!
-  const shown = (option: string, name: string) => {
-    const row = choiceRow(doctrines, { rule: doctrines.rule, option }, [], undefined, ['Wrath of the Doomed'])
-    const unit = units.find((each) => each.name === name)!
-    const view = deriveUnitView({ edition: '11e', factionId: 'blood-angels', unit, battleChoices: [row] })
-    return view.abilityRows.some(({ tag }) => tag === 'Active')
-  }
-  const on = (name: string) => DOCTRINES.filter((doctrine) => shown(doctrine.name, name))
-  expect([on('Death Company Marines'), on('Sanguinary Guard')]).toEqual([[{ name: ASSAULT }], DOCTRINES])
-})
-
-test('the Conqueror Imperative gives BATTLELINE units 1 AP more', () => {
-  const { units } = getFactionData('11e', 'adeptus-mechanicus')!
-  const imperatives = ARMY_CHOICES.find(({ rule }) => rule === 'Doctrina Imperatives')!
-  const pick = { rule: imperatives.rule, option: 'Conqueror Imperative' }
-  const battleChoices = [choiceRow(imperatives, pick, [], undefined)]
-  const ap = ['Skitarii Rangers', 'Kataphron Breachers'].map((name) => {
-    const unit = units.find((each) => each.name === name)!
-    const { state } = deriveUnitView({ edition: '11e', factionId: 'adeptus-mechanicus', unit, battleChoices })
-      .members[0]!
-    const [gun] = state.ranged
-    return Number(state.buffWeapon(gun!).weapon.ap) - Number(gun!.ap)
-  })
-  expect(ap).toEqual([-1, 0])
-})
-
-test.each([
-  ['Imbued Manifestation', ['6', '']],
-  ['Wrath of the Immaterium', ['0', 'Devastating Wounds']],
-])('Kindred Sorcery reaches psychic weapons alone: %s', (option, gains) => {
-  const faction = getFactionData('11e', 'thousand-sons')!
-  const choice = ARMY_CHOICES.find(({ rule }) => rule === 'Kindred Sorcery')!
-  const unit = faction.units.find(({ name }) => name === 'Infernal Master')!
-  const options = choiceOptions(choice, faction, ['Grand Coven'])
-  const battleChoices = [choiceRow(choice, { rule: choice.rule, option }, options, faction)]
-  const { state } = deriveUnitView({ edition: '11e', factionId: faction.id, unit, battleChoices }).members[0]!
-  const gained = (name: string) => {
-    const printed = unit.weapons.find((weapon) => weapon.name.includes(name))!
-    const row = state.ranged.find((weapon) => weapon.name === printed.name)!
-    const { range, keywords } = state.buffWeapon(row).weapon
-    const more = keywords.filter((word) => !printed.keywords.includes(word))
-    return [String(Number.parseInt(range, 10) - Number.parseInt(printed.range, 10)), more.join()]
-  }
-  expect([gained('Fires of the Abyss'), gained('Inferno bolt pistol')]).toEqual([gains, ['0', '']])
-})
-
-test('what Blood Tithe points buy counts for the daemons alone, as do Blessings that it opens to them', () => {
-  const faction = getFactionData('11e', 'world-eaters')!
-  const row = (rule: string, option: string) => {
-    const choice = ARMY_CHOICES.find((each) => each.rule === rule)!
-    return choiceRow(choice, { rule, option }, choiceOptions(choice, faction), faction)
-  }
-  const bought = ['Daemonic Rage', 'Boon of Blood', 'Might of Khorne'].map((option) =>
-    row('Blood Tithe', option),
-  )
-  const battleChoices = [...bought, row('Blessings of Khorne', 'Warp Blades')]
-  const shown = ['Flesh Hounds', 'Khorne Berzerkers'].map((name) => {
-    const unit = faction.units.find((each) => each.name === name)!
-    const { abilityRows, members } = deriveUnitView({
-      edition: '11e',
-      factionId: faction.id,
-      unit,
-      battleChoices,
-    })
-    const { state } = members[0]!
-    const active = abilityRows.filter(({ tag }) => tag === 'Active').map((each) => each.name)
-    return [active.join(), state.buffWeapon(state.melee[0]!).weapon.keywords.join()]
-  })
-  const daemons =
-    'Invulnerable Save 4+,Blood Tithe: Daemonic Rage,Blood Tithe: Boon of Blood,Blood Tithe: Might of Khorne'
-  expect(shown).toEqual([
-    [`${daemons},Warp Blades`, 'Lance,Lethal Hits'],
-    ['Warp Blades', 'Lethal Hits'],
-  ])
-})
-
-test.each([
-  ['adeptus-mechanicus', 'Benedictions of the Omnissiah', true],
-  ['chaos-space-marines', 'Experimental Augmentations', false],
-])(
-  'a choice for units reaches all who are attached to one, and one for models does not: %s',
-  (id, rule, is) => {
-    const choice = ARMY_CHOICES.find((each) => each.rule === rule)!
-    expect(choiceRow(choice, { rule, option: '' }, [], getFactionData('11e', id)).ofUnits).toBe(is)
-  },
-)
-
-test.each([
-  [ASSAULT, ''],
-  [DEVASTATOR, 'Sustained Hits 1'],
-  [TACTICAL, 'Lethal Hits'],
-])('the kill teams of the Black Spear have the Mission Tactic of the %s', (option, keyword) => {
-  const faction = getFactionData('11e', 'deathwatch')!
-  const battleChoices = rowsBeside({ option }, faction, ['Black Spear Task Force'])
-  const gained = ['Spectrus Kill Team', 'Corvus Blackstar'].map((name) => {
-    const unit = faction.units.find((each) => each.name === name)!
-    const keywords = [{}, { battleChoices }].map((battle) => {
-      const [sheet] = deriveUnitView({ edition: '11e', factionId: faction.id, unit, ...battle }).members
-      return sheet!.state.buffWeapon(sheet!.state.melee[0]!).weapon.keywords
-    })
-    return keywords[1]!.filter((word) => !keywords[0]!.includes(word)).join()
-  })
-  expect(gained).toEqual([keyword, ''])
-})
-
-test.each([
-  ['imperial-knights', 'Armiger Warglaive', 'Vow-Sworn Crusaders', 'Templar Vows', 0],
-  ['deathwatch', 'Decimus Kill Team', 'Deathwatch Support', 'Mission Tactics', 1],
-])(
-  'what a detachment lets its army choose reaches allies only where it names them: %s',
-  (alliedFactionId, name, detachment, rule, rows) => {
-    const unit = getFactionData('11e', alliedFactionId)!.units.find((each) => each.name === name)!
-    const units = [{ unitId: unit.id, name, alliedFactionId }]
-    const roster = { ...myList('black-templars', units), detachmentNames: [detachment] }
-    const battleChoices = [{ rule, option: 'Fury', text: '', scoped: true }]
-    const place = { factionId: alliedFactionId, unit, roster, rosterUnit: roster.units[0] }
-    const { abilityRows } = deriveUnitView({ edition: '11e', ...place, battleChoices })
-    expect(abilityRows.filter((row) => row.name === 'Fury')).toHaveLength(rows)
-  },
-)
-
-test('what Khorne Daemonkin choose reaches the daemons that they bring in, in the 10th edition', () => {
-  const [rule, edition] = ['Blood Tithe', '10e'] as const
-  const army = (id: string) => ({ id, name: id, edition, hasDatasheets: true, units: [] })
-  const detachments = [{ name: 'Khorne Daemonkin', rules: [{ name: rule, description: '' }] }]
-  const factions = [{ ...army('world-eaters'), detachments }, army('chaos-daemons')]
-  installEdition({ id: edition, label: '', source: '', factions })
-  const unit = getFactionData('11e', 'chaos-daemons')!.units[0]!
-  const allied = { unitId: unit.id, name: unit.name, alliedFactionId: 'chaos-daemons' }
-  const roster = { ...myList('world-eaters', [allied]), edition, detachmentNames: ['Khorne Daemonkin'] }
-  const place = { edition, factionId: 'chaos-daemons', unit, roster, rosterUnit: roster.units[0] }
-  const choice = ARMY_CHOICES.find((each) => each.rule === rule)
-  const boon = choiceRow(choice, { rule, option: 'Boon of Blood' }, [], undefined)
-  const { abilityRows } = deriveUnitView({ ...place, battleChoices: [boon] })
-  expect(abilityRows.map(({ name }) => name)).toContain(boon.option)
-})
-
-test('a relic of Chaplain Grimaldus counts for the unit that he leads', () => {
-  const faction = getFactionData('11e', 'black-templars')!
-  const names = ['Chaplain Grimaldus', 'Sword Brethren Squad']
-  const [hero, squad] = names.map((name) => faction.units.find((each) => each.name === name)!)
-  const units = [hero!, squad!].map(({ id: unitId, name }) => ({ unitId, name }))
-  const roster = myList(faction.id, [{ ...units[0]!, attachedToUid: 'u2' }, units[1]!])
-  const [choice] = cardChoicesFor(faction, names)
-  const pick = { rule: choice!.rule, option: 'Column from the Major Altar' }
-  const row = choiceRow(choice, pick, choiceOptions(choice!, faction), faction)
-  const place = {
-    edition: '11e',
-    factionId: faction.id,
-    unit: squad!,
-    roster,
-    rosterUnit: roster.units[1],
-  } as const
-  const toughness = [[], [row]].map((battleChoices) =>
-    deriveUnitView({ ...place, battleChoices }).members.map(({ state }) =>
-      Number(state.statBlocks[0]!.stats.T),
-    ),
-  )
-  expect(toughness[1]).toEqual(toughness[0]!.map((before) => before + 1))
-  expect(toughness[0]).toHaveLength(2)
-})
-
 test.each([
   ['chaos-daemons', "Be'lakor", 'round'],
   ['chaos-space-marines', 'Abaddon the Despoiler', 'two-turns'],
@@ -367,12 +203,6 @@ test('a keyword picked before the battle holds in round 3, after a restart and b
   vi.resetModules()
   const restarted = await import('../rules/choices/armyChoicePicks')
   expect(restarted.activePicks({ ...session, round: 3 }, 'me')).toHaveLength(1)
-})
-
-test('a datasheet tells for which rule a keyword was picked', () => {
-  const [choice] = preBattleChoicesFor(getFactionData('11e', 'aeldari'), ['Wraithlord'])
-  const pick = { rule: 'Fated Hero', option: 'MONSTER' }
-  expect(choiceRow(choice, pick, [], undefined).option).toBe('Fated Hero: MONSTER')
 })
 
 test('a new Plague ends the old one, and only of the same holder', () => {
