@@ -1,9 +1,6 @@
 import type { ComponentProps } from 'react'
 import { type GestureResponderEvent, Pressable as SystemPressable } from 'react-native'
-import { hitsWhatAppeared, noteTap, pressOf, type Tapped } from './doubleTap'
-
-/** From one tap to the next: of fingers that are quicker, none aims at what has just come under it. */
-const DOUBLE_TAP_MS = 300
+import { DOUBLE_TAP_MS, hitsWhatAppeared, noteTap, pressOf, type Tapped } from './doubleTap'
 
 let lastTap = Number.NEGATIVE_INFINITY
 

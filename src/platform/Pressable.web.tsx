@@ -16,7 +16,7 @@ import {
 import type { Style } from './browser/element'
 import { REACHES } from './browser/layers'
 import { viewElement } from './browser/View'
-import { forgetTap, hitsWhatAppeared, noteTap, pressOf } from './doubleTap'
+import { DOUBLE_TAP_MS, forgetTap, hitsWhatAppeared, noteTap, pressOf } from './doubleTap'
 
 type Props = PressableProps & { ref?: Ref<View> }
 
@@ -182,9 +182,6 @@ document.addEventListener('selectstart', (event) => {
 })
 
 const pointOf = ({ clientX: x, clientY: y }: Pick<MouseEvent, 'clientX' | 'clientY'>) => ({ x, y })
-
-/** From one tap to the next: of fingers that are quicker, none aims at what has just come under it. */
-const DOUBLE_TAP_MS = 300
 
 /** When the finger came last, and when it came for its last tap: its own times, however late a slow page hears of it. */
 const finger = { came: 0, tapped: 0, isMouse: false }

@@ -18,6 +18,9 @@ export interface Tapped {
   getBoundingClientRect(): Place
 }
 
+/** From one tap to the next: of fingers that are quicker, none aims at what has just come under it. */
+export const DOUBLE_TAP_MS = 300
+
 /** Two taps of a finger hit places that lie as near as this. */
 const NEAR = 12
 

@@ -48,11 +48,11 @@ const AND = ' & '
 
 /** Those that a side of this name doesn't have yet. Two players may call theirs the same. */
 export function notYetIn(side: string | undefined, forces: readonly HH3Roster[]): readonly HH3Roster[] {
-  let others = AND + (side ?? '') + AND
+  let left = AND + (side ?? '') + AND
   return forces.filter(({ name }) => {
-    const before = others
-    others = before.replace(AND + name + AND, AND)
-    return others === before
+    const before = left
+    left = before.replace(AND + name + AND, AND)
+    return left === before
   })
 }
 

@@ -24,7 +24,7 @@ export interface HH3WeaponChoice {
   bearer: HH3Model
 }
 
-export function hh3ModeCaption(mode: HH3WeaponMode): string {
+function hh3ModeCaption(mode: HH3WeaponMode): string {
   const figures = modeCells(mode).map(({ label, value }) => `${label} ${value}`)
   const special = mode.special?.trim()
   return [...figures, ...(special && special !== '-' ? [special] : [])].join(' · ')

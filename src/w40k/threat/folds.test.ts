@@ -5,7 +5,7 @@ import {
   applyAttackEffects,
   applyDefenseEffects,
   damageRerollOnes,
-  optimalDamageReroll,
+  optimalReroll,
   specMovesNumbers,
 } from './folds'
 import { analyzeKeywords, applyKeywords } from './keywords'
@@ -83,7 +83,7 @@ test('a low number of attacks is rolled again', () => {
 })
 
 test('an average roll is kept though its mean is off by rounding', () => {
-  expect(optimalDamageReroll(parseDice('2D6'))[7]).toBeCloseTo(17 / 72, 12)
+  expect(optimalReroll(parseDice('2D6'))[7]).toBeCloseTo(17 / 72, 12)
 })
 
 test('torrent weapons have no skill to improve', () => {

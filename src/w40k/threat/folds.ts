@@ -29,7 +29,7 @@ const rerolled = (damage: Distribution, again: (value: number) => boolean): Dist
 }
 
 /** Every roll below the average once more, be it for damage or for attacks; the second roll stands. */
-export function optimalDamageReroll(rolled: Distribution): Distribution {
+export function optimalReroll(rolled: Distribution): Distribution {
   // A mean that is off by rounding must not take the average roll for a low one.
   const average = mean(rolled) - 1e-9
   return rerolled(rolled, (value) => value < average)
@@ -117,11 +117,11 @@ export function applyAttackEffects(
     }
   }
   if (reaching.some((spec) => spec.rerollAttacks)) {
-    after = { ...after, attacks: optimalDamageReroll(after.attacks) }
+    after = { ...after, attacks: optimalReroll(after.attacks) }
   }
   const optimal = reaching.some((spec) => spec.rerollDamage)
   if (!optimal && !reaching.some((spec) => spec.rerollDamageOnes)) return after
-  const damage = optimal ? optimalDamageReroll(after.damage) : damageRerollOnes(after.damage)
+  const damage = optimal ? optimalReroll(after.damage) : damageRerollOnes(after.damage)
   return { ...after, damage, rerollOne: withoutRoll(after.rerollOne ?? [], 'damage') }
 }
 

@@ -28,7 +28,9 @@ const ARMY = `${MODELS}(?:your )?(?:${KEYWORDS}) (?:units?|models?)(?: from your
 const ENEMIES = `${MODELS}(?:(?:[Aa]n )?Afflicted units?|(?:(?:an|each|every|any) )?(?:[Bb]attle-shocked )?enemy (?:${KEYWORDS} )?(?:units?|models?)(?:${EXCLUDED})?(?: within (?:\\d+"|Engagement Range)(?: of [^,.;]*?(?:unit|model|bearer|${KEYWORD}))?)?(?:${EXCLUDED})?(?: more than \\d+" away)?)`
 /** Units of a kind, among those that the text is about. */
 const SOME = `(?:an? |the |your |any )?(?:${KEYWORDS}) (?:units?|models?)(?: among them)?(?:${EXCLUDED})?`
-const MEMBERS = `(?:the |an? )?(?:other )?(?:${KEYWORDS}) models? (?:in|of|from|attached to|that leads|leading|in the same unit as) (?:${UNIT}|${THAT}|this (?:one|model)|it(?!s))`
+const membersOf = (keywords: string, group: string) =>
+  `(?:the |an? )?(?:other )?${keywords} models? (?:in|of|from|attached to|that leads|leading|in the same unit as) ${group}`
+const MEMBERS = membersOf(`(?:${KEYWORDS})`, `(?:${UNIT}|${THAT}|this (?:one|model)|it(?!s))`)
 
 export const WHO = `(?:${MEMBERS}|${FRIENDS}|${ARMY}|${ENEMIES}|${UNIT}|${THAT}|${MODEL}|${SOME}|the affected model|(?:its |their )?[Gg]uided units?|an? (?:unit|model)(?= that)|it(?!s)|them|they|he)`
 
@@ -72,10 +74,7 @@ export function readWho(text: string): Who {
     return { who: 'friends', phrases: ['ARMIGER'], near: 'affected by this ability' }
   if (FRIENDS_ONLY.test(text) || ARMY_ONLY.test(text)) return friendsIn(text)
   if (MEMBERS_ONLY.test(text)) {
-    const [, members = '', rest = ''] =
-      new RegExp(
-        `^(?:the |an? )?(?:other )?(${KEYWORDS}) models? (?:in|of|from|attached to|that leads|leading|in the same unit as) (.*)$`,
-      ).exec(text) ?? []
+    const [, members = '', rest = ''] = is(membersOf(`(${KEYWORDS})`, '(.*)')).exec(text) ?? []
     const group = /^this (?:one|model)$/.test(rest) ? ({ who: 'unit' } as const) : readWho(rest)
     const others = /^(?:the )?other /.test(text) && { others: true as const }
     return { ...group, members: keywordsIn(members), ...others }

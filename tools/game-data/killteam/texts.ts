@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type {
   KTEffect,
@@ -175,8 +175,6 @@ export function readTeamTexts(text: string, file = 'text'): TeamTexts {
   }
   return out
 }
-
-export const textFiles = (): string[] => readdirSync(DIR).filter((file) => file.endsWith('.txt'))
 
 export function textsOf(team: string): TeamTexts | undefined {
   const file = join(DIR, `${team}.txt`)

@@ -128,7 +128,7 @@ function readList(value: unknown): ArchivedList | undefined {
   return isArchivedList(list) ? (list as ArchivedList) : undefined
 }
 
-export function toPublicBattle(row: Record<string, unknown>): PublicBattle {
+function toPublicBattle(row: Record<string, unknown>): PublicBattle {
   const battle = recordOf<PublicBattle>(row)
   return withFields(battle, {
     factionA: battle.factionA ?? '',

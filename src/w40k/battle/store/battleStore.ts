@@ -91,6 +91,14 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     return known.id
   }
 
+  /** What is still being typed when another device deletes the battle is later than the deletion. */
+  function bringBack(id: string): void {
+    const deleted = overtaken.find((record) => record.id === id)
+    if (!deleted) return
+    const { items, seen } = log.data.getState()
+    log.change({ items: [{ ...deleted, updatedAt: stampAfter(seen.get(id)?.version) }, ...items] })
+  }
+
   /** The time of a battle that is over, or waits, is nobody's. */
   function stopClock({ startedAt }: BattleSession): void {
     if (currentClock()?.battle === startedAt) pauseClock(startedAt)
@@ -133,13 +141,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     answerOffer: log.answerOffer,
     addBattle,
     updateBattle(id: string, patch: Partial<BattleRecord>): void {
-      // What is still being typed when another device deletes the battle is later, and brings it back.
-      const deleted = isNoted(patch) && !log.get(id) && overtaken.find((record) => record.id === id)
-      if (deleted) {
-        const { items, seen } = log.data.getState()
-        const updatedAt = stampAfter(seen.get(id)?.version)
-        log.change({ items: [{ ...deleted, updatedAt }, ...items] })
-      }
+      if (isNoted(patch) && !log.get(id)) bringBack(id)
       log.replace(id, (record, updatedAt) =>
         withFields(record, {
           ...(settlesScores(patch) && {
@@ -218,7 +220,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     running.data.subscribe(show),
     // The log's owner comes first, so that no battle ends in another user's log.
     log.on((event) => {
-      if (event.type !== 'deleted') overtaken = event.type === 'overtaken' ? event.items : []
+      overtaken = event.type === 'overtaken' ? event.items : []
       const { identity } = log.data.getState()
       if (event.type !== 'opened' || !identity) return
       running.follow(identity)

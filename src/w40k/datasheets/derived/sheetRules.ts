@@ -21,20 +21,15 @@ export interface OwnRules {
   wargear: DatasheetAbility[]
 }
 
-function armyRulesOf(place: SheetPlace): ArmyRule[] {
-  const { input, faction } = place
+function armyRulesOf({ input, faction }: SheetPlace, lost: ReadonlySet<string>): ArmyRule[] {
   const previews = input.unit.codexPreview
     ? (faction?.detachments ?? []).filter((detachment) => detachment.codexPreview)
     : []
-  const lost = lostFor(place)
   return armyRulesFor(faction, [
     ...(input.roster?.detachmentNames ?? []),
     ...previews.map((detachment) => detachment.name),
   ]).filter(({ name }) => !lost.has(norm(name)))
 }
-
-const lostFor = ({ input: { roster }, faction }: SheetPlace): ReadonlySet<string> =>
-  roster ? lostArmyRules(roster, faction) : new Set()
 
 function offeredTo({ unit, roster }: SheetPlace['input'], faction: Faction | undefined) {
   const box = unit.combatPatrol
@@ -90,12 +85,10 @@ export function withTargets(
 
 export function ownRules(place: SheetPlace, equipped: ReadonlySet<string>): OwnRules {
   const { input, faction, composition, size, comp } = place
-  const { unit, rosterUnit } = input
-  const armyRules = armyRulesOf(place)
-  const isOwn = ownAbility(
-    [...armyRules.map(({ name }) => norm(name)), ...lostFor(place)],
-    offeredTo(input, faction),
-  )
+  const { unit, roster, rosterUnit } = input
+  const lost = roster ? lostArmyRules(roster, faction) : new Set<string>()
+  const armyRules = armyRulesOf(place, lost)
+  const isOwn = ownAbility([...armyRules.map(({ name }) => norm(name)), ...lost], offeredTo(input, faction))
   const options = wargearOptionAbilityNames(composition)
   const granted = grantedAbilityNames(composition, comp, size)
   const abilities = unit.abilities ?? []

@@ -7,7 +7,7 @@ import { pickPrice } from '../loadout/points'
 import { loadoutSummary, timesLabel } from '../loadout/summary'
 import { shapeOf } from '../loadout/unitSizes'
 import type { Roster, RosterUnit } from '../records'
-import { chosenKeyword, chosenOption, rosterDatasheet } from './chosenKeyword'
+import { chosenOption, rosterDatasheet } from './chosenKeyword'
 
 const MODE = /\s*[-–]\s*(?:standard|supercharge|strike|sweep|shooting|melee|profile)\b.*$/i
 
@@ -50,7 +50,7 @@ export function unitDetailLines(roster: Roster, unit: RosterUnit, voice: ListVoi
   const { enhancementName, upgradeName } = unit
   const datasheet = rosterDatasheet(roster, unit)
   const parts = loadoutParts(unit, datasheet)
-  const chosen = chosenKeyword(roster, unit)
+  const chosen = chosenOption(datasheet, unit.keywordChoice)
   const plus = (points: number) => ` (+${points} ${voice.word('pts')})`
   const lines: string[] = []
   if (parts.length) lines.push(parts.map(voice.gear).join(', '))

@@ -7,7 +7,7 @@ import type {
   WeaponResult,
 } from '../records'
 import { strike, strikeOf } from './counted'
-import { atLeast, binomial, compound, convolve, convolveN, mean, mixture, NOTHING } from './distributions'
+import { binomial, compound, convolve, convolveN, mean, mixture, NOTHING } from './distributions'
 import { type AttackFigures, attackFigures, expectedRaw, sameFigures, tokensOf } from './figures'
 import { averageGround, strikeInOrder, tallyGround, unitGround } from './inOrder'
 import { thinFnp } from './rolls'
@@ -219,5 +219,3 @@ export const resolveAttacks = (
   defender: DefenderInput,
   memory?: AttackMemory,
 ): AttackResult => resolveAttackGroups([{ weapons, defender }], memory)
-
-export const pAnySlain = (result: AttackResult): number => atLeast(result.modelsSlain, 1)

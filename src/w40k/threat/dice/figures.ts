@@ -34,8 +34,9 @@ export interface SavingModels {
   hurt?: SavingModels
 }
 
+/** For each set of unspent single re-rolls: the one that a roll of the kind takes, or -1. */
 interface Spending extends Record<RollKind, readonly number[]> {
-  /** Which of the single re-rolls turn the roll into a 6. */
+  /** Which of the re-rolls turn the roll into a 6. */
   sixes: readonly boolean[]
 }
 
@@ -117,7 +118,6 @@ function spendingOf(
   failing: Failing,
 ): Spending | null {
   const held = tokens.map((id) => own.find((token) => token.id === id))
-  /** For each set of unspent ones: the one that a roll of this kind takes, or -1. */
   const tableOf = (kind: RollKind) => {
     const { fails, free } = failing[kind]
     // The re-roll that fits the fewest rolls goes first.
