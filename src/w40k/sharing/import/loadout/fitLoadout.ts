@@ -40,9 +40,10 @@ function taskOf(composition: Composition, size: number, listed: Listed, wording:
       [...map].map(([key, amounts]) => [key, [...amounts].map(([item, n]) => [places.get(item) ?? 0, n])]),
     )
   const fixed = placed(wording.fixed)
-  for (const [model, keys] of wording.gear) {
-    const told = keys.flatMap((key): Items => (places.has(key) ? [[places.get(key)!, 1]] : []))
-    if (told.length) fixed.set(model, [...fixed.get(model)!, ...told])
+  // Many lists leave gear out. One that names some names it all.
+  if ([...wording.gear.values()].flat().some((key) => places.has(key))) {
+    for (const [model, keys] of wording.gear)
+      fixed.set(model, [...fixed.get(model)!, ...keys.map((key) => [places.get(key) ?? 0, 1] as const)])
   }
   return {
     composition,
