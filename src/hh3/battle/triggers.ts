@@ -227,6 +227,12 @@ const BY_MOMENT: Record<string, Row[]> = {
       'choice',
       'Once a turn, add 1 to the reserve roll of a unit of Blood Angels with Deep Strike, which then has to arrive so.',
     ],
+    [
+      'Sire of the Dark Angels',
+      'active',
+      'applies',
+      'Add 1 to the reserve rolls of Outriders and Scimitar Jetbikes of the Dark Angels.',
+    ],
   ],
   'movement/move': [
     [
