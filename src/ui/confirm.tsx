@@ -13,6 +13,7 @@ import { createHostStack } from './hostStack'
 import { SheetHeader } from './SheetHeader'
 import { SheetScrollView } from './SwipeSheet'
 import { Text } from './Text'
+import { useLowScreen } from './useLargeText'
 
 export interface ConfirmButton {
   text: string
@@ -134,7 +135,7 @@ export const ConfirmHost = memo(function ConfirmHost() {
   return (
     <FadingLayer visible={shown !== undefined} onRequestClose={putAway}>
       {shown && (
-        <BottomSheet key={turn} scrollsWhole onClose={putAway} testID="confirm">
+        <BottomSheet key={turn} onClose={putAway} testID="confirm">
           <Question request={shown} onAnswer={(button) => close(() => button)} />
         </BottomSheet>
       )}
@@ -148,14 +149,18 @@ interface QuestionProps {
 }
 
 function Question({ request: { eyebrow, title = '', message, buttons }, onAnswer }: QuestionProps) {
+  // On a low screen the head scrolls too: between it and the buttons, no line of the message would show.
+  const isLow = useLowScreen()
   const answers = buttons?.length ? buttons : [{ text: 'OK' }]
   const isCancel = ({ style }: ConfirmButton) => style === 'cancel'
   const ordered = [...answers.filter((button) => !isCancel(button)), ...answers.filter(isCancel)]
+  const head = <SheetHeader eyebrow={eyebrow ?? tr('CONFIRM')} title={tg(title)} />
   return (
     <>
-      <SheetHeader eyebrow={eyebrow ?? tr('CONFIRM')} title={tg(title)} />
+      {!(isLow && message) && head}
       {message ? (
-        <SheetScrollView style={styles.message}>
+        <SheetScrollView style={styles.message} contentContainerStyle={styles.texts}>
+          {isLow && head}
           <Text variant="bodySm" tone="secondary">
             {message}
           </Text>
@@ -182,5 +187,6 @@ const VARIANTS = { cancel: 'ghost', destructive: 'outline', answer: 'solid' } as
 
 const styles = themedSheet(() => ({
   message: { marginTop: Spacing.one },
+  texts: { gap: Spacing.two },
   buttons: { marginTop: Spacing.three, gap: Spacing.two },
 }))
