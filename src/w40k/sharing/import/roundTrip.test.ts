@@ -152,13 +152,21 @@ test.each([
   },
 )
 
-test('a squad with a narthecium and no banner gets none', () => {
-  const counts = { 'Terminator with Heavy Weapon': 1, 'Terminator with Narthecium': 1, Terminator: 2 }
-  const more = { tierIndex: 1, comp: { counts, weapons: {} } }
-  const squad = unit('grey-knights', 'Brotherhood Terminator Squad', more)
-  const knights = list([squad], { factionId: 'grey-knights', factionName: 'Grey Knights' })
-  expect(readAgain(knights).units[0]?.comp?.counts).toMatchObject(counts)
-})
+test.each([1, 0])(
+  'a squad with a heavy weapon and no banner gets none, beside %i narthecium',
+  (narthecium) => {
+    const counts = {
+      'Terminator with Heavy Weapon': 1,
+      'Terminator with Narthecium': narthecium,
+      Terminator: 3 - narthecium,
+    }
+    const weapons = { 'Terminator with Heavy Weapon': { Psycannon: 1 } }
+    const more = { tierIndex: 1, comp: { counts, weapons } }
+    const squad = unit('grey-knights', 'Brotherhood Terminator Squad', more)
+    const knights = list([squad], { factionId: 'grey-knights', factionName: 'Grey Knights' })
+    expect(readAgain(knights).units[0]?.comp?.counts).toMatchObject(counts)
+  },
+)
 
 test('wargear of several pieces is named by those that have a name, and read again', () => {
   speak('de', ['heavy bolt pistol', 'master-crafted power weapon'])

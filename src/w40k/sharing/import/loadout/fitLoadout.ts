@@ -26,6 +26,8 @@ type Items = readonly (readonly [place: number, n: number])[]
 type Balance = number[]
 
 interface Task {
+  /** The models in the order in which they join the unit. */
+  likeliest: readonly CompModel[]
   composition: Composition
   size: number
   wanted: Readonly<Balance>
@@ -40,12 +42,14 @@ function taskOf(composition: Composition, size: number, listed: Listed, wording:
       [...map].map(([key, amounts]) => [key, [...amounts].map(([item, n]) => [places.get(item) ?? 0, n])]),
     )
   const fixed = placed(wording.fixed)
-  // Many lists leave gear out. One that names some names it all.
-  if ([...wording.gear.values()].flat().some((key) => places.has(key))) {
-    for (const [model, keys] of wording.gear)
-      fixed.set(model, [...fixed.get(model)!, ...keys.map((key) => [places.get(key) ?? 0, 1] as const)])
+  for (const [model, keys] of wording.gear) {
+    const told = keys.flatMap((key): Items => (places.has(key) ? [[places.get(key)!, 1]] : []))
+    if (told.length) fixed.set(model, [...fixed.get(model)!, ...told])
   }
+  const bearsUnlisted = (model: CompModel) => wording.gear.get(model)!.some((key) => !places.has(key))
   return {
+    // Many lists leave gear out, but of models that fit alike, those without it rather are meant.
+    likeliest: [...composition.models].sort((a, b) => Number(bearsUnlisted(a)) - Number(bearsUnlisted(b))),
     composition,
     size,
     wanted: [0, ...listed.values()],
@@ -202,7 +206,7 @@ function modelChanges(task: Task, state: State): Change[] {
   const countOf = (model: CompModel): number => counts[model.name] ?? 0
   const leaving = models.filter((model) => countOf(model) > (model.fill ? 0 : (model.min ?? 0)))
   const mostOf = ({ max = task.size, sizeRules }: CompModel) => applySizeRules(max, sizeRules, task.size)
-  const joining = models.filter((model) => model.fill || countOf(model) < mostOf(model))
+  const joining = task.likeliest.filter((model) => model.fill || countOf(model) < mostOf(model))
   const pairs = [undefined, ...leaving].flatMap((from) =>
     [undefined, ...joining].flatMap((to) => {
       const fits = from && to ? from !== to && !from.beyondSize && !to.beyondSize : (from ?? to)?.beyondSize
