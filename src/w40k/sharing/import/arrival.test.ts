@@ -842,6 +842,11 @@ Orks | War Horde | 1000
     says: 'Orks | 2000\n1× Warboss\n1× Trukk\n5× Nobz\n1× Battlewagon\n? Nobz (Battlewagon)',
   },
   {
+    of: 'a transport that names a squad, which stands with its points below its leader',
+    text: 'Orks - 2000pts\n\nWarboss 75\n  Boyz 85\nBattlewagon 160\n- Boyz',
+    says: 'Orks | 2000\n1× Warboss\n10× Boyz\n1× Battlewagon\n? Boyz (Battlewagon)',
+  },
+  {
     of: 'what stands behind the points of indented units',
     text: 'Orks - War Horde - 2000pts\n\nWarboss 75\n  Painboy 45 - Warlord\n  Mek (90 pts): Follow Me Ladz',
     says: 'Orks | War Horde | 2000\n1× Warboss\n1× Painboy (Warlord)\n1× Mek (Follow Me Ladz)',

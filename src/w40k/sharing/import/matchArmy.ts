@@ -15,7 +15,7 @@ import { snapPointsLimit } from '@/w40k/lists/rules/sizes'
 import { namesEnhancement, pickName } from './enhancements'
 import { factionNames, matchFaction, resolveNearby, unitNamed } from './findUnits'
 import { knownNames } from './knownNames'
-import { SMALLEST_LIST, titlePieces } from './listLines'
+import { SMALLEST_LIST, titlePieces, unitLine } from './listLines'
 import { weaponKey, withoutNumber } from './loadout/keys'
 import { type MatchedUnit, matchedUnits, namesModel, unmatchedUnit } from './matchUnits'
 import { ALLIANCES, nameKey, type ParsedArmy, type ParsedUnit, type WeaponToken } from './parsedArmy'
@@ -396,8 +396,10 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
     read: (line) => (line.unsure ? readUnsure(line) : readName(line)),
   })
   const sheetOf = (name: string) => faction && resolveNearby(name, faction, allies)?.unit
-  const counted = named.flatMap(({ weapons = [] }) => weapons.filter(({ count }) => count > 1))
-  const listed = new Set([...named, ...counted].flatMap(({ name }) => knownUnit(name) || []))
+  const indented = named.flatMap(({ weapons = [] }) =>
+    weapons.filter(({ name, count, points }) => count > 1 || points || unitLine(name)),
+  )
+  const listed = new Set([...named, ...indented].flatMap(({ name }) => knownUnit(name) || []))
   const apart = named.flatMap((unit) => withUnitsBelow(unit, { sheetOf, listed, read: readUnsure }))
   const units = faction
     ? yield* matchedUnits(apart, { edition, faction, factions, allies, detachmentNames })

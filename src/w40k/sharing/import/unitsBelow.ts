@@ -10,8 +10,8 @@ import { unitOf } from './weaponTokens'
 interface Reading {
   sheetOf: (name: string) => Datasheet | undefined
   /**
-   * What the list has on a line of its own or with a number. Named again without points or number, it may tell who
-   * joins it.
+   * What the list has on a line of its own, or with points or a number. Named again without them, it may tell who joins
+   * it.
    */
   listed: ReadonlySet<Datasheet>
   /** Gives a line that is no unit back as unsure. */
