@@ -189,6 +189,17 @@ test('where a list leaves out the pistols that all have, the sergeant’s is no 
   expect(built?.comp.weapons).toEqual({ Sergeant: { Pistol: 1 } })
 })
 
+test('a shield that the champion has anyway is no choice of the veterans', () => {
+  const arms = group('Arms', ['Shield', 'Boltgun', 'Power fist'])
+  const composition = unit([
+    model('Champion', [], { min: 1, max: 1, fixedAbilities: [{ name: 'Shield', text: 'Saves.' }] }),
+    model('Veteran', [arms], { fill: true }),
+  ])
+  const weapons = ['Shield', 'Boltgun', 'Power fist'].map((name) => ({ name, count: 1 }))
+  const built = buildLoadout(datasheet('x', { composition }), { weapons }, 3)
+  expect(built?.comp.weapons).toEqual({ Veteran: { Boltgun: 1, 'Power fist': 1 } })
+})
+
 test('an orb that a list names alone comes along, though its bearer then lays down his arrow', () => {
   const overlord = { name: 'Overlord', weapons: [{ name: 'Resurrection Orb', count: 1 }] }
   const matched = match({ factionName: 'Necrons' }, overlord)

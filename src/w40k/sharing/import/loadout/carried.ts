@@ -75,19 +75,25 @@ function wordingOf(
   amountsOf: (option: WeaponOption, group: WeaponGroup, model: CompModel) => Amounts,
 ): Wording {
   const fixed = new Map<CompModel, Amounts>()
+  const gear = new Map<CompModel, readonly string[]>()
   const options = new Map<WeaponOption, Amounts>()
+  const keys = new Set<string>()
   for (const model of composition.models) {
-    fixed.set(model, fixedWeapons(composition, model))
+    const weapons = fixedWeapons(composition, model)
+    const own = new Set(weapons.keys())
     for (const group of model.weaponGroups) {
-      for (const option of group.options) options.set(option, amountsOf(option, group, model))
+      for (const option of group.options) {
+        const amounts = amountsOf(option, group, model)
+        options.set(option, amounts)
+        for (const key of amounts.keys()) own.add(key)
+      }
     }
+    fixed.set(model, weapons)
+    // Where an option of the model gives the same, a list's number rather tells the options.
+    const others = fixedGear(model).filter((key) => !own.has(key))
+    gear.set(model, others)
+    for (const key of [...own, ...others]) keys.add(key)
   }
-  const keys = new Set([...fixed.values(), ...options.values()].flatMap((amounts) => [...amounts.keys()]))
-  // Where an option gives the same, a list's number rather tells the options.
-  const gear = new Map(
-    composition.models.map((model) => [model, fixedGear(model).filter((key) => !keys.has(key))]),
-  )
-  for (const key of [...gear.values()].flat()) keys.add(key)
   keys.delete('')
   return { fixed, gear, options, keys }
 }
