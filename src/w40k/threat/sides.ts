@@ -1,6 +1,7 @@
 import { withFields } from '@/basics/fields'
 import type { SideSetup } from '@/prefs/threatMemory'
 import { familyKeywordGains } from '@/w40k/battle/rules/forces'
+import { factionKeywordLine } from '@/w40k/data/codex'
 import { findEnhancementFor } from '@/w40k/data/enhancements'
 import type { Datasheet, EditionId } from '@/w40k/data/records'
 import { getFactionData, getUnit, rosterEdition } from '@/w40k/data/registry'
@@ -116,7 +117,10 @@ function musteredUnit(roster: Roster, entry: RosterUnit): Datasheet | undefined 
     rosterDatasheet(roster, entry) ?? printed,
     gains,
   )
-  return gained.length || lost.length ? { ...unit, keywords } : unit
+  // Who leads daemons of the legion may count as one of them.
+  const ofCard = factionKeywordLine(unit, entry.attachedToUid && entry.enhancementName)
+  if (!gained.length && !lost.length && !ofCard.granted.length) return unit
+  return { ...unit, keywords, cardFactionKeywords: ofCard.keywords }
 }
 
 const factionOf = (roster: Roster, entry: RosterUnit) => entry.alliedFactionId ?? roster.factionId

@@ -582,9 +582,12 @@ test("an ally fights with what its list's detachment gives it", () => {
 })
 
 test("what helps a legion's own units is not for its daemons", () => {
-  const units = ['Khorne Berzerkers', 'Bloodletters', 'Angron'].map((name) =>
-    entry(name, { unitId: idOf('world-eaters', name), name }),
-  )
+  const unit = (name: string, more: Partial<RosterUnit> = {}) =>
+    entry(name, { unitId: idOf('world-eaters', name), name, ...more })
+  const units = [
+    ...['Khorne Berzerkers', 'Bloodletters', 'Angron', 'Bloodcrushers'].map((name) => unit(name)),
+    unit('Lord on Juggernaut', { attachedToUid: 'Bloodcrushers', enhancementName: 'Disciple of Khorne' }),
+  ]
   const roster = list(units, { factionId: 'world-eaters', detachmentNames: ['Khorne Daemonkin'] })
   const help = ['Daemonic Fury', 'Angron: Driven by Ultimate Rage (Aura)']
   const helpFor = (unitUid: string) => {
@@ -592,7 +595,7 @@ test("what helps a legion's own units is not for its daemons", () => {
     const offered = names(run(resolveSide(setup, [roster], '11e')!.side, boyz, 'fight').attackerToggles)
     return help.filter((name) => offered.includes(name))
   }
-  expect([helpFor('Khorne Berzerkers'), helpFor('Bloodletters')]).toEqual([help, []])
+  expect(['Khorne Berzerkers', 'Bloodletters', 'Bloodcrushers'].map(helpFor)).toEqual([help, [], []])
 })
 
 test('daemons that come as allies of a legion fight as its own, in the 10th edition', () => {
