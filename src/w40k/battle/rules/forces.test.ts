@@ -3,7 +3,7 @@ import { army, battle, myList } from '../testing'
 import { armyFromRoster, armyFromShared, buildForce, mergeForces, opponentSlotFor } from './forces'
 import { activePhaseTriggers } from './rows/gathering'
 import { phaseTriggers } from './rows/phaseTriggers'
-import { abilitiesOf } from './rows/usableRules'
+import { abilitiesOf, stratagemsOf } from './rows/usableRules'
 
 test('a received unit that no datasheet knows is still a unit', () => {
   const force = buildForce(armyFromShared(army('orks', [{ name: 'Constructor' }, { name: 'boyz' }])))!
@@ -32,6 +32,16 @@ test('an ally brings the rules of its own faction', () => {
   )!
   expect(force.units[0]?.keywords).toContain('Imperial Agents')
   expect(abilitiesOf(force).map(({ row }) => row.unit)).toContain('Culexus Assassin')
+})
+
+test('a stratagem that asks for one of the legion beside its daemons is none for daemons alone', () => {
+  const slaughterFor = (...names: string[]) => {
+    const units = names.map((name) => ({ name, unitId: name.toLowerCase().replace(' ', '-') }))
+    const roster = { ...myList('emperors-children', units), detachmentNames: ['Carnival of Excess'] }
+    const rules = stratagemsOf(buildForce(armyFromRoster(roster))!)
+    return rules.find(({ row }) => row.name === 'Ecstatic Slaughter')?.needs.every((units) => units.length)
+  }
+  expect([slaughterFor('Fiends', 'Noise Marines'), slaughterFor('Fiends', 'Seekers')]).toEqual([true, false])
 })
 
 test('a character that the player has built brings its abilities', () => {

@@ -46,14 +46,18 @@ export function familyKeywordGains(roster: Roster, unit: RosterUnit): string[] {
     : []
 }
 
-/** Rules name units by their faction keywords too, which a card keeps apart, and by the name of the faction. */
+/**
+ * Rules name units by their faction keywords too, which a card keeps apart, and by the name of the faction; but that
+ * isn't for the daemons of a legion.
+ */
 function keywordsOf(roster: Roster, unit: RosterUnit, datasheet: Datasheet | undefined): string[] {
   const mustered = datasheet
     ? musteredKeywords(roster, unit, datasheet, familyKeywordGains(roster, unit)).keywords
     : []
   const ofCard = factionKeywordLine(datasheet, unit.enhancementName).keywords
   const faction = getFactionData(rosterEdition(roster), factionOf(roster, unit))?.name
-  return [...new Set([...mustered, ...ofCard, ...(faction ? [faction] : [])])]
+  const isNamed = faction && !datasheet?.keywords.includes('Summoned')
+  return [...new Set([...mustered, ...ofCard, ...(isNamed ? [faction] : [])])]
 }
 
 interface Kit {
