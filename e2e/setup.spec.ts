@@ -342,6 +342,8 @@ test('King of the Colosseum, from its size to round 1, and a correction of the r
     .getByTestId('picker')
     .getByRole('button', { name: /Tomb Guard/ })
     .click()
+  // The army comes with a name field of its own.
+  await button(page, 'Choose From My Lists').waitFor({ state: 'hidden' })
   await page.getByPlaceholder('Enter name').fill('Ana')
   await next(page)
   await button(page, 'Choose the Twist').last().click()
