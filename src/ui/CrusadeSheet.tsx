@@ -8,7 +8,7 @@ import { DialogButtons } from './DialogButtons'
 import type { IconName } from './Icon'
 import { SheetHeader } from './SheetHeader'
 import { LeavingContext, TypingContext, useLeftFields } from './typedText'
-import { useLowScreen } from './useLargeText'
+import { useHead } from './useHead'
 
 interface CrusadeSheetProps {
   visible: boolean
@@ -49,12 +49,12 @@ export function CrusadeSheet(props: CrusadeSheetProps) {
     if (Keyboard.isVisible()) Keyboard.dismiss()
     else if (!primary || !typed.current) onClose()
   }
-  // On a low screen it scrolls too: between it and the buttons, no row would show.
-  const isLow = useLowScreen()
-  const head = <SheetHeader eyebrow={eyebrow} icon={icon} title={title} caption={caption} chip={chip} />
+  const { above, within } = useHead(
+    <SheetHeader eyebrow={eyebrow} icon={icon} title={title} caption={caption} chip={chip} />,
+  )
   return (
     <Dialog visible={visible} onClose={onClose} onPressBeside={pressBeside} testID={props.testID}>
-      {!isLow && head}
+      {above}
       <LeavingContext value={fields}>
         <ScrollView
           key={props.page}
@@ -62,7 +62,7 @@ export function CrusadeSheet(props: CrusadeSheetProps) {
           style={styles.body}
           contentContainerStyle={styles.content}
         >
-          {isLow && head}
+          {within}
           <TypingContext value={onTyping}>{props.children}</TypingContext>
         </ScrollView>
         {footer}

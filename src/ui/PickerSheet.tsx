@@ -12,7 +12,7 @@ import { Overlay } from './Overlay'
 import { SheetHeader } from './SheetHeader'
 import { SheetScrollView } from './SwipeSheet'
 import { Text } from './Text'
-import { useLowScreen } from './useLargeText'
+import { useHead } from './useHead'
 
 export interface PickerProps {
   visible: boolean
@@ -30,16 +30,14 @@ interface PickerSheetProps extends PickerProps {
 
 /** A sheet of rows to choose from. */
 export function PickerSheet({ visible, onClose, several, children, ...titles }: PickerSheetProps) {
-  // On a low screen the head scrolls too: between it and the button, no row would show.
-  const isLow = useLowScreen()
+  const { above, within } = useHead(<SheetHeader {...titles} />)
   if (!useFadingOut(visible)) return null
-  const head = <SheetHeader {...titles} />
   return (
     <Overlay visible={visible} onRequestClose={onClose}>
       <BottomSheet onClose={onClose} testID="picker">
-        {!isLow && head}
+        {above}
         <SheetScrollView contentContainerStyle={choiceListStyle}>
-          {isLow && head}
+          {within}
           {children}
         </SheetScrollView>
         {several && <AccentButton fullWidth title={tr('Done')} onPress={onClose} />}

@@ -13,7 +13,7 @@ import { createHostStack } from './hostStack'
 import { SheetHeader } from './SheetHeader'
 import { SheetScrollView } from './SwipeSheet'
 import { Text } from './Text'
-import { useLowScreen } from './useLargeText'
+import { useHead } from './useHead'
 
 export interface ConfirmButton {
   text: string
@@ -149,18 +149,17 @@ interface QuestionProps {
 }
 
 function Question({ request: { eyebrow, title = '', message, buttons }, onAnswer }: QuestionProps) {
-  // On a low screen the head scrolls too: between it and the buttons, no line of the message would show.
-  const isLow = useLowScreen()
   const answers = buttons?.length ? buttons : [{ text: 'OK' }]
   const isCancel = ({ style }: ConfirmButton) => style === 'cancel'
   const ordered = [...answers.filter((button) => !isCancel(button)), ...answers.filter(isCancel)]
   const head = <SheetHeader eyebrow={eyebrow ?? tr('CONFIRM')} title={tg(title)} />
+  const { above, within } = useHead(head)
   return (
     <>
-      {!(isLow && message) && head}
+      {message ? above : head}
       {message ? (
         <SheetScrollView style={styles.message} contentContainerStyle={styles.texts}>
-          {isLow && head}
+          {within}
           <Text variant="bodySm" tone="secondary">
             {message}
           </Text>

@@ -57,9 +57,9 @@ function pay(ploy: KTReminder): void {
   if (!battle) return
   const prices = pricesOf(battle, ploy)
   const objection = objectionTo(ploy, battle)
-  const use = (cost?: number) => edit((now) => usePloy(now, name, cost))
+  const use = (cost?: number) => rosters.editBattle((now) => usePloy(now, name, cost))
   if (!objection && prices.length === 1) {
-    use()()
+    use()
     return
   }
   const reasons = freeBy(battle, ploy).map((rule) =>
@@ -75,7 +75,7 @@ function pay(ploy: KTReminder): void {
         .filter((cost) => cost <= battle.us.cp)
         .map((cost) => ({
           text: prices.length > 1 ? tr('Use for {n}CP', { n: cost }) : tr('Use'),
-          onPress: use(cost),
+          onPress: () => use(cost),
         })),
     ],
   })

@@ -33,7 +33,6 @@ const marksOf = ({ deadCpUnits }: BattleSession, side: Side) => deadCpUnits?.[si
 const optionsFor = (battle: Battle, side: Side): GatherOptions => {
   const { session } = battle
   return {
-    roundStart: turnViews.roundStart(battle),
     midRound: turnViews.midRound(battle),
     destroyed: marksOf(session, side),
     pointsLimit: session.pointsLimit,

@@ -126,13 +126,14 @@ export const turnOperations = {
   dismissTrigger: (battle: Battle, id: string): Change => dismissTriggers(battle, [id]),
 }
 
+const midRound = ({ session }: Battle): boolean => session.activeTurn === session.firstTurn
+
 export const turnViews = {
   isLastTurn,
   atLastPhase,
   canAdvance,
-  roundStart: ({ session }: Battle): boolean =>
-    session.phase === 'command' && session.activeTurn === session.firstTurn,
-  midRound: ({ session }: Battle): boolean => session.activeTurn === session.firstTurn,
+  midRound,
+  roundStart: (battle: Battle): boolean => battle.session.phase === 'command' && midRound(battle),
   phaseReachable: (battle: Battle) => (phase: PhaseId) => canReach(battle, phase),
   previousPosition: ({ session }: Battle) => stepBack(positionOf(session), session.firstTurn),
   earlierPositions: ({ session }: Battle) => earlierPositions(positionOf(session), session.firstTurn),

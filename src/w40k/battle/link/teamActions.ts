@@ -14,7 +14,7 @@ export function teamActionPatch(battle: Battle, action: TeamAction): Change {
   if (kind === 'stratagem')
     return stratagemOperations.spendStratagem(battle, name, cost, reactive, undefined, by)
   const { phase } = battle.session
-  const options = { roundStart: turnViews.roundStart(battle), midRound: turnViews.midRound(battle) }
+  const options = { midRound: turnViews.midRound(battle) }
   const rows = [...activePhaseTriggers(force, phase, options), ...reactiveAbilities(force, phase, options)]
   const row = rows.find(({ id }) => id === triggerId) ?? rows.find((other) => other.name === name)
   return row && abilityOperations.activateAbility(battle, row, by)

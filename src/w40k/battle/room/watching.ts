@@ -67,7 +67,6 @@ export function playsOf(force: BattleForce, state: LiveState, position: WatchedP
     ? [activeStratagems, activePhaseTriggers]
     : [reactiveStratagems, reactiveAbilities]
   const midRound = firstTurnOurs !== undefined && ourTurn === firstTurnOurs
-  const roundStart = phase === 'command' && midRound
 
   const stratagems = gatherStratagems(force, phase)
     .filter(({ rounds }) => rounds?.includes(round) ?? true)
@@ -80,7 +79,7 @@ export function playsOf(force: BattleForce, state: LiveState, position: WatchedP
         limit: 'phase',
       }),
     )
-  const reminders = gatherAbilities(force, phase, { roundStart, midRound, destroyed }).map((row): Play => {
+  const reminders = gatherAbilities(force, phase, { midRound, destroyed }).map((row): Play => {
     const isShared = row.source === 'army' || row.source === 'detachment'
     const limit = (isShared && activationKindOf(row.text)) || undefined
     const isUsed =

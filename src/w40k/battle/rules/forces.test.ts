@@ -59,7 +59,7 @@ test.each([
   ['emperors-children', 'fulgrim', 'Daemonic Poisons'],
 ])('%s: what the dead %s still does', (faction, primarch, rule) => {
   const force = buildForce(armyFromRoster(myList(faction, [{ name: primarch, unitId: primarch }])))!
-  const rows = activePhaseTriggers(force, 'command', { roundStart: true, destroyed: [primarch] })
+  const rows = activePhaseTriggers(force, 'command', { midRound: true, destroyed: [primarch] })
   expect(rows.flatMap(({ source, name }) => (source === 'unit' ? name : []))).toEqual([rule])
 })
 

@@ -58,7 +58,7 @@ export function previewRows(force: BattleForce, phase: PhaseId, turn: PreviewTur
   const asRows = (rows: readonly (PriorityRow & { id: string })[]) =>
     rows.map((row): PreviewRow => ({ key: row.id, row }))
   const isCommand = phase === 'command'
-  const options = { roundStart: isCommand }
+  const options = { midRound: isCommand }
   const fights = phase === 'fight' ? fightsFirstRows(force, []) : []
   if (turn === 'theirs')
     return [

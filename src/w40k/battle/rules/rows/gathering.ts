@@ -6,9 +6,10 @@ import { abilitiesOf, stratagemsOf, type UsableRule } from './usableRules'
 
 /** Which of its rules a side can use in a phase. */
 export interface GatherOptions {
-  /** The phase opens a battle round, so what is due at its start is due too. */
-  roundStart?: boolean
-  /** Another turn follows in the round, so what is due at its end is not due yet. */
+  /**
+   * Another turn follows in the round: what is due at its start is due in this one's Command phase, and what is due at its
+   * end not yet.
+   */
   midRound?: boolean
   /** The marks of the side's destroyed units. */
   destroyed?: readonly UnitMark[]
@@ -60,6 +61,9 @@ function gather(
     }))
 }
 
+const opensRound = (phase: PhaseId, { midRound = false }: GatherOptions): boolean =>
+  midRound && phase === 'command'
+
 const actsIn =
   (phase: PhaseId, roundStart = false) =>
   (row: PhaseTrigger): boolean =>
@@ -72,10 +76,10 @@ const reactsIn =
     row.phase === phase ? row.turn !== 'your' : roundStart && row.phase === 'round-start'
 
 export const activePhaseTriggers = (force: BattleForce, phase: PhaseId, options: GatherOptions = {}) =>
-  gather(abilitiesOf(force), actsIn(phase, options.roundStart), options)
+  gather(abilitiesOf(force), actsIn(phase, opensRound(phase, options)), options)
 
 export const reactiveAbilities = (force: BattleForce, phase: PhaseId, options: GatherOptions = {}) =>
-  gather(abilitiesOf(force), reactsIn(phase, options.roundStart), options)
+  gather(abilitiesOf(force), reactsIn(phase, opensRound(phase, options)), options)
 
 export const activeStratagems = (
   force: BattleForce,

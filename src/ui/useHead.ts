@@ -1,0 +1,12 @@
+import type { ReactNode } from 'react'
+import { useLowScreen } from './useLargeText'
+
+interface Head {
+  /** Before the list of a sheet. */
+  above?: ReactNode
+  /** The first that scrolls in the list. */
+  within?: ReactNode
+}
+
+/** Where the head of a sheet stands: on a low screen it scrolls too, else no row would show between it and the buttons. */
+export const useHead = (head: ReactNode): Head => (useLowScreen() ? { within: head } : { above: head })
