@@ -8,6 +8,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Dialog } from '@/ui/Dialog'
 import { IconButton } from '@/ui/IconButton'
 import { Notice } from '@/ui/Notice'
+import { rowStyles } from '@/ui/rowStyles'
 import { SheetEyebrow, SheetRule } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { formatBytes, privacyLine } from './texts'
@@ -94,12 +95,12 @@ function Actions(props: PhotoViewerProps) {
   const [isRemoving, setRemoving] = useState(false)
   if (isRemoving)
     return (
-      <View style={styles.buttons}>
+      <View style={rowStyles.buttons}>
         <AccentButton
           accentColor={Palette.danger}
           variant="outline"
           title={ownCopy ? tr("Remove this copy's photo") : tr('Remove photo')}
-          style={styles.button}
+          style={rowStyles.half}
           onPress={() => {
             setRemoving(false)
             onRemove()
@@ -108,7 +109,7 @@ function Actions(props: PhotoViewerProps) {
         <AccentButton
           variant="outline"
           title={tr('Keep')}
-          style={styles.button}
+          style={rowStyles.half}
           onPress={() => setRemoving(false)}
         />
       </View>
@@ -127,18 +128,18 @@ function Actions(props: PhotoViewerProps) {
       {onReframe && (
         <AccentButton fullWidth variant="outline" title={tr('Reframe')} disabled={busy} onPress={onReframe} />
       )}
-      <View style={styles.buttons}>
+      <View style={rowStyles.buttons}>
         <AccentButton
           title={busy ? tr('Opening…') : tr('Replace')}
           disabled={busy}
-          style={styles.button}
+          style={rowStyles.half}
           onPress={onReplace}
         />
         <AccentButton
           variant="outline"
           accentColor={Palette.danger}
           title={tr('Remove')}
-          style={styles.button}
+          style={rowStyles.half}
           onPress={() => setRemoving(true)}
         />
       </View>
@@ -163,6 +164,4 @@ const styles = themedSheet(() => ({
   bottomRight: { bottom: 6, right: 6, borderBottomWidth: 2, borderRightWidth: 2 },
   words: { gap: Spacing.two },
   actions: { gap: Spacing.two },
-  buttons: { flexDirection: 'row', gap: Spacing.two },
-  button: { flex: 1, paddingHorizontal: Spacing.two },
 }))

@@ -1,7 +1,7 @@
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
-import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from './AccentButton'
+import { rowStyles } from './rowStyles'
 
 interface DialogButtonsProps {
   title: string
@@ -15,19 +15,14 @@ interface DialogButtonsProps {
 /** The foot of a dialog: leaves everything as it was, or carries out what was chosen. */
 export function DialogButtons({ title, disabled, onPress, onCancel, quietCancel }: DialogButtonsProps) {
   return (
-    <View style={styles.buttons}>
+    <View style={rowStyles.buttons}>
       <AccentButton
         variant={quietCancel ? 'ghost' : 'outline'}
         title={tr('Cancel')}
         onPress={onCancel}
-        style={styles.button}
+        style={rowStyles.half}
       />
-      <AccentButton title={title} disabled={disabled} onPress={onPress} style={styles.button} />
+      <AccentButton title={title} disabled={disabled} onPress={onPress} style={rowStyles.half} />
     </View>
   )
 }
-
-const styles = themedSheet(() => ({
-  buttons: { flexDirection: 'row', gap: Spacing.two },
-  button: { flex: 1, paddingHorizontal: Spacing.two },
-}))

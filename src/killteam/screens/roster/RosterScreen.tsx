@@ -14,6 +14,7 @@ import { HQFigure } from '@/ui/home/HQFigure'
 import { NotFound } from '@/ui/NotFound'
 import { Panel } from '@/ui/Panel'
 import { usePageEffect } from '@/ui/pageOpening'
+import { rowStyles } from '@/ui/rowStyles'
 import { SavedField } from '@/ui/SavedField'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
@@ -184,12 +185,12 @@ const Buttons = memo(function Buttons({ id, canStart, datacards }: ButtonsProps)
   const played = useKillTeam((state) => state.played)
   const resume = played && (played.id === id ? tr('Resume Battle') : paired(tr('Resume Battle'), played.name))
   return (
-    <View style={styles.buttons}>
-      <AccentButton title={tr('Add Operative')} style={styles.button} {...datacards.way('all')} />
+    <View style={rowStyles.buttons}>
+      <AccentButton title={tr('Add Operative')} style={rowStyles.half} {...datacards.way('all')} />
       <AccentButton
         variant="outline"
         title={resume ?? tr('Start Battle')}
-        style={styles.button}
+        style={rowStyles.half}
         disabled={!canStart && !resume}
         onPress={() => {
           if (!resume) rosters.setActive(id)
@@ -267,8 +268,6 @@ const styles = themedSheet(() => ({
   column: { gap: Spacing.three },
   rows: { gap: Spacing.two },
   figures: { flexDirection: 'row', gap: Spacing.three },
-  buttons: { flexDirection: 'row', gap: Spacing.two },
-  button: { flex: 1, paddingHorizontal: Spacing.two },
   game: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
   date: { minWidth: 52 },
   opponent: { flex: 1 },

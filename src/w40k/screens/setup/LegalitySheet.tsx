@@ -7,6 +7,7 @@ import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { BottomSheet } from '@/ui/BottomSheet'
 import { Overlay } from '@/ui/Overlay'
+import { rowStyles } from '@/ui/rowStyles'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { SheetScrollView } from '@/ui/SwipeSheet'
 import { Text } from '@/ui/Text'
@@ -63,18 +64,18 @@ function Sheet({ checked, onClose, onBegin }: Omit<LegalitySheetProps, 'visible'
           </Text>
         )}
       </SheetScrollView>
-      <View style={styles.buttons}>
+      <View style={rowStyles.buttons}>
         <AccentButton
           variant="outline"
           title={toFix === undefined ? tr('Back') : tr('Fix My List')}
           onPress={fix}
-          style={styles.button}
+          style={rowStyles.half}
         />
         <AccentButton
           accentColor={Palette.danger}
           title={tr('Start Anyway')}
           onPress={onBegin}
-          style={styles.button}
+          style={rowStyles.half}
         />
       </View>
     </BottomSheet>
@@ -108,6 +109,4 @@ const styles = themedSheet(() => ({
   armies: { maxHeight: 320 },
   list: { gap: Spacing.three },
   army: { gap: Spacing.one },
-  buttons: { flexDirection: 'row', gap: Spacing.two },
-  button: { flex: 1, paddingHorizontal: Spacing.two },
 }))

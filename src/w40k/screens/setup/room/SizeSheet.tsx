@@ -1,10 +1,11 @@
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
-import { Palette, Spacing, themedSheet } from '@/theme/tokens'
+import { Palette } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { BottomSheet } from '@/ui/BottomSheet'
 import { Overlay } from '@/ui/Overlay'
+import { rowStyles } from '@/ui/rowStyles'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { type GameSize, gameSizeText } from '@/w40k/battle/room/gameSizes'
@@ -54,7 +55,7 @@ function Sheet({ others, onClose, onKeep }: Omit<SizeSheetProps, 'visible'>) {
           ? tr('The size sets every list’s points limit and the DP budget. Play the one the table agreed on.')
           : tr('Agree the points limit.')}
       </Text>
-      <View style={styles.buttons}>
+      <View style={rowStyles.buttons}>
         {only && !more.length && (
           <AccentButton
             title={
@@ -63,7 +64,7 @@ function Sheet({ others, onClose, onKeep }: Omit<SizeSheetProps, 'visible'>) {
                 : tr('Use {v} Pts', { v: only.size })
             }
             onPress={() => take(only)}
-            style={styles.button}
+            style={rowStyles.half}
           />
         )}
         <AccentButton
@@ -71,15 +72,10 @@ function Sheet({ others, onClose, onKeep }: Omit<SizeSheetProps, 'visible'>) {
           accentColor={Palette.danger}
           title={gameType ? tr('Keep {name}', { name: mine }) : tr('Keep {pointsLimit} Pts', { pointsLimit })}
           onPress={onKeep}
-          style={styles.button}
+          style={rowStyles.half}
         />
       </View>
       <AccentButton fullWidth variant="ghost" title={tr('Back')} onPress={onClose} />
     </BottomSheet>
   )
 }
-
-const styles = themedSheet(() => ({
-  buttons: { flexDirection: 'row', gap: Spacing.two },
-  button: { flex: 1, paddingHorizontal: Spacing.two },
-}))
