@@ -3,6 +3,7 @@ import { RulesText } from '@/datasheets/RulesText'
 import { tg, tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
+import { wordWidth } from '@/platform/wordWidth'
 import { Spacing } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { BottomSheet } from '@/ui/BottomSheet'
@@ -74,26 +75,28 @@ function ReminderRow({ row, view, accent }: { row: PhaseTrigger; view: TrackerVi
   const limit = triggerUseLimit(row)
   return (
     <View style={ROW}>
-      <View style={HEAD}>
+      <View style={[HEAD, WRAPS]}>
         <Icon name="spark" size={16} color={accent} />
-        <Text variant="subheading" style={WIDE}>
-          {name}
-        </Text>
-        <LinkButton
-          small
-          quiet
-          roomy
-          label={tr('MUTE')}
-          accessibilityLabel={tr('Stop {name} popping up again this battle', { name })}
-          onPress={() => void muteReminder(row, seatOf(engine, row))}
-        />
-        <LinkButton
-          small
-          roomy
-          label={tr('DONE')}
-          accessibilityLabel={tr('Dismiss {name}', { name })}
-          onPress={() => engine.dismissTrigger(row.id)}
-        />
+        <View style={NAME}>
+          <Text variant="subheading">{name}</Text>
+        </View>
+        <View style={[HEAD, AT_END]}>
+          <LinkButton
+            small
+            quiet
+            roomy
+            label={tr('MUTE')}
+            accessibilityLabel={tr('Stop {name} popping up again this battle', { name })}
+            onPress={() => void muteReminder(row, seatOf(engine, row))}
+          />
+          <LinkButton
+            small
+            roomy
+            label={tr('DONE')}
+            accessibilityLabel={tr('Dismiss {name}', { name })}
+            onPress={() => engine.dismissTrigger(row.id)}
+          />
+        </View>
       </View>
       {(reacts || row.timing || row.unit) && (
         <View style={HEAD}>
@@ -124,5 +127,9 @@ const LIST = { maxHeight: 460 }
 const ROWS = { gap: Spacing.four }
 const ROW = { gap: Spacing.one }
 const HEAD = { flexDirection: 'row', alignItems: 'center', gap: Spacing.two } as const
+/** Beside a long word in large texts, the buttons have a line of their own. */
+const WRAPS = { flexWrap: 'wrap' } as const
+const NAME = { flex: 1, ...wordWidth }
+const AT_END = { marginLeft: 'auto' } as const
 const ACTIONS = { flexDirection: 'row', alignItems: 'center', gap: Spacing.three } as const
 const WIDE = { flex: 1 }
