@@ -107,9 +107,7 @@ const Head = memo(function Head({ uid, name, datacard }: HeadProps) {
   useThemeRepaint()
   return (
     <Pressable accessibilityRole="button" {...datacard.way(uid)} style={styles.head}>
-      <Text variant="subheading" numberOfLines={3}>
-        {name}
-      </Text>
+      <Text variant="subheading">{name}</Text>
     </Pressable>
   )
 })
@@ -132,7 +130,7 @@ const Controls = memo(function Controls({ op, marks, mayCounteract, reach }: Con
       <View style={styles.controls}>
         {!out && <OrderPills uid={uid} order={order} />}
         <View style={styles.wounds}>
-          <Text variant="caption" tone="muted">
+          <Text variant="caption" tone="muted" numberOfLines={1} style={styles.label}>
             {trc('stat', 'Wounds')}
           </Text>
           <StepControl
@@ -144,7 +142,7 @@ const Controls = memo(function Controls({ op, marks, mayCounteract, reach }: Con
             onLongMinus={wounds > 0 ? step(-LONG_STEP) : undefined}
             onPlus={wounds < maxWounds ? step(1) : undefined}
           />
-          <Text variant="caption" tone="muted">{`/ ${maxWounds}`}</Text>
+          <Text variant="caption" tone="muted">{`/\u00a0${maxWounds}`}</Text>
         </View>
       </View>
       <View style={rowStyles.pills}>
@@ -247,7 +245,14 @@ const styles = themedSheet(() => ({
     gap: Spacing.two,
     minHeight: 34,
   },
-  orders: { flexDirection: 'row', gap: Spacing.one },
+  orders: { flexDirection: 'row', flexWrap: 'wrap', flexShrink: 1, gap: Spacing.one },
   // At the same place without the orders, too.
-  wounds: { flexDirection: 'row', alignItems: 'center', gap: Spacing.one, marginLeft: 'auto' },
+  wounds: {
+    flexDirection: 'row',
+    flexShrink: 1,
+    alignItems: 'center',
+    gap: Spacing.one,
+    marginLeft: 'auto',
+  },
+  label: { flexShrink: 1 },
 }))
