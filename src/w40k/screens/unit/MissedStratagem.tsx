@@ -6,11 +6,12 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { BottomSheet } from '@/ui/BottomSheet'
-import { ChoiceRow } from '@/ui/ChoiceRow'
+import { ChoiceRow, choiceListStyle } from '@/ui/ChoiceRow'
 import { Icon } from '@/ui/Icon'
 import { Overlay } from '@/ui/Overlay'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
+import { SheetScrollView } from '@/ui/SwipeSheet'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { BattlePosition } from '@/w40k/battle/records'
@@ -70,7 +71,7 @@ export function MissedStratagem({ at, onChoose }: MissedStratagemProps) {
       <SheetHost of={picker}>
         {(_, isOpen) => (
           <Overlay visible={isOpen} onRequestClose={picker.close}>
-            <BottomSheet onClose={picker.close}>
+            <BottomSheet scrollsWhole onClose={picker.close} testID="missed-stratagem">
               <SheetHeader
                 eyebrow={tr('MISSED A STRATAGEM')}
                 title={tr('Which Phase Was It Used In?')}
@@ -78,20 +79,22 @@ export function MissedStratagem({ at, onChoose }: MissedStratagemProps) {
                   'Pick the phase it was actually used in. The spend is entered there, and the event log says it was recorded late.',
                 )}
               />
-              {positions.map((position) => (
-                <ChoiceRow
-                  key={positionLabel(position)}
-                  onPress={() => {
-                    onChoose(position)
-                    picker.close()
-                  }}
-                >
-                  <Text variant="subheading" style={styles.texts}>
-                    {positionLabel(position)}
-                  </Text>
-                  <Icon name="chevron-right" size={16} color={Palette.textMuted} />
-                </ChoiceRow>
-              ))}
+              <SheetScrollView contentContainerStyle={choiceListStyle}>
+                {positions.map((position) => (
+                  <ChoiceRow
+                    key={positionLabel(position)}
+                    onPress={() => {
+                      onChoose(position)
+                      picker.close()
+                    }}
+                  >
+                    <Text variant="subheading" style={styles.texts}>
+                      {positionLabel(position)}
+                    </Text>
+                    <Icon name="chevron-right" size={16} color={Palette.textMuted} />
+                  </ChoiceRow>
+                ))}
+              </SheetScrollView>
               <AccentButton fullWidth variant="ghost" title={tr('CANCEL')} onPress={picker.close} />
             </BottomSheet>
           </Overlay>
