@@ -6,6 +6,7 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { BottomSheet } from '@/ui/BottomSheet'
 import { Icon } from '@/ui/Icon'
+import { rowStyles } from '@/ui/rowStyles'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { handAddList } from '@/w40k/battle/rules/cards/secondaryHand'
@@ -30,7 +31,7 @@ export function AddCardSheet({ side, view, drawnIn, onAdd, onRandom, onClose }: 
   const battle = useSideCards(side)
   const tactical = secondaryModeFor(battle, side) === 'tactical'
   return (
-    <BottomSheet onClose={onClose} testID="add-card">
+    <BottomSheet scrollsWhole onClose={onClose} testID="add-card">
       <SheetHeader
         eyebrow={cardEyebrow(side, view, tr('SECONDARY MISSION'))}
         title={tr('Add a Secondary Mission')}
@@ -41,7 +42,7 @@ export function AddCardSheet({ side, view, drawnIn, onAdd, onRandom, onClose }: 
         }
       />
       <CardList cards={handAddList(battle, side, drawnIn)} onPick={onAdd} />
-      <View style={styles.actions}>
+      <View style={[rowStyles.buttons, styles.actions]}>
         {onRandom && (
           <AccentButton
             variant="outline"
@@ -50,7 +51,7 @@ export function AddCardSheet({ side, view, drawnIn, onAdd, onRandom, onClose }: 
             onPress={onRandom}
           />
         )}
-        <AccentButton title={tr('DONE')} onPress={onClose} style={styles.done} />
+        <AccentButton title={tr('DONE')} onPress={onClose} style={rowStyles.half} />
       </View>
     </BottomSheet>
   )
@@ -61,6 +62,5 @@ export const cardEyebrow = (side: Side, { sides }: TrackerView, label: string): 
   side === 'me' ? label : sideHeading(sides.opponent.name, label)
 
 const styles = themedSheet(() => ({
-  actions: { flexDirection: 'row', gap: Spacing.two, marginTop: Spacing.two },
-  done: { flex: 1 },
+  actions: { marginTop: Spacing.two },
 }))

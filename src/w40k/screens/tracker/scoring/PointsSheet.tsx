@@ -4,6 +4,7 @@ import { tr } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { BottomSheet } from '@/ui/BottomSheet'
+import { rowStyles } from '@/ui/rowStyles'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { StepControl } from '@/ui/StepControl'
 import { SheetScrollView } from '@/ui/SwipeSheet'
@@ -27,7 +28,7 @@ interface PointsSheetProps {
 export function PointsSheet(props: PointsSheetProps) {
   const { eyebrow, title, value, cap, onSet, onClose, children, action } = props
   return (
-    <BottomSheet onClose={onClose} testID="points-sheet">
+    <BottomSheet scrollsWhole onClose={onClose} testID="points-sheet">
       <SheetHeader eyebrow={eyebrow} title={title} />
       <View style={styles.score}>
         <View>
@@ -54,9 +55,9 @@ export function PointsSheet(props: PointsSheetProps) {
           {children}
         </SheetScrollView>
       )}
-      <View style={styles.actions}>
+      <View style={[rowStyles.buttons, styles.actions]}>
         {action}
-        <AccentButton title={tr('Done')} onPress={onClose} style={styles.done} />
+        <AccentButton title={tr('Done')} onPress={onClose} style={rowStyles.half} />
       </View>
     </BottomSheet>
   )
@@ -67,6 +68,5 @@ const styles = themedSheet(() => ({
   steps: { width: 160 },
   body: { maxHeight: 420 },
   content: { gap: Spacing.three },
-  actions: { flexDirection: 'row', justifyContent: 'flex-end', gap: Spacing.three, marginTop: Spacing.two },
-  done: { flex: 1 },
+  actions: { marginTop: Spacing.two },
 }))
