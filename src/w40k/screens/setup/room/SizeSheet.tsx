@@ -43,7 +43,7 @@ function Sheet({ others, onClose, onKeep }: Omit<SizeSheetProps, 'visible'>) {
     onClose()
   }
   return (
-    <BottomSheet dismissible={false} onClose={onClose} testID="game-sizes">
+    <BottomSheet scrollsWhole dismissible={false} onClose={onClose} testID="game-sizes">
       <SheetHeader
         danger
         eyebrow={tr('PRE-BATTLE CHECK')}

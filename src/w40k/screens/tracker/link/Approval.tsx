@@ -7,6 +7,7 @@ import { BottomSheet } from '@/ui/BottomSheet'
 import { confirm } from '@/ui/confirm'
 import { Overlay } from '@/ui/Overlay'
 import { usePageEffect } from '@/ui/pageOpening'
+import { rowStyles } from '@/ui/rowStyles'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { useSeen } from '@/ui/useSeen'
@@ -51,7 +52,7 @@ export function ApprovalSheet({ request, onAnswer }: ApprovalSheetProps) {
   return (
     <Overlay visible={request !== undefined} onRequestClose={() => {}}>
       {request && (
-        <BottomSheet dismissible={false} onClose={() => {}} testID="approval">
+        <BottomSheet scrollsWhole dismissible={false} onClose={() => {}} testID="approval">
           <SheetHeader
             accent={Palette.warning}
             eyebrow={request.kind === 'rewind' ? tr('GO BACK A PHASE?') : tr('CHANGE THE BATTLE SETUP?')}
@@ -71,7 +72,7 @@ export function ApprovalSheet({ request, onAnswer }: ApprovalSheetProps) {
 function Answers({ onAnswer }: Pick<ApprovalSheetProps, 'onAnswer'>) {
   const seen = useSeen()
   return (
-    <View style={styles.answers}>
+    <View style={[rowStyles.buttons, styles.answers]}>
       <AccentButton
         variant="outline"
         title={tr('DECLINE')}
@@ -83,13 +84,12 @@ function Answers({ onAnswer }: Pick<ApprovalSheetProps, 'onAnswer'>) {
         title={tr('Approve')}
         disabled={!seen}
         onPress={() => onAnswer(true)}
-        style={styles.approve}
+        style={rowStyles.half}
       />
     </View>
   )
 }
 
 const styles = themedSheet(() => ({
-  answers: { flexDirection: 'row', gap: Spacing.two, marginTop: Spacing.three },
-  approve: { flex: 1 },
+  answers: { marginTop: Spacing.three },
 }))

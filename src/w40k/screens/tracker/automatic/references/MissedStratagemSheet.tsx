@@ -15,7 +15,7 @@ export function MissedStratagemSheet({ view, onClose }: LayerProps<'missedStrata
   const { change } = useFlowActions()
   const positions = useBattleEngine((engine) => engine.earlierPositions)
   return (
-    <BottomSheet onClose={onClose} testID="missed-stratagem">
+    <BottomSheet scrollsWhole onClose={onClose} testID="missed-stratagem">
       <SheetHeader
         eyebrow={tr('MISSED A STRATAGEM')}
         title={tr('Which Phase Was It Used In?')}

@@ -16,7 +16,7 @@ export function LinkSheet({ view: { opponentName: oppName }, onClose }: LayerPro
     goSolo: engine.goSolo,
   }))
   return (
-    <BottomSheet onClose={onClose} testID="link-options">
+    <BottomSheet scrollsWhole onClose={onClose} testID="link-options">
       <SheetHeader
         accent={Palette.warning}
         eyebrow={tr('LIVE LINK')}
