@@ -16,8 +16,11 @@ export const useLargeText = (): boolean => useTextSize() >= TextScales.largest
 /** Head and buttons of a sheet take some 300 points, and the list between them should show two rows. */
 const SHEET_HEIGHT = 480
 
-/** Whether the screen is so low for its texts that a sheet can't keep its head and buttons in view. */
-export function useLowScreen(): boolean {
+/**
+ * Whether the screen is so low for its texts that a sheet can't keep its head and buttons in view. One with more of them
+ * says which height it needs.
+ */
+export function useLowScreen(needed = SHEET_HEIGHT): boolean {
   const { height } = useWindowDimensions()
-  return height / useTextSize() < SHEET_HEIGHT
+  return height / useTextSize() < needed
 }

@@ -13,6 +13,7 @@ import { Segments } from '@/ui/Segments'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { SheetHost, type SheetOf } from '@/ui/SheetOf'
 import { Text } from '@/ui/Text'
+import { useLowScreen } from '@/ui/useLargeText'
 import {
   dropOpponentOrder,
   hideRowPriority,
@@ -53,45 +54,62 @@ export function PrioritiesSheet({ of: sheet, roster, accent, opponent }: Priorit
   const [turn, setTurn] = useState<PreviewTurn>('mine')
   const [phase, setPhase] = useState<PhaseId>('command')
   const [against, setAgainst] = useState(hasOwnOrder(priorities, opponent) ? opponent : undefined)
+  const [dragging, setDragging] = useState(false)
+  const isLow = useLowScreen(HEIGHT)
+  const parts = (
+    <>
+      <SheetHeader
+        eyebrow={tr('BATTLE')}
+        title={tr('Arrange Every Phase')}
+        caption={roster?.name}
+        accent={accent}
+      />
+      <Segments
+        tabs
+        accent={accent}
+        options={[
+          { value: 'mine', label: tr('YOUR TURN') },
+          { value: 'theirs', label: tr('THEIR TURN') },
+        ]}
+        value={turn}
+        onChange={setTurn}
+      />
+      <View style={CHIPS}>
+        {PREVIEW_PHASES.map((id) => (
+          <Chip
+            small
+            key={id}
+            role="radio"
+            accent={accent}
+            label={phaseLabel(id)}
+            on={id === phase}
+            onPress={() => setPhase(id)}
+          />
+        ))}
+      </View>
+      {roster ? (
+        <Rows
+          key={`${turn}:${phase}`}
+          {...{ roster, turn, phase, against, accent, dragging }}
+          onDragging={setDragging}
+        />
+      ) : (
+        <Nothing />
+      )}
+      <Against {...{ opponent, against, accent }} onAgainst={setAgainst} />
+    </>
+  )
   return (
     <SheetHost of={sheet}>
       {(_, isOpen) => (
         <Dialog visible={isOpen} onClose={sheet.close} testID="priorities">
-          <SheetHeader
-            eyebrow={tr('BATTLE')}
-            title={tr('Arrange Every Phase')}
-            caption={roster?.name}
-            accent={accent}
-          />
-          <Segments
-            tabs
-            accent={accent}
-            options={[
-              { value: 'mine', label: tr('YOUR TURN') },
-              { value: 'theirs', label: tr('THEIR TURN') },
-            ]}
-            value={turn}
-            onChange={setTurn}
-          />
-          <View style={CHIPS}>
-            {PREVIEW_PHASES.map((id) => (
-              <Chip
-                small
-                key={id}
-                role="radio"
-                accent={accent}
-                label={phaseLabel(id)}
-                on={id === phase}
-                onPress={() => setPhase(id)}
-              />
-            ))}
-          </View>
-          {roster ? (
-            <Rows key={`${turn}:${phase}`} {...{ roster, turn, phase, against, accent }} />
+          {isLow ? (
+            <ScrollView scrollEnabled={!dragging} contentContainerStyle={PARTS}>
+              {parts}
+            </ScrollView>
           ) : (
-            <Nothing />
+            parts
           )}
-          <Against {...{ opponent, against, accent }} onAgainst={setAgainst} />
           <AccentButton fullWidth accentColor={accent} title={tr('Done')} onPress={sheet.close} />
         </Dialog>
       )}
@@ -107,11 +125,13 @@ interface RowsProps {
   phase: PhaseId
   against?: string
   accent: string
+  dragging: boolean
+  onDragging: (dragging: boolean) => void
 }
 
-function Rows({ roster, turn, phase, against, accent }: RowsProps) {
+function Rows({ roster, turn, phase, against, accent, dragging, onDragging }: RowsProps) {
   const priorities = useRowPriorities()
-  const [dragging, setDragging] = useState(false)
+  const isLow = useLowScreen(HEIGHT)
   const rows = useMemo(() => previewRows(previewForce(roster), phase, turn), [roster, phase, turn])
   const list = previewList(roster)
   const arranged = arrangePreview(rows, priorityView(priorities, against), list)
@@ -132,10 +152,10 @@ function Rows({ roster, turn, phase, against, accent }: RowsProps) {
       <Text variant="label" tone="muted" style={SHOWN}>
         {tr('SHOWN')}
       </Text>
-      <ScrollView style={SCROLL} scrollEnabled={!dragging}>
+      <ScrollView style={isLow ? WHOLE : SCROLL} scrollEnabled={!isLow && !dragging}>
         <ArrangeList
           gap={Spacing.one}
-          onDragging={setDragging}
+          onDragging={onDragging}
           onMove={move}
           items={arranged.map(({ key, row, hidden }) => ({
             key,
@@ -245,7 +265,12 @@ function Against({ opponent, against, accent, onAgainst }: AgainstProps) {
 }
 
 const CHIPS = { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one + 2 } as const
+/** With less, no two rows would show between turns, phases and opponents. */
+const HEIGHT = 700
+const PARTS = { gap: Spacing.three }
 const SCROLL = { flexShrink: 1, flexGrow: 0, maxHeight: 360 }
+/** On a low screen, the list scrolls with all that stands around it. */
+const WHOLE = { flexShrink: 0, flexGrow: 0 }
 const FACTIONS = { flexGrow: 0, maxHeight: 130 }
 const AGAINST = { gap: Spacing.one + 2 }
 const SHOWN = { textAlign: 'right' } as const
