@@ -1,6 +1,6 @@
 import { useRouter } from 'expo-router'
 import { useRef, useState } from 'react'
-import { KeyboardAvoidingView, View } from 'react-native'
+import { KeyboardAvoidingView, ScrollView, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { parseEventScan } from '@/events/codes'
 import { tg } from '@/i18n/content'
@@ -183,7 +183,7 @@ function OwnArmy() {
   const army = ownArmy(setup)
   if (!army) return null
   return (
-    <View style={styles.middle}>
+    <ScrollView contentContainerStyle={[styles.middle, styles.long]}>
       <Text variant="subheading" tone="success">
         {tr('✓ Imported {name}', { name: setup.choices.opponentArmy?.name ?? '' })}
       </Text>
@@ -198,7 +198,7 @@ function OwnArmy() {
       </View>
       <Text variant="subheading">{tg(army.name)}</Text>
       <AccentButton title={tr('Done')} onPress={() => open(undefined)} />
-    </View>
+    </ScrollView>
   )
 }
 
@@ -211,6 +211,8 @@ const styles = themedSheet(() => ({
     gap: Spacing.three,
     padding: Spacing.four,
   },
+  // Held sideways, the code leaves the button no room.
+  long: { flexShrink: 0, flexBasis: 'auto' },
   frame: { width: 240, height: 240, borderWidth: 3, borderRadius: Radius.lg, pointerEvents: 'none' },
   centred: { textAlign: 'center' },
   bar: { gap: Spacing.three, padding: Spacing.three, backgroundColor: Palette.background },

@@ -11,6 +11,7 @@ import { Labelled } from '@/ui/Labelled'
 import { SafeQRCode } from '@/ui/QrCode'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
+import { useHead } from '@/ui/useHead'
 import { teamRoomCaps } from '@/w40k/battle/room/doublesSeats'
 import type { RoomSeat } from '@/w40k/battle/room/messages'
 import { encodeRoom } from '@/w40k/sharing/sharedArmy'
@@ -27,10 +28,12 @@ export function SyncSheet({ visible }: { visible: boolean }) {
   const { close } = useRoomSheet()
   const phase = useRoom((room) => room.phase)
   const doubles = useSetup(({ choices }) => choices.doubles === true)
+  const { above, within } = useHead(<SheetHeader eyebrow={tr('LINKED BATTLE')} title={tr('Auto Sync')} />)
   return (
     <Dialog visible={visible} onClose={close} testID="auto-sync">
-      <SheetHeader eyebrow={tr('LINKED BATTLE')} title={tr('Auto Sync')} />
+      {above}
       <ScrollView style={styles.page} contentContainerStyle={styles.body}>
+        {within}
         {phase === 'connected' ? <Synced /> : <Code />}
         <FormatClash />
         {phase !== 'connected' && (doubles && phase === 'waiting' ? <Seats /> : <Scan />)}
