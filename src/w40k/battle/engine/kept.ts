@@ -1,4 +1,4 @@
-import { isSame } from '../rules/sessionPatch'
+import { isSame } from '@/basics/fields'
 import type { Battle } from './battle'
 
 /** What views keep from one state of the battle to the next. */

@@ -1,3 +1,4 @@
+import { isSame } from '@/basics/fields'
 import type { Side } from '@/battle/sides'
 import type { BattleSession, CpLogEntry, SecondaryEvent, SessionPatch, TickCounts } from '../records'
 import { missionOf } from '../rules/cards/primaryMissions'
@@ -19,7 +20,7 @@ import { changeEvent, discardRound, isFreeSecondary, secondaryTotal } from '../r
 import { secondaryRoundMost } from '../rules/cards/secondaryRounds'
 import { missionLimits } from '../rules/formats/gameTypes'
 import { pushPrimary, pushSecondary } from '../rules/ledger'
-import { applySessionPatch, isSame } from '../rules/sessionPatch'
+import { applySessionPatch } from '../rules/sessionPatch'
 import { type Battle, type Change, cardSide, isLinked } from './battle'
 import { takeBack } from './discards'
 

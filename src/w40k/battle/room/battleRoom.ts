@@ -1,6 +1,6 @@
 import type { RealtimeChannel } from '@supabase/supabase-js'
 import { createStore } from 'zustand/vanilla'
-import { everyField, withFields } from '@/basics/fields'
+import { everyField, isSame, withFields } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
 import { asRecord, asText, type Fields } from '@/basics/readers'
 import { type Channels, freshChannel, leaveChannel, listen, retryDelay } from '@/battle/channel'
@@ -12,7 +12,6 @@ import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { Seat } from '../link/messages'
 import { asSeat } from '../link/readers'
 import type { GameType } from '../records'
-import { isSame } from '../rules/sessionPatch'
 import { statedSide } from '../rules/sides'
 import type { TableChoices } from '../setup/setup'
 import { createSeating } from './doublesSeats'
@@ -367,8 +366,8 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
         return
       }
       // Also where a list is put away before the next one is picked.
-      const told = ({ army, solo, partner }: OwnSide) => [army, solo, partner]
-      if (isSame(told(next), told(before))) return
+      const told = ['army', 'solo', 'partner'] as const
+      if (told.every((field) => isSame(next[field], before[field]))) return
       hands.armyChanged()
       sendArmy()
     },

@@ -1,6 +1,6 @@
+import { isSame } from '@/basics/fields'
 import { asText } from '@/basics/readers'
 import type { Seat } from '../link/messages'
-import { isSame } from '../rules/sessionPatch'
 import { type Handshake, REPLY_MS, type RoomServices } from './handshake'
 import type { RoomSeat } from './messages'
 import { readSeat } from './readers'

@@ -3,10 +3,6 @@ import type { BattleSession, SessionPatch } from '../records'
 
 export type SessionChange = SessionPatch | ((session: BattleSession) => SessionPatch | undefined)
 
-/** Whether two values of a battle say the same. */
-export const isSame = (one: unknown, other: unknown): boolean =>
-  one === other || JSON.stringify(one) === JSON.stringify(other)
-
 /** The battle with the patch laid over it; the very same one where that changes nothing. */
 export function applySessionPatch(session: BattleSession, change: SessionChange): BattleSession {
   const patch = typeof change === 'function' ? change(session) : change

@@ -1,3 +1,4 @@
+import { isSame } from '@/basics/fields'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { isBattleReady } from '@/w40k/data/missions'
 import { twistByName } from '@/w40k/data/twists'
@@ -7,7 +8,6 @@ import { secondaryModeFor } from '../rules/cards/secondaryDeck'
 import { asGameType } from '../rules/formats/gameTypes'
 import { kotcTableOf } from '../rules/formats/kotcBattle'
 import { sameArmyList } from '../rules/marks'
-import { isSame } from '../rules/sessionPatch'
 import type { SetupChoices } from './choices'
 
 /** While a battle runs, the setup shows it and keeps following it. */

@@ -1,9 +1,9 @@
+import { isSame } from '@/basics/fields'
 import type { Side } from '@/battle/sides'
 import type { PrimaryBlock } from '@/w40k/data/missions'
 import type { BattleSession, SessionPatch, TickCounts } from '../../records'
 import { hasMissionCards, missionLimits } from '../formats/gameTypes'
 import { LAST_ROUND } from '../positions'
-import { isSame } from '../sessionPatch'
 import {
   effectivePrimaryCounts,
   lineKey,
