@@ -38,6 +38,8 @@ const LATE_OFFER_MS = 6000
 /** A proposal that comes so soon after this phone's own may have been made without knowing of that. */
 const CROSSING_MS = 5000
 
+export type Beginnings = ReturnType<typeof createBeginnings>
+
 export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattle: () => void) {
   const data = createStore<Beginning>(() => ({ declined: false }))
   let proposal: BeginProposal | undefined

@@ -5,8 +5,6 @@ import { logSync } from '@/battle/syncLog'
 import { dataVersion } from '@/w40k/data/registry'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
-import type { LiveState, Seat } from '../link/messages'
-import { type OpposingSlot, routeOpposingSeats } from '../rules/formats/doubles'
 import { type SetupChoices, withOpponentArmy } from '../setup/choices'
 import { canTick, preBattleMoves } from '../setup/moves'
 import { playedGameType, type Setup } from '../setup/setup'
@@ -21,10 +19,9 @@ import {
 } from '../store/setupDraft'
 import { createBattleRoom } from './battleRoom'
 import { createBeginnings } from './beginning'
-import { teamRoomCaps } from './doublesSeats'
-import { createLiveWatch, type Tracker } from './liveWatch'
-import type { RoomSeat } from './messages'
+import { createSeatedArmies, teammatesArmy } from './seatedArmies'
 import { tableOf } from './table'
+import { createTrackedBattle } from './trackedBattle'
 
 /** Keeps a setup in step with the other phones of the table, and brings their armies into it. */
 
@@ -39,9 +36,6 @@ export function withArmyFromRoom(choices: SetupChoices, army: SharedArmy): Setup
     opponentName: army.displayName ?? (isTyped ? opponentName : army.name),
   }
 }
-
-export const linkedSeat = ({ doubles, myRoomTeam }: SetupChoices): Seat | undefined =>
-  doubles ? myRoomTeam : undefined
 
 /** What a stored link brings back. */
 const linkFields = ({ linkedCode, doubles, soloTeam, myRoomTeam, ...draft }: SetupDraft) =>
@@ -77,15 +71,13 @@ function createOwnArmy() {
 export function createLinkedSetup(setup: SetupStore, client: Channels, beginBattle: () => void) {
   const now = () => setup.data.getState()
   const rememberedArmy = createOwnArmy()
+  const myArmy = () => rememberedArmy(now())
   /** A room that is joined again once this phone's list is there. */
   const rejoining = createStore<{ code?: string }>(() => ({}))
   let hasRestored = false
-  let opposing: (OpposingSlot | undefined)[] = []
-  /** Any other army of a teammate was entered here, and stays where they have no phone. */
-  let partnerFromPhone: SharedArmy | undefined
   let announcedFirst = ''
-  let isInFront = true
 
+  const seated = createSeatedArmies()
   const room = createBattleRoom(client, {
     onArmy: takeOpponent,
     onHello: () => beginnings.askAgain(),
@@ -95,32 +87,19 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
   })
   const beginnings = createBeginnings(setup, room, () => {
     // The battle itself is on that channel from now on.
-    watch.follow(undefined)
+    tracked.leave()
     beginBattle()
   })
-  const watch = createLiveWatch(client, {
-    onState: hearTracker,
-    onHere: (tracker) => hearTracker(undefined, tracker),
-    onEnd: () => letGo(trackedIn()),
+  const tracked = createTrackedBattle(client, {
+    setup,
+    room,
+    beginnings,
+    myArmy,
+    onEnd() {
+      leaveRoom()
+      setup.startAnew()
+    },
   })
-
-  /** Whoever comes once a pair's battle runs finds nobody left to swap armies with, and hears of it all the same. */
-  function tableCode(): string | undefined {
-    const { linkedCode, doubles } = now().choices
-    return (doubles && room.data.getState().code) || linkedCode
-  }
-
-  function hearTracker(state: LiveState | undefined, tracker: Tracker): void {
-    const { choices } = now()
-    const code = tableCode()
-    // What is left of the last battle in a room is nothing to whoever still waits there for the next.
-    if (!code || trackedIn() || (tracker.hasLeft && code !== choices.linkedCode)) return
-    beginnings.hearTracker(state, tracker, code, linkedSeat(choices))
-  }
-
-  function trackedIn(): string | undefined {
-    return beginnings.data.getState().trackedIn
-  }
 
   // ---- From the room into the setup ----
 
@@ -134,37 +113,17 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
     const { choices, battle } = now()
     const { seats, myTeam, code } = room.data.getState()
     if (!choices.doubles || battle?.roomCode || !seats.length) return
-    const partnerIn = (there: readonly RoomSeat[]) =>
-      there.find(({ team, army }) => team === myTeam && army)?.army
-    const partner = partnerIn(seats)
-    if (partner && !partnerIn(before.seats) && choices.soloTeam && choices.linkedCode === code) {
-      // The table was complete without this teammate, who has come now.
+    const hasTeammateCome = teammatesArmy(seats, myTeam) && !teammatesArmy(before.seats, myTeam)
+    if (hasTeammateCome && choices.soloTeam && choices.linkedCode === code) {
+      // The table was complete without them.
       setup.change({ soloTeam: undefined })
       return
     }
-    const { mine, theirs } = teamRoomCaps(seats, myTeam, choices.soloTeam === true)
-    const slot = (army: SharedArmy | undefined) => army && { army }
-    const theirSeats = seats.filter(({ team }) => team !== myTeam)
-    const isSeated = theirSeats.some(({ id, army }) => army && id === opposing[0]?.seatId)
-    const slots =
-      theirs === 1
-        ? // Whoever plays alone takes the place of an army that was entered by hand, and of their own old seat.
-          [isSeated ? opposing[0] : undefined]
-        : [opposing[0] ?? slot(choices.opponentArmy), opposing[1] ?? slot(choices.opponentPartnerArmy)]
-    opposing = routeOpposingSeats(slots, theirSeats)
-    if (opposing[0]) takeOpponent(opposing[0].army)
-
-    partnerFromPhone = partner ?? partnerFromPhone
-    const entered = isSame(choices.myPartnerArmy, partnerFromPhone) ? undefined : choices.myPartnerArmy
-    const pairs: Partial<SetupChoices> = {
-      myPartnerArmy: mine ? (partner ?? choices.myPartnerArmy) : entered,
-      opponentPartnerArmy:
-        theirs === 1
-          ? theirSeats.find(({ solo }) => solo)?.partner
-          : (opposing[1]?.army ?? choices.opponentPartnerArmy),
-    }
-    const known = { myPartnerArmy: choices.myPartnerArmy, opponentPartnerArmy: choices.opponentPartnerArmy }
-    if (!isSame(pairs, known)) setup.change(pairs)
+    const { opponentArmy, myPartnerArmy, opponentPartnerArmy } = seated.take(seats, myTeam, choices)
+    if (opponentArmy) takeOpponent(opponentArmy)
+    const arePartnersKnown =
+      isSame(myPartnerArmy, choices.myPartnerArmy) && isSame(opponentPartnerArmy, choices.opponentPartnerArmy)
+    if (!arePartnersKnown) setup.change({ myPartnerArmy, opponentPartnerArmy })
   }
 
   function keepLink(): void {
@@ -179,21 +138,18 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
 
   // ---- From the setup into the room ----
 
+  /** Where a teammate tracks the battle in that room, the army that plays there. */
+  function armyForRoom(): SharedArmy | undefined {
+    const { watched, linkedCode } = now().choices
+    return watched && watched.room === linkedCode ? watched.army : myArmy()
+  }
+
   function bringOwn(): void {
     const { choices, myName } = now()
     const doubles = choices.doubles === true
-    const { watched, linkedCode } = choices
-    const army = watched && watched.room === linkedCode ? watched.army : rememberedArmy(now())
     const solo = doubles && choices.soloTeam === true
-    room.bring({ army, name: myName, doubles, solo, partner: solo ? choices.myPartnerArmy : undefined })
-    const { code } = rejoining.getState()
-    const isElsewhere = room.data.getState().phase !== 'idle'
-    if (!code || !(army || isElsewhere)) return
-    rejoining.setState({ code: undefined })
-    if (isElsewhere) return
-    const seat = choices.myRoomTeam ?? 'away'
-    logSync(`setup: rejoining the saved room ${code} as ${seat}`)
-    room.join(code, seat)
+    const partner = solo ? choices.myPartnerArmy : undefined
+    room.bring({ army: armyForRoom(), name: myName, doubles, solo, partner })
   }
 
   function announce(): void {
@@ -214,40 +170,23 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
     if (choices.firstTurn && first) room.announceFirstTurn(choices.firstTurn)
   }
 
-  /** As it is edited while it is played; another list that is picked meanwhile is for the next battle. */
-  function keepWatchedArmy(): void {
-    const room = trackedIn()
-    const army = rememberedArmy(now())
-    const { watched } = now().choices
-    const isPlayed = watched?.room !== room || watched?.army.listId === army?.listId
-    if (room && army && isPlayed && army !== watched?.army) setup.change({ watched: { room, army } })
-  }
-
-  function followTracker(): void {
-    const { choices, battle } = now()
-    const { code } = room.data.getState()
-    if (code) beginnings.forgetTrackerOutside(code)
-    // The page from which a teammate's battle is watched takes its channel.
-    const tracked = trackedIn()
-    const followed = tracked ? (isInFront ? tracked : undefined) : tableCode()
-    watch.bring(tracked ? choices.watched?.army : undefined)
-    watch.follow(battle ? undefined : followed)
-  }
-
-  /** Each step looks at what there is, and changes only what differs. */
-  function settle(): void {
-    bringOwn()
-    keepLink()
-    announce()
-    keepWatchedArmy()
-    followTracker()
-  }
-
   // ---- A link that outlives the screen ----
+
+  function rejoinOnceReady(): void {
+    const { code } = rejoining.getState()
+    const isElsewhere = room.data.getState().phase !== 'idle'
+    if (!code || !(armyForRoom() || isElsewhere)) return
+    rejoining.setState({ code: undefined })
+    if (isElsewhere) return
+    const seat = now().choices.myRoomTeam ?? 'away'
+    logSync(`setup: rejoining the saved room ${code} as ${seat}`)
+    room.join(code, seat)
+  }
 
   function rejoin(): void {
     rejoining.setState({ code: now().choices.linkedCode })
     bringOwn()
+    rejoinOnceReady()
   }
 
   function restoreLink(): void {
@@ -268,15 +207,17 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
   function leaveRoom(): void {
     room.reset()
     rejoining.setState({ code: undefined })
-    opposing = []
+    seated.forget()
     beginnings.forget()
   }
 
-  /** The battle that a teammate has tracked is over. */
-  function letGo(code: string | undefined): void {
-    if (!code || code !== trackedIn()) return
-    leaveRoom()
-    setup.startAnew()
+  /** Each step looks at what there is, and changes only what differs. */
+  function settle(): void {
+    bringOwn()
+    rejoinOnceReady()
+    keepLink()
+    announce()
+    tracked.follow()
   }
 
   return {
@@ -290,11 +231,7 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
       clearDraftLink()
       setup.change({ linkedCode: undefined })
     },
-    /** Another page lies over the setup, or no longer does. */
-    setInFront(next: boolean): void {
-      isInFront = next
-      if (trackedIn()) followTracker()
-    },
+    setInFront: tracked.setInFront,
     /** Returns the function that ends it. */
     start(): () => void {
       const ends = [
@@ -314,21 +251,20 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
           if (after.seats !== before.seats) takeSeats(before)
         }),
         beginnings.data.subscribe(({ askedAt }, before) => {
-          keepWatchedArmy()
-          followTracker()
+          tracked.follow()
           // The others may play already, and then nobody reads the proposal.
-          if (askedAt !== undefined && askedAt !== before.askedAt) watch.askForState()
+          if (askedAt !== undefined && askedAt !== before.askedAt) tracked.askForState()
         }),
         room.shareWithWindows(),
         onSetupDraftLoaded(restoreLink),
-        onWatchedEnd(letGo),
+        onWatchedEnd(tracked.end),
       ]
       settle()
       restoreLink()
       return () => {
         for (const end of ends) end()
         beginnings.stop()
-        watch.follow(undefined)
+        tracked.leave()
         room.reset()
       }
     },

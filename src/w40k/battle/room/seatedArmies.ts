@@ -1,0 +1,66 @@
+import { isSame } from '@/basics/fields'
+import type { SharedArmy } from '@/w40k/lists/armyRecord'
+import type { Seat } from '../link/messages'
+import { type OpposingSlot, routeOpposingSeats } from '../rules/formats/doubles'
+import type { SetupChoices } from '../setup/choices'
+import { teamRoomCaps } from './doublesSeats'
+import type { RoomSeat } from './messages'
+
+/** Whose army is whose at a doubles table: some come from the seats of its room, others were entered by hand. */
+
+type TableArmies = Pick<SetupChoices, 'opponentArmy' | 'myPartnerArmy' | 'opponentPartnerArmy'>
+
+/** That of the teammate's phone, once it is there. */
+export const teammatesArmy = (seats: readonly RoomSeat[], myTeam: Seat): SharedArmy | undefined =>
+  seats.find(({ team, army }) => team === myTeam && army)?.army
+
+const byHand = (army: SharedArmy | undefined): OpposingSlot | undefined => army && { army }
+
+export function createSeatedArmies() {
+  /** The opponent and their partner, with the seats from which their armies have come. */
+  let opposing: (OpposingSlot | undefined)[] = []
+  /** Any other army of the teammate was entered here. */
+  let fromTeammate: SharedArmy | undefined
+
+  function opponentsArmies(
+    seats: readonly RoomSeat[],
+    isAlone: boolean,
+    { opponentArmy, opponentPartnerArmy }: TableArmies,
+  ) {
+    const isSeated = seats.some(({ id, army }) => army && id === opposing[0]?.seatId)
+    const before = isAlone
+      ? // Whoever plays alone takes the place of an army that was entered by hand, and of their own old seat.
+        [isSeated ? opposing[0] : undefined]
+      : [opposing[0] ?? byHand(opponentArmy), opposing[1] ?? byHand(opponentPartnerArmy)]
+    opposing = routeOpposingSeats(before, seats)
+    return {
+      opponentArmy: opposing[0]?.army,
+      opponentPartnerArmy: isAlone
+        ? seats.find(({ solo }) => solo)?.partner
+        : (opposing[1]?.army ?? opponentPartnerArmy),
+    }
+  }
+
+  /** What was entered stays where the teammate has no phone. */
+  function partnersArmy(army: SharedArmy | undefined, isAlone: boolean, { myPartnerArmy }: TableArmies) {
+    fromTeammate = army ?? fromTeammate
+    if (!isAlone) return army ?? myPartnerArmy
+    return isSame(myPartnerArmy, fromTeammate) ? undefined : myPartnerArmy
+  }
+
+  return {
+    /** The armies of the others, where the setup has those of `choices`. */
+    take(seats: readonly RoomSeat[], myTeam: Seat, choices: SetupChoices): TableArmies {
+      const { mine, theirs } = teamRoomCaps(seats, myTeam, choices.soloTeam === true)
+      const others = seats.filter(({ team }) => team !== myTeam)
+      return {
+        ...opponentsArmies(others, theirs === 1, choices),
+        myPartnerArmy: partnersArmy(teammatesArmy(seats, myTeam), mine === 0, choices),
+      }
+    },
+    /** This phone has left the room. */
+    forget(): void {
+      opposing = []
+    },
+  }
+}
