@@ -887,6 +887,9 @@ test('a teammate’s phone dies at the complete table: “Just me on this team�
   await wait(10_000)
   expect([ana, bo, bea].map(({ room }) => room.phase)).toEqual(Array(3).fill('connected'))
   expect(ana.choices.soloTeam).toBe(true)
+  // The teammate still plays.
+  const partners = [ana.choices.myPartnerArmy, ...[bo, bea].map(({ choices }) => choices.opponentPartnerArmy)]
+  expect(partners.map((army) => army?.displayName)).toEqual(Array(3).fill('Ash'))
 })
 
 test('what was entered for a teammate without a phone reaches all phones', async () => {

@@ -19,8 +19,6 @@ const byHand = (army: SharedArmy | undefined): OpposingSlot | undefined => army 
 export function createSeatedArmies() {
   /** The opponent and their partner, with the seats from which their armies have come. */
   let opposing: (OpposingSlot | undefined)[] = []
-  /** Any other army of the teammate was entered here. */
-  let fromTeammate: SharedArmy | undefined
 
   function opponentsArmies(
     seats: readonly RoomSeat[],
@@ -41,21 +39,18 @@ export function createSeatedArmies() {
     }
   }
 
-  /** What was entered stays where the teammate has no phone. */
-  function partnersArmy(army: SharedArmy | undefined, isAlone: boolean, { myPartnerArmy }: TableArmies) {
-    fromTeammate = army ?? fromTeammate
-    if (!isAlone) return army ?? myPartnerArmy
-    return isSame(myPartnerArmy, fromTeammate) ? undefined : myPartnerArmy
-  }
-
   return {
     /** The armies of the others, where the setup has those of `choices`. */
     take(seats: readonly RoomSeat[], myTeam: Seat, choices: SetupChoices): TableArmies {
-      const { mine, theirs } = teamRoomCaps(seats, myTeam, choices.soloTeam === true)
+      const { myPartnerArmy, soloTeam = false } = choices
+      const { theirs } = teamRoomCaps(seats, myTeam, soloTeam)
       const others = seats.filter(({ team }) => team !== myTeam)
+      // Who sat beside this player by mistake is no partner. Any other army stays where the teammate's phone has gone.
+      const isOpponents = others.some(({ army }) => isSame(army, myPartnerArmy))
       return {
         ...opponentsArmies(others, theirs === 1, choices),
-        myPartnerArmy: partnersArmy(teammatesArmy(seats, myTeam), mine === 0, choices),
+        myPartnerArmy:
+          (soloTeam ? undefined : teammatesArmy(seats, myTeam)) ?? (isOpponents ? undefined : myPartnerArmy),
       }
     },
     /** This phone has left the room. */
