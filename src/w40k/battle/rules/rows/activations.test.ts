@@ -41,6 +41,7 @@ test.each([
     'Once per turn, after a model with this ability has shot, pick one unit.',
     { kind: 'turn', perArmy: true },
   ],
+  ['Once per turn, one friendly PSYKER that has this ability rolls a D6.', { kind: 'turn', perArmy: true }],
   ['Once per turn, one friendly unit can embark in this model.', { kind: 'turn', perArmy: false }],
   ['Twice per battle, but once per turn, roll a D6.', { kind: 'battle', perArmy: false }],
   [

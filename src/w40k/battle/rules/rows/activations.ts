@@ -91,7 +91,7 @@ export interface AbilityLimit {
 const LIMIT =
   /\b(?:once|twice) per (?:(battle)( round)?\b|turn\b(?=\s*[,)]|,?\s*per (?:unit|model|army)))(?:,?\s*per (unit|model|army)\b)?/i
 const ONE_OF_ARMY =
-  /once per (?:battle round|battle|turn)(?: for your army\b|[^.]*\b(?:an?|one) (?:of your )?(?:unit|model)s? (?:from your army )?with this ability)/i
+  /once per (?:battle round|battle|turn)(?: for your army\b|[^.]*\b(?:an?|one) (?:of your |friendly )?\w+ (?:from your army )?(?:with|that has) this ability)/i
 const ONE_A_TURN =
   /\bno more than one unit (?:may|can) \w+ per turn\b|\byou can \w+ one unit per turn\b|\bbut one model per Fight phase\b|\bonly one model with this ability can do this in a battle round\b/i
 
