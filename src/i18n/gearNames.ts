@@ -32,11 +32,14 @@ function severalOf(piece: string, nameOf: (part: string) => string | null | unde
   return name ? count + name : undefined
 }
 
+/** "Genestealer claws and talons" are one weapon, which stays as its datasheet has it. */
+const ONE_WEAPON = /\s(?:beak|claws|fangs) and talons$/i
+
 /** Wargear in the language of the game data: "2× Bolt pistol and power fist". */
 export function gearShown(text: string): string {
   const shown = tg(text)
   const lang = dataLanguage()
-  if (shown !== text || lang === 'en') return shown
+  if (shown !== text || lang === 'en' || ONE_WEAPON.test(text)) return shown
   const [count = ''] = /^\d+×\s*/.exec(text) ?? []
   const translation = (part: string) => {
     const local = tg(part)

@@ -111,10 +111,11 @@ test('an option says how many may take it, and what it does beside the others', 
 
 test('a choice of several pieces is called as in the line of its unit, which parts no number from its weapon', () => {
   installCatalog('de', new Map())
-  installContent({ t: { [contentKey('Power Fist')]: 'Energiefaust' } })
+  installContent({ t: { [contentKey('Power Fist')]: 'Energiefaust', [contentKey('Talons')]: 'Krallen' } })
   expect(optionLabelShown(option('Relic Gun and Power Fist'))).toBe('Relic Gun und Energiefaust')
   expect(optionLabelShown(option('2 Power Fist'))).toBe('2 Energiefaust')
   expect(gearLine(['2× Relic Gun and Power Fist', 'Power Fist'])).toBe(
     '2×\u00a0Relic Gun und Energiefaust\u00a0· Energiefaust',
   )
+  expect(gearLine(['5× Ravener Claws and Talons'])).toBe('5×\u00a0Ravener Claws and Talons')
 })
