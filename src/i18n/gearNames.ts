@@ -28,7 +28,7 @@ export function joinedGear(
 
 function severalOf(piece: string, nameOf: (part: string) => string | null | undefined): string | undefined {
   const [, count, one] = /^(\d+ )(\D.*)$/.exec(piece) ?? []
-  const name = one && nameOf(one)
+  const name = one && (nameOf(one) ?? nameOf(one.replace(/s$/i, '')))
   return name ? count + name : undefined
 }
 

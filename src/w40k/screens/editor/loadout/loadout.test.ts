@@ -114,6 +114,7 @@ test('a choice of several pieces is called as in the line of its unit, which par
   installContent({ t: { [contentKey('Power Fist')]: 'Energiefaust', [contentKey('Talons')]: 'Krallen' } })
   expect(optionLabelShown(option('Relic Gun and Power Fist'))).toBe('Relic Gun und Energiefaust')
   expect(optionLabelShown(option('2 Power Fist'))).toBe('2 Energiefaust')
+  expect(optionLabelShown(option('2 Power Fists'))).toBe('2 Energiefaust')
   expect(gearLine(['2× Relic Gun and Power Fist', 'Power Fist'])).toBe(
     '2×\u00a0Relic Gun und Energiefaust\u00a0· Energiefaust',
   )
