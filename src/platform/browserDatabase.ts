@@ -2,7 +2,10 @@ import { reread } from './reread'
 
 /** A store of the browser, for the modules that keep the app's data there. */
 export interface BrowserStore {
-  /** Runs one transaction. What it reads before it writes, no other window changes meanwhile. */
+  /**
+   * Runs one transaction. What it reads before it writes, no other window changes meanwhile. One that only reads asks for
+   * all of it at once.
+   */
   within<T>(mode: IDBTransactionMode, work: (store: IDBObjectStore) => Promise<T> | T): Promise<T>
 }
 
@@ -51,11 +54,16 @@ export function browserStore(database: string, name: string): BrowserStore {
       transaction.onerror = () => reject(transaction.error)
     })
     const result = work(transaction.objectStore(name))
-    // At once, not when the page hears of the last write: a page that is closed meanwhile would take it along.
-    if (mode === 'readwrite') {
-      if (result instanceof Promise) result.then(() => transaction.commit()).catch(() => {})
-      else transaction.commit()
-    }
+    // At once, not when the page hears of the last request: a page that is closed meanwhile would take its write along.
+    // One that Safari keeps for the way back would keep even a read open, and each later page would wait for that.
+    if (mode === 'readwrite' && result instanceof Promise) {
+      const leave = () => transaction.abort()
+      addEventListener('pagehide', leave)
+      result
+        .then(() => transaction.commit())
+        .catch(() => {})
+        .finally(() => removeEventListener('pagehide', leave))
+    } else transaction.commit()
     return (await Promise.all([result, done]))[0]
   }
 

@@ -99,10 +99,11 @@ export const photoFiles: PhotoFiles = {
     await within('readwrite', (files) => void files.clear())
     for (const name of [...opened.keys()]) close(name)
   },
-  list: () =>
-    within('readonly', async (files) => {
-      const names = (await settled(files.getAllKeys())).map(String)
-      const photos = await Promise.all(names.map((name) => opened.get(name) ?? stored(files, name)))
-      return names.map((name, index) => ({ name, at: photos[index]?.at ?? Date.now() }))
-    }),
+  async list() {
+    const names = (await within('readonly', (files) => settled(files.getAllKeys()))).map(String)
+    const photos = await within('readonly', (files) =>
+      Promise.all(names.map((name) => opened.get(name) ?? stored(files, name))),
+    )
+    return names.map((name, index) => ({ name, at: photos[index]?.at ?? Date.now() }))
+  },
 }
