@@ -21,6 +21,11 @@ function addressOf(file: Blob | undefined): string | undefined {
   return file && addresses.get(file)
 }
 
+async function isJpeg(photo: Blob): Promise<boolean> {
+  const [first, second] = new Uint8Array(await photo.slice(0, 2).arrayBuffer())
+  return first === 0xff && second === 0xd8
+}
+
 async function smallCopy(photo: Blob, edge: number): Promise<Blob | undefined> {
   const canvas = document.createElement('canvas')
   try {
@@ -39,7 +44,11 @@ async function smallCopy(photo: Blob, edge: number): Promise<Blob | undefined> {
     // What is no picture is found out when it is drawn.
     return undefined
   }
-  const small = await new Promise<Blob | null>((done) => canvas.toBlob(done, 'image/webp', SMALL_QUALITY))
+  const drawnAs = (type: string) =>
+    new Promise<Blob | null>((done) => canvas.toBlob(done, type, SMALL_QUALITY))
+  let small = await drawnAs('image/webp')
+  // Safari gives a PNG instead, which of a photo is larger than the photo itself.
+  if (small?.type === 'image/png' && (await isJpeg(photo))) small = await drawnAs('image/jpeg')
   return small ?? undefined
 }
 
