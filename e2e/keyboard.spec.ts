@@ -240,6 +240,9 @@ test('an iPhone gives a field its focus within the tap, else it keeps its keyboa
   // Under a finger that rests, the page or sheet is built ahead.
   await search.click({ delay: 400 })
   await expect.poll(() => withinTap('Search')).toBe('true')
+  // For a smaller text it would enlarge the page.
+  const field = page.getByRole('textbox', { name: 'Search' })
+  expect(await field.evaluate((place) => Number.parseFloat(getComputedStyle(place).fontSize))).toBe(16)
   await open('/roster/waaagh')
   await button(page, 'Rename List').click({ delay: 400 })
   await expect.poll(() => withinTap('List name')).toBe('true')

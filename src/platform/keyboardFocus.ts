@@ -15,6 +15,9 @@ export const visitPane = (_pane: unknown): (() => void) => releaseNothing
 /** Has the keyboard go on from a place that can't be pressed itself; a screen reader says what begins there. */
 export const goOnFrom = (_place: unknown): void => {}
 
+/** No text is too small to be typed here. */
+export const smallestTyped = 0
+
 /** For what shows in another way that it has the focus. */
 export const noFocusRing = {}
 

@@ -77,6 +77,9 @@ export function focusWithinTap(field: unknown): () => void {
   return stop
 }
 
+/** For a field with smaller text, an iPhone enlarges the whole page, and leaves it so. */
+export const smallestTyped = isApple() ? 16 : 0
+
 let visit: { pane: HTMLElement; row: HTMLElement } | undefined
 
 /** Leads the keyboard from a row into the pane that it opened beside its list, and from the pane's ends back. */

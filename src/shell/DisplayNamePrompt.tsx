@@ -9,6 +9,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { LinkButton } from '@/ui/LinkButton'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
+import { useTypedFont } from '@/ui/TextField'
 import { useFirstFocus } from '@/ui/useFirstFocus'
 import { DISPLAY_NAME_MAX, needsDisplayName, saveDisplayName } from './account/displayName'
 import { PromptCard } from './PromptCard'
@@ -31,6 +32,8 @@ function NameForm() {
   const [name, setName] = useState('')
   const [saving, setSaving] = useState(false)
   const [error, setError] = useState<string | null>(null)
+  const border = { borderColor: error ? Palette.danger : faction.accent }
+  const font = useTypedFont([styles.field, noFocusRing, border])
 
   const save = async () => {
     if (!user || saving) return
@@ -65,7 +68,7 @@ function NameForm() {
         autoCapitalize="words"
         returnKeyType="done"
         onSubmitEditing={save}
-        style={[styles.field, noFocusRing, { borderColor: error ? Palette.danger : faction.accent }]}
+        style={font}
       />
       {error ? <Text tone="danger">{error}</Text> : null}
       <AccentButton
