@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react'
 import { View, type ViewStyle } from 'react-native'
 import { tr } from '@/i18n/tr'
-import { holdArea } from '@/platform/dragHold'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme, useThemeRepaint } from '@/theme/ThemeProvider'
@@ -54,7 +53,7 @@ export function UnitRow(props: UnitRowProps) {
       disabled={!onPress}
       onPress={onPress}
       onPressIn={props.onPressIn}
-      style={({ pressed }) => [styles.row, (props.frame ?? frame)(pressed), hold && holdArea]}
+      style={({ pressed }) => [styles.row, (props.frame ?? frame)(pressed)]}
     >
       {({ pressed }) => (
         <>

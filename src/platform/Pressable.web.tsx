@@ -54,6 +54,7 @@ export function Pressable(props: Props) {
     },
     [
       disabled ? styles.disabled : styles.active,
+      onLongPress && styles.held,
       (typeof style === 'function' ? style(state) : style) as Style,
     ],
   )
@@ -277,5 +278,7 @@ function reachOf(slop: NonNullable<PressableProps['hitSlop']>) {
 
 const styles = StyleSheet.create({
   active: { cursor: 'pointer', touchAction: 'manipulation' } as ViewStyle,
+  // A long press selects no text and opens no menu.
+  held: { userSelect: 'none', WebkitTouchCallout: 'none' } as ViewStyle,
   disabled: { pointerEvents: 'box-none' },
 })

@@ -2,6 +2,3 @@
 export const holdTouches = (_view: unknown, _dragging: () => boolean): (() => void) => releaseNothing
 
 const releaseNothing = () => {}
-
-/** For what is held with a finger. */
-export const holdArea = {}

@@ -1,5 +1,3 @@
-import type { ViewStyle } from 'react-native'
-
 /**
  * Keeps the browser from scrolling while `dragging` holds. It asks only those who listened before the finger came
  * down, so this is called when the view is mounted. Returns the function that ends it.
@@ -12,6 +10,3 @@ export function holdTouches(view: unknown, dragging: () => boolean): () => void 
   view.addEventListener('touchmove', keepStill, { passive: false })
   return () => view.removeEventListener('touchmove', keepStill)
 }
-
-/** A long press selects no text and opens no menu. */
-export const holdArea = { userSelect: 'none', WebkitTouchCallout: 'none' } as ViewStyle

@@ -1,6 +1,5 @@
 import { memo, type ReactNode, useState } from 'react'
 import { type FlexStyle, type GestureResponderEvent, StyleSheet, View, type ViewProps } from 'react-native'
-import { holdArea } from '@/platform/dragHold'
 import { HeadingButton } from '@/platform/HeadingButton'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
@@ -144,7 +143,7 @@ export function Panel({
             hitSlop={HEADER_SLOP}
             onPress={pressHeader}
             onPressIn={onPressIn}
-            style={[headerStyle, hold && holdArea]}
+            style={headerStyle}
           >
             {header}
           </HeaderButton>
@@ -158,7 +157,7 @@ export function Panel({
           accessible={false}
           tabIndex={-1}
           onPress={() => change(false)}
-          style={[styles.summary, hold && holdArea]}
+          style={styles.summary}
         >
           {summary}
         </Pressable>
@@ -166,7 +165,7 @@ export function Panel({
       {!collapsed &&
         hasContent(children) &&
         (hold && !hasHeader ? (
-          <Pressable {...hold} accessible={false} style={[padded && styles.body, holdArea]}>
+          <Pressable {...hold} accessible={false} style={padded && styles.body}>
             {children}
           </Pressable>
         ) : (

@@ -8,7 +8,7 @@ import {
   View,
   type ViewStyle,
 } from 'react-native'
-import { holdArea, holdTouches } from '@/platform/dragHold'
+import { holdTouches } from '@/platform/dragHold'
 import { nativeDriver } from '@/platform/nativeDriver'
 import { Pressable } from '@/platform/Pressable'
 import type { HoldHandlers } from '../Panel'
@@ -113,7 +113,7 @@ export function HoldSection({
   children?: ReactNode
 }) {
   return (
-    <Pressable {...hold} accessible={false} tabIndex={-1} style={[holdArea, style]}>
+    <Pressable {...hold} accessible={false} tabIndex={-1} style={style}>
       {children}
     </Pressable>
   )

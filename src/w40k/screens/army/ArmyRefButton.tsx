@@ -1,5 +1,4 @@
 import { StyleSheet, View, type ViewStyle } from 'react-native'
-import { holdArea } from '@/platform/dragHold'
 import { Pressable } from '@/platform/Pressable'
 import { getFactionBanner } from '@/theme/banners'
 import { hexToRgba } from '@/theme/colour'
@@ -85,7 +84,6 @@ function PictureButton(props: PictureButtonProps) {
         styles.button,
         style,
         { borderColor: hexToRgba(accent, pressed ? 0.9 : 0.45) },
-        hold && holdArea,
       ]}
     >
       {image && <CoverImage source={image} style={StyleSheet.absoluteFill} />}

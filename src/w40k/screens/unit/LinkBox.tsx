@@ -1,4 +1,3 @@
-import { holdArea } from '@/platform/dragHold'
 import { Pressable } from '@/platform/Pressable'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
@@ -22,7 +21,7 @@ export function LinkBox({ title, lines, accessibilityLabel, hold, ...way }: Link
       accessibilityRole="button"
       accessibilityLabel={accessibilityLabel}
       {...way}
-      style={({ pressed }) => [holdArea, styles.box, pressed && styles.pressed]}
+      style={({ pressed }) => [styles.box, pressed && styles.pressed]}
     >
       <Text variant="label" tone="accent">
         {title}
