@@ -27,6 +27,7 @@ const MOUNTED = [
   'Primus Medicae',
   'Delegatus',
   'Caster Of Runes',
+  'Diabolist',
 ].map((officer) => `Mounted ${officer}`)
 
 const PAID_FOR = 'The enemy gains 1 victory point when this unit is destroyed.'
