@@ -28,6 +28,8 @@ const MOUNTED = [
   'Delegatus',
   'Caster Of Runes',
   'Diabolist',
+  'Speaker Of The Dead',
+  'Stormseer',
 ].map((officer) => `Mounted ${officer}`)
 
 const PAID_FOR = 'The enemy gains 1 victory point when this unit is destroyed.'
