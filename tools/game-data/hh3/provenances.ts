@@ -95,6 +95,18 @@ const EFFECTS: readonly Effect[] = [
     rules: ['Fateweaving', 'Master of Fates'],
   },
   {
+    provenance: 'Fateweaver Cohort',
+    whose: 'Solar Auxilia',
+    subType: 'Sergeant',
+    units: [
+      'Line Command Section',
+      'Veletaris Command Section',
+      'Hermes Command Section',
+      'Artillery Command Section',
+    ],
+    rules: ['Master of Fates'],
+  },
+  {
     provenance: 'Oblitum Pattern Cohort',
     whose: 'Solar Auxilia',
     traits: ['Talons of the Emperor'],
