@@ -26,3 +26,7 @@ export function searchable(text: string): string {
   const joined = HYPHEN.test(text) && text.match(HYPHENED)?.map((word) => word.replace(HYPHENS, ''))
   return normalizeSearch(joined ? `${text} ${joined.join(' ')}` : text)
 }
+
+/** Whether a name has what was typed as one of its words, or more: "Eradicators" are an Eradicator Squad. */
+export const namesOneOf = (name: string, typed: string): boolean =>
+  /[a-z\d]{2}[^s ]s$/.test(typed) && ` ${name} `.includes(` ${typed.slice(0, -1)} `)

@@ -110,7 +110,7 @@ test('search', () => {
     const found = unitMatch(nobz, query)
     return found && [found.kind, matchHint(found)]
   }
-  expect(['', 'obz', 'skar', 'infan', 'mob', 'lances', 'killer', 'none'].map(match)).toEqual([
+  expect(['', 'obz', 'skar', 'infan', 'mob', 'lances', 'killer', 'nobzs', 'obzs'].map(match)).toEqual([
     ['name', ''],
     ['name', ''],
     ['counts-as', 'Skarboyz counts as this'],
@@ -118,6 +118,7 @@ test('search', () => {
     ['keyword', 'Mob'],
     ['ability', 'Da Boss'],
     ['weapon', 'Big choppa'],
+    ['name', ''],
     null,
   ])
   const dear = datasheet('dear', { points: 500 })

@@ -1,4 +1,4 @@
-import { normalizeSearch, searchable } from '@/basics/searching'
+import { namesOneOf, normalizeSearch, searchable } from '@/basics/searching'
 import { tg, tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { factionKeywordLine } from '@/w40k/data/codex'
@@ -100,7 +100,8 @@ export function unitMatch(datasheet: Datasheet, query: string): UnitMatch | null
   const ability = hit(abilitiesOf(datasheet))
   if (ability) return { kind: 'ability', label: tgRule(ability) }
   const weapon = hit(weaponsOf(datasheet))
-  return weapon ? { kind: 'weapon', label: tg(weapon) } : null
+  if (weapon) return { kind: 'weapon', label: tg(weapon) }
+  return namesOneOf(texts.name, query) ? { kind: 'name', label: tg(datasheet.name) } : null
 }
 
 /** How close a search result is: it bears just this name, has it in its name, is of this role, or a text names it. */

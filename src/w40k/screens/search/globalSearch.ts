@@ -1,4 +1,4 @@
-import { normalizeSearch } from '@/basics/searching'
+import { namesOneOf, normalizeSearch } from '@/basics/searching'
 import type { GlossaryEntry } from '@/i18n/glossary'
 import { filterCodexView } from '@/w40k/data/codex'
 import type {
@@ -173,7 +173,7 @@ const soughtDetachment = memoByRecord(({ name, rules = [] }: Detachment) => {
 
 function nameRank({ name, bothNames }: Sought, term: string): Rank | undefined {
   if (name.startsWith(term)) return 0
-  if (!bothNames.includes(term)) return undefined
+  if (!bothNames.includes(term)) return namesOneOf(bothNames, term) ? 1 : undefined
   return name.split(' ').some((word) => word.startsWith(term)) ? 1 : 2
 }
 
@@ -181,8 +181,9 @@ type Answer = Pick<SearchHit<unknown>, 'rank' | 'reasons'>
 
 /** An answer to several terms is as good as the worst of them. */
 function answerOf(sought: Sought, terms: readonly string[]): Answer | undefined {
+  const { everything, bothNames } = sought
   // Few records hold them all.
-  if (!terms.every((term) => sought.everything.includes(term))) return undefined
+  if (!terms.every((term) => everything.includes(term) || namesOneOf(bothNames, term))) return undefined
   let worst: Rank = 0
   const reasons = new Set<string>()
   for (const term of terms) {
