@@ -2,7 +2,7 @@ import { memo } from 'react'
 import { View } from 'react-native'
 import { RulesText } from '@/datasheets/RulesText'
 import { tg } from '@/i18n/content'
-import { allGlossaryEntries, type GlossaryEntry, withLetters } from '@/i18n/glossary'
+import { allGlossaryEntries, type GlossaryEntry, glossaryKey, withLetters } from '@/i18n/glossary'
 import { tr, trk } from '@/i18n/tr'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -23,7 +23,7 @@ const textOf = ({ title, text }: GlossaryEntry) => searchText(title, text)
 
 /** What the abilities of weapons and the keywords of units mean. */
 export function GlossaryScreen() {
-  const search = useTextSearch(ENTRIES, textOf)
+  const search = useTextSearch(ENTRIES, textOf, glossaryKey)
   return (
     <ReferencePage
       title={tr('Keywords & Abilities')}

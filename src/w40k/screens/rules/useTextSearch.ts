@@ -10,16 +10,25 @@ export interface TextSearch<T> {
   total: number
 }
 
-/** Finds entries by their texts, which come in search form and are made once, when the page opens. */
-export function useTextSearch<T>(entries: readonly T[], textOf: (entry: T) => string): TextSearch<T> {
+/**
+ * Finds entries by their texts, which come in search form and are made once, when the page opens. What no text has as
+ * it was typed is looked for in the `shorter` form.
+ */
+export function useTextSearch<T>(
+  entries: readonly T[],
+  textOf: (entry: T) => string,
+  shorter?: (wanted: string) => string,
+): TextSearch<T> {
   const [query, setQuery] = useState('')
   const version = dataVersion()
   // biome-ignore lint/correctness/useExhaustiveDependencies: translations can come late, which counts as newer data
   const texts = useMemo(() => entries.map(textOf), [entries, textOf, version])
   const wanted = normalizeSearch(query)
-  const found = useMemo(
-    () => (wanted ? entries.filter((_, at) => texts[at]!.includes(wanted)) : entries),
-    [entries, texts, wanted],
-  )
+  const found = useMemo(() => {
+    if (!wanted) return entries
+    const having = (typed: string) => entries.filter((_, at) => texts[at]!.includes(typed))
+    const exact = having(wanted)
+    return exact.length || !shorter ? exact : having(shorter(wanted))
+  }, [entries, texts, wanted, shorter])
   return { query, setQuery, found, total: entries.length }
 }

@@ -56,6 +56,15 @@ test.each([
   expect(brief(globalSearch([faction('one', units)], query).units)).toEqual(found)
 })
 
+test('a keyword is found with the value that a card prints', () => {
+  const found = (query: string) => globalSearch([], query).coreRules.map(({ item }) => item.title)
+  expect(['[MELTA 2]', 'Sustained Hits D3', 'Anti-Infantry 4+'].map(found)).toEqual([
+    ['Melta {X}'],
+    ['Sustained Hits {X}'],
+    ['Anti-{KW} {Y}'],
+  ])
+})
+
 test('what is found does not depend on what was looked for before', () => {
   const search = createSearch('11e')
   search.add(faction('one', units))

@@ -1,5 +1,5 @@
 import { namesOneOf, normalizeSearch } from '@/basics/searching'
-import type { GlossaryEntry } from '@/i18n/glossary'
+import { type GlossaryEntry, glossaryKey } from '@/i18n/glossary'
 import { filterCodexView } from '@/w40k/data/codex'
 import type {
   ArmyRule,
@@ -103,7 +103,8 @@ export function createSearch(edition: EditionId): Search {
       stratagems: stratagems.find(terms),
       enhancements: enhancements.find(terms),
       armyRules: armyRules.find(terms),
-      coreRules: coreRules.find(terms),
+      // On a card they have values: "Melta 2".
+      coreRules: coreRules.find(terms.map(glossaryKey)),
     }
   }
   return { add, find }
