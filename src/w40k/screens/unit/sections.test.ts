@@ -37,7 +37,7 @@ test.each<[string, Sheet, string[], string[]]>([
   ['a vehicle of one size', sheet('land-raider'), ['options'], ['points', 'lead', 'weaponsByModel']],
   ['a character on its own', sheet('captain', 'd'), ['lead', 'forceRules', 'notes'], ['points', 'options']],
   ["another player's unit", { ...sheet('captain', 'd'), own: false }, ['lead'], ['notes']],
-  ["the opponent's unit in battle", { ...sheet('captain', 'd'), own: false, play: THEIRS }, ['threat'], []],
+  ["the opponent's unit", { ...sheet('captain', 'd'), own: false, play: THEIRS }, ['threat'], ['update']],
   ['a character with its squad', sheet('captain', 'a'), ['weaponsByModel'], ['lead', 'leading', 'points']],
   ['what a battle adds', sheet('intercessor-squad', undefined, true), ['weapons'], ['points', 'options']],
 ])('the sections of %s', (_, shown, present, absent) => {

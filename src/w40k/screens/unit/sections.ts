@@ -37,7 +37,7 @@ const SECTIONS = {
     present: ({ edition, factionId, unit, reference, play }) =>
       editionRules(edition).latestUpdate &&
       !reference &&
-      !play.own &&
+      !play.reads &&
       unitUpdateLines(factionId, unit.id).length > 0,
   },
   table: { label: trk('On the Table'), present: ({ onTable }) => onTable !== undefined },
