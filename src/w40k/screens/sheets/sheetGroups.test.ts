@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { familyKey } from '@/w40k/lists/listItems'
 import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
+import { entry, list } from '@/w40k/lists/testing'
 import { armySheets, findSheets, orderPlace } from './sheetGroups'
 
 stageFaction('space-marines', {
@@ -17,6 +18,18 @@ test('a unit without a datasheet has no row, and a search tells how it found the
   const found = findSheets(roster, sheets, 'fly')
   expect(names(found)).toEqual(['Beta'])
   expect(found.hints.get('Beta')).toBe('Fly')
+})
+
+test('a search means what the units carry', () => {
+  const boss = { unitId: 'warboss', name: 'Warboss', enhancementName: 'Follow Me Ladz' }
+  const roster = list([entry('boss', boss), entry('boyz', { unitId: 'boyz', name: 'Boyz' })], {
+    factionId: 'orks',
+    detachmentNames: ['War Horde'],
+  })
+  const found = (query: string) => [...findSheets(roster, armySheets(roster), query).hints]
+  expect(found('slugga')).toEqual([['boyz', 'Slugga']])
+  expect(found('rokkit')).toEqual([])
+  expect(found('move characteristic')).toEqual([['boss', 'Follow Me Ladz']])
 })
 
 // "Gone" has no datasheet, so the player does not see it between the others.

@@ -1,3 +1,4 @@
+import type { Datasheet } from '@/w40k/data/records'
 import { rosterEdition } from '@/w40k/data/registry'
 import { spawnedReferences } from '@/w40k/datasheets/derived/spawned'
 import type { SpawnedUnitRef } from '@/w40k/datasheets/spawnedUnits'
@@ -8,7 +9,12 @@ import {
   type Section,
   sinkDestroyed,
 } from '@/w40k/lists/listItems'
+import { carriedWeaponCounts, weaponIsCarried } from '@/w40k/lists/loadout/carriedWeapons'
+import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
+import { memoByUnit } from '@/w40k/lists/memoByUnit'
 import type { Roster } from '@/w40k/lists/records'
+import { asDonor } from '@/w40k/lists/stats/family'
+import { unitData } from '@/w40k/lists/unitData'
 import { shownOrder } from '@/w40k/lists/unitOrder'
 import { searchHints } from '@/w40k/lists/unitSearch'
 
@@ -35,6 +41,19 @@ export interface FoundSheets {
   hints: ReadonlyMap<string, string>
 }
 
+/** Who looks for plasma at the table means the units that carry it, not those that could have been given some. */
+const asCarried = memoByUnit((roster, ru): Datasheet | undefined => {
+  const unit = unitData(roster, ru)
+  const { composition, size } = shapeOf(unit, ru)
+  if (!unit || !composition) return unit
+  const carried = carriedWeaponCounts(composition, ru.comp, size)
+  const factionId = ru.alliedFactionId ?? roster.factionId
+  return {
+    ...asDonor(roster, { ru, unit, factionId }),
+    weapons: unit.weapons.filter(({ name, ref }) => ref || weaponIsCarried(carried, name)),
+  }
+})
+
 /**
  * The sheets that answer a query, which comes in search form; an empty one finds them all. Units that the battle has
  * destroyed come last.
@@ -47,7 +66,7 @@ export function findSheets(
 ): FoundSheets {
   const hints = searchHints(
     [
-      ...items.map(({ ru, data }) => [ru.uid, data] as const),
+      ...(query ? items : []).map(({ ru }) => [ru.uid, asCarried(roster, ru)] as const),
       ...references.map(({ key, data }) => [key, data] as const),
     ],
     query,
