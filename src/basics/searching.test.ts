@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { normalizeSearch, searchable } from './searching'
+import { nameAnswers, normalizeSearch, searchable } from './searching'
 
 test.each([
   ['Tech-Priest Dominus', ['tech priest', 'tech-priest', 'Techpriest', 'priest dom']],
@@ -10,4 +10,13 @@ test.each([
   ['Zasłona, groß', ['zaslona', 'gross']],
 ])('"%s" is found however its hyphens and letters are typed', (text, queries) => {
   for (const query of queries) expect(searchable(text)).toContain(normalizeSearch(query))
+})
+
+test.each([
+  ['Eradicator Squad with Melta Rifles', ['eradicators'], ['rifle squads']],
+  ['Land Raider Crusader', ['land raiders', 'raiders', 'raid'], ['raids', 'lands raiders']],
+  ['Marauders', ['marauder'], ['mars']],
+])('"%s" answers to what players call them', (name, queries, others) => {
+  const answers = (query: string) => nameAnswers(searchable(name), query)
+  expect([...queries, ...others].filter(answers)).toEqual(queries)
 })

@@ -1,6 +1,6 @@
 import { groupBy } from '@/basics/grouping'
 import { remember } from '@/basics/remember'
-import { normalizeSearch, searchable } from '@/basics/searching'
+import { nameAnswers, normalizeSearch, searchable } from '@/basics/searching'
 import { hh3BrowseRole } from '../data/pack'
 import type { HH3Faction, HH3Unit } from '../data/records'
 
@@ -45,6 +45,6 @@ export function armyGroups(faction: HH3Faction, query: string): readonly ArmyGro
   const sought = normalizeSearch(query)
   if (!sought) return allGroups(faction)
   return allGroups(faction)
-    .map(({ role, units }) => ({ role, units: units.filter((unit) => nameOf(unit).includes(sought)) }))
+    .map(({ role, units }) => ({ role, units: units.filter((unit) => nameAnswers(nameOf(unit), sought)) }))
     .filter(({ units }) => units.length > 0)
 }

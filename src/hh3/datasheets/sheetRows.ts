@@ -1,6 +1,6 @@
 import { groupBy } from '@/basics/grouping'
 import { remember, rememberPair } from '@/basics/remember'
-import { normalizeSearch, searchable } from '@/basics/searching'
+import { nameAnswers, normalizeSearch, searchable } from '@/basics/searching'
 import { hh3BrowseRole } from '../data/pack'
 import type { HH3Data, HH3Model } from '../data/records'
 import { detLegion, unitOfFill } from '../lists/force'
@@ -95,7 +95,7 @@ const textOf = remember((row: HH3SheetRow) => searchable(`${row.name} ${row.role
 /** The rows whose name, role and detachment, one after the other, hold the query. */
 function matching(rows: readonly HH3SheetRow[], query: string): readonly HH3SheetRow[] {
   const sought = normalizeSearch(query)
-  return sought ? rows.filter((row) => textOf(row).includes(sought)) : rows
+  return sought ? rows.filter((row) => nameAnswers(textOf(row), sought)) : rows
 }
 
 export interface HH3SheetGroups {

@@ -1,5 +1,5 @@
 import { remember } from '@/basics/remember'
-import { normalizeSearch, searchable } from '@/basics/searching'
+import { nameAnswers, normalizeSearch, searchable } from '@/basics/searching'
 import type { KTTeam } from './records'
 
 const namesOf = remember((team: KTTeam) => [team, ...team.operatives].map(({ name }) => searchable(name)))
@@ -7,5 +7,5 @@ const namesOf = remember((team: KTTeam) => [team, ...team.operatives].map(({ nam
 /** The teams whose name, or that of one of their operatives, holds what is sought. */
 export function teamsMatching(teams: readonly KTTeam[], sought: string): readonly KTTeam[] {
   const query = normalizeSearch(sought)
-  return query ? teams.filter((team) => namesOf(team).some((name) => name.includes(query))) : teams
+  return query ? teams.filter((team) => namesOf(team).some((name) => nameAnswers(name, query))) : teams
 }

@@ -2,7 +2,7 @@ import { useLocalSearchParams } from 'expo-router'
 import { useCallback, useMemo, useState } from 'react'
 import { groupBy } from '@/basics/grouping'
 import { remember } from '@/basics/remember'
-import { normalizeSearch, searchable } from '@/basics/searching'
+import { nameAnswers, normalizeSearch, searchable } from '@/basics/searching'
 import { byName } from '@/collection/game'
 import { HH3 } from '@/collection/records'
 import { type CatalogGroup, ShelfCatalog, ShelfTotal } from '@/collection/ShelfCatalog'
@@ -94,7 +94,7 @@ function Shelf({ data, faction }: { data: HH3Data; faction: HH3Faction }) {
         .map(([role, units]) => ({
           key: `${list.id}/${role}`,
           label: role,
-          units: units.filter(({ unit }) => searchable(unit.name).includes(query)),
+          units: units.filter(({ unit }) => nameAnswers(searchable(unit.name), query)),
         }))
         .filter(({ units }) => units.length)
     if (!shared) return groupsOf(faction)

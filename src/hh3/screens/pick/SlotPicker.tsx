@@ -3,7 +3,7 @@ import { memo, useCallback, useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { messageOf } from '@/backend/errors'
 import { hh3PhotoKey } from '@/basics/photoKeys'
-import { normalizeSearch, searchable } from '@/basics/searching'
+import { nameAnswers, normalizeSearch, searchable } from '@/basics/searching'
 import { tgHeresy as tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { getHH3Banner } from '@/theme/hh3Banners'
@@ -64,7 +64,7 @@ export function SlotPicker({ rosterId, detKey, slotKey, embedded = false }: Slot
   const query = normalizeSearch(sought)
   const isOffered = useOwnedTest()
   const rows = useMemo(
-    () => candidates.filter(({ unit }) => searchable(unit.name).includes(query) && isOffered(unit.id)),
+    () => candidates.filter(({ unit }) => nameAnswers(searchable(unit.name), query) && isOffered(unit.id)),
     [candidates, query, isOffered],
   )
 
