@@ -68,7 +68,7 @@ const GLOSSARY: ReadonlyMap<string, GlossaryEntry> = new Map(
     weapon('Close-quarters', 'This weapon can be fired while the bearer’s unit is engaged.'),
     weapon(
       'Devastating Wounds',
-      'A critical wound of this weapon turns into mortal wounds equal to its Damage. No saving throw is made against them.',
+      'A critical wound of this weapon turns into mortal wounds equal to its Damage. No saving throw is made against them, and once a model is destroyed, those left over are lost.',
     ),
     weapon(
       'Extra Attacks',
