@@ -4,6 +4,9 @@ import { dataLanguage, type Lang } from './tr'
 /** Stands before the last of several names. */
 export const AND: Record<Lang, string> = { en: 'and', de: 'und', fr: 'et', es: 'y', it: 'e', pl: 'i' }
 
+/** Stands before what somebody has. */
+export const WITH: Record<Lang, string> = { en: 'with', de: 'mit', fr: 'avec', es: 'con', it: 'con', pl: 'z' }
+
 /**
  * Wargear of several pieces, such as "Bolt pistol and power fist" or "2 lascannon", that has no name of its own in a
  * language: by the names of those pieces that have one.

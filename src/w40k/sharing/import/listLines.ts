@@ -51,7 +51,7 @@ export function pricedLine(line: string, rest = /^\s*$/): PricedLine | undefined
   const priced = (at: number, length: number, digits = ''): PricedLine | undefined => {
     const before = text.slice(0, at).trimEnd()
     // A dash may end a title: nothing stands behind the last one of a list without detachments.
-    const name = /^[([]/.test(text.slice(at)) ? before : before.replace(/[\s–—:,/|-]+$/, '')
+    const name = /^[([]/.test(text.slice(at)) ? before : before.replace(/[\s–—:,/|.=-]+$/, '')
     const after = text.slice(at + length)
     const valid = /\p{L}/u.test(name) && !name.endsWith('+') && !NO_UNIT.test(name) && rest.test(after)
     return valid ? { name, points: numberIn(digits), rest: after.trim() } : undefined
@@ -68,7 +68,7 @@ export function pricedLine(line: string, rest = /^\s*$/): PricedLine | undefined
 
 /** "95pts Captain", "85 - 10x Boyz", but not "25 points left". */
 const PRICE_FIRST =
-  /^\s*(?:\d+[.)]\s+)?(\d{2,3})(?:\s?(?:pts?|points?)\b\.?\s*[:–—-]?|\s+[–—-])\s*(?!(?:left|of|over|short|spare|to|under)\b)((?:\d+\s?[x×]\s*)?[a-z].*)$/i
+  /^\s*(?:\d+[.)]\s+)?(\d{2,4})(?:\s?(?:pts?|points?)\b\.?\s*[:–—-]?|\s+[–—-])\s*(?!(?:left|of|over|short|spare|to|under)\b)((?:\d+\s?[x×]\s*)?[a-z].*)$/i
 
 function pricedBefore(line: string): PricedLine | undefined {
   const [, digits, name = ''] = PRICE_FIRST.exec(line) ?? []
@@ -76,10 +76,10 @@ function pricedBefore(line: string): PricedLine | undefined {
   return points > 20 && points % 5 === 0 ? { name, points, rest: '' } : undefined
 }
 
-/** "Total: 1995/2000 pts", "1995/2000" */
+/** "Total: 1995/2000 pts", "1995/2000", "= 1995" */
 export function isTotal(line: string): boolean {
   const words = line.toLowerCase().replace(/[^\p{L}+]/gu, '')
-  return /^(?:total)?(?:points?|pts)*$/.test(words) && /total|\d{3}\s*\/\s*\d/i.test(line)
+  return /^(?:total)?(?:points?|pts)*$/.test(words) && /total|^\s*=|\d{3}\s*\/\s*\d/i.test(line)
 }
 
 /** What costs as much may be a whole list. */

@@ -18,6 +18,7 @@ import { knownNames } from './knownNames'
 import { SMALLEST_LIST, titlePieces, unitLine } from './listLines'
 import { weaponKey, withoutNumber } from './loadout/keys'
 import { type MatchedUnit, matchedUnits, namesModel, unmatchedUnit } from './matchUnits'
+import { namesWithin, wordsKey } from './namesWithin'
 import { ALLIANCES, nameKey, type ParsedArmy, type ParsedUnit, type WeaponToken } from './parsedArmy'
 import { gearKeysOf, withPicksOfName } from './picksInName'
 import { titleCaseName } from './titleCase'
@@ -61,14 +62,12 @@ export function factionOf(army: ParsedArmy, factions: readonly Faction[]): Facti
     if (faction) return faction
   }
   // Some lists tell it in their title alone: "Orks (2000 points)", "Mine 2000 points - Orks".
-  return (
-    matchFaction(factionName, factions) ??
-    matchFaction(army.name, factions) ??
-    matchFaction(army.title, factions)
-  )
+  return matchFaction(factionName, factions) ?? matchFaction(army.title ?? army.name, factions)
 }
 
-const wordsKey = (name: string): string => nameKey(name).split(' ').sort().join(' ')
+const sortedKey = (name: string): string => nameKey(name).split(' ').sort().join(' ')
+
+const withoutNote = (name: string): string => name.replace(/\s*\([^()]*\)$/, '')
 
 /** The detachments' names under the keys of their forms; a title of many pieces asks for each of them. */
 const detachmentForms = remember((offered: readonly Detachment[]) => {
@@ -79,22 +78,23 @@ const detachmentForms = remember((offered: readonly Detachment[]) => {
     )
   return {
     whole: under(nameKey),
-    bare: under(nameKey, (name) => (name.endsWith(')') ? name.replace(/\s*\([^()]*\)$/, '') : '')),
-    words: under(wordsKey),
+    bare: under(nameKey, (name) => (name.endsWith(')') ? withoutNote(name) : '')),
+    words: under(sortedKey),
     behindComma: under(nameKey, (name) => (name.includes(',') ? name.replace(/^.*,\s*/, '') : '')),
+    within: under(wordsKey, withoutNote),
   }
 })
 
 function detachmentNamed(name: string, offered: readonly Detachment[]): string | undefined {
   const { whole, bare, words, behindComma } = detachmentForms(offered)
   const key = nameKey(name)
-  const bareKey = nameKey(name.replace(/\s*\([^()]*\)$/, ''))
+  const bareKey = nameKey(withoutNote(name))
   const found =
     whole.get(key) ??
     whole.get(nameKey(name.replace(/ \(codex\)$/i, ''))) ??
     bare.get(key) ??
     // "Alien Hunters (Ordo Xenos)" is "Ordo Xenos, Alien Hunters".
-    words.get(wordsKey(name)) ??
+    words.get(sortedKey(name)) ??
     whole.get(bareKey) ??
     behindComma.get(bareKey)
   return found?.[0]
@@ -347,11 +347,11 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
     labelled.names.length + fromBelow.names.length > 0
   const unlabelled = isTitled ? fromBelow : readHead(army.unlabelled ?? [])
   const told = [...new Set([...labelled.names, ...unlabelled.names])]
-  // "Orks - War Horde - 1000pts", "Orks with War Horde and Bully Boyz"
-  const inTitle = [army.title ?? army.name ?? '', ...(army.unlabelled ?? [])].flatMap((line) =>
-    titlePieces(line.replace(/[()[\]:]|\s(?:with|and|\+)\s/g, ',')),
-  )
-  const detachmentNames = told.length ? told : readDetachments(inTitle, offered, () => true).names
+  const inTitle = () =>
+    [army.title ?? army.name ?? '', ...(army.unlabelled ?? [])].flatMap((line) =>
+      namesWithin(line, (key) => detachmentForms(offered).within.get(key)?.[0]).map(({ found }) => found),
+    )
+  const detachmentNames = told.length ? told : [...new Set(inTitle())]
   const allyIds = faction
     ? alliedUnitSources(faction.id, detachmentNames, edition).map((ally) => ally.factionId)
     : []

@@ -44,13 +44,13 @@ const isHeadingWithSum = (line: string): boolean => isHeading(unitLine(line)?.na
 const isUnit = (line: string): boolean =>
   !isSizeLine(line) && unitLine(stripBullet(line)) !== undefined && !isHeadingWithSum(line)
 
-/** "Necrons 2k" as "Necrons 2000 points"; a list may be called "2k (1995 points)". */
-export const withWholeLimit = (text: string): string =>
-  text.replace(/(?<=\S\s)([1-3])k\b(?!.*\d)/gi, '$1000 points')
+/** "Necrons 2k" as "Necrons 2000 points", and "85p" as "85 pts"; a list may be called "2k (1995 points)". */
+export const withWholePoints = (text: string): string =>
+  text.replace(/(?<=\S\s)([1-3])k\b(?!.*\d)/gi, '$1000 points').replace(/(?<=\b\d{2,4}\s?)p\b/gi, 'pts')
 
 /** A tool's list as players write it by hand: names in bold type, the units themselves as bullets. */
 export function plainLines(text: string): string {
-  const plainText = withWholeLimit(text)
+  const plainText = withWholePoints(text)
     .replace(/\*\*|__/g, '')
     .replace(/^\|(.+)\|$/gm, (_, row) => row.replaceAll('|', ' ').trim())
   const lines = contentLines(listLines(plainText)).flatMap(unitsOf)

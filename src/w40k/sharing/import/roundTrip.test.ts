@@ -77,6 +77,7 @@ test.each<[Lang, string]>([
   ['fr', 'Veilleur (30 points)'],
   ['de', 'Wächter 30 pkt'],
   ['pl', 'Strażnik 30 pkt'],
+  ['es', 'Kaudillo 75'],
 ])('a list of units and points alone is read in the language of the phone: %s', (lang, text) => {
   installDataLanguage(lang, new Map())
   expect(detectListLanguage(text)).toBe(lang)

@@ -1,6 +1,6 @@
 import { groupBy } from '@/basics/grouping'
 import { remember } from '@/basics/remember'
-import { AND, joinedGear } from '@/i18n/gearNames'
+import { AND, joinedGear, WITH } from '@/i18n/gearNames'
 import { cleanWeaponName } from '@/i18n/naming'
 import type { Lang } from '@/i18n/tr'
 import type { CrucibleNode } from '@/w40k/data/crucible'
@@ -8,18 +8,9 @@ import { DISPOSITIONS } from '@/w40k/data/missions'
 import type { Datasheet, Faction } from '@/w40k/data/records'
 import { crucibleArchetypes } from '@/w40k/lists/crucible/builds'
 import { CRUCIBLE_MARK } from '@/w40k/lists/formats/crucibleIds'
-import { titlePieces } from '../listLines'
+import { namesWithin, wordsKey } from '../namesWithin'
 import type { ParsedArmy, ParsedUnit, WeaponToken } from '../parsedArmy'
 import type { LocalNames } from './readingRules'
-
-/** The form in which names of any language are compared. */
-export const nameFold = (text: string): string =>
-  text
-    .normalize('NFC')
-    .toLowerCase()
-    .replace(/[’‘`´]/g, "'")
-    .replace(/\s+/g, ' ')
-    .trim()
 
 /** Everything that a list may name as the wargear of a unit. */
 export function wargearNames(datasheet: Datasheet): string[] {
@@ -49,7 +40,7 @@ function characterNames(
   names: LocalNames,
 ): string[] {
   const means = (text: string | undefined, english: string): boolean =>
-    [english, names(english) ?? ''].some((name) => nameFold(name) === nameFold(text ?? ''))
+    [english, names(english) ?? ''].some((name) => wordsKey(name) === wordsKey(text ?? ''))
   const label = CRUCIBLE_MARK.replace(/:\s*$/, '')
   const told = tokens.map(({ name }) => name.split(/\s*:\s+/)).find(([first]) => means(first, label))
   if (!told) return []
@@ -66,8 +57,8 @@ type Names = ReadonlyMap<string, readonly string[]>
 /** Names that read the same in both languages are left out. */
 const namesBehind = (english: Iterable<string>, names: LocalNames): Names =>
   groupBy(new Set(english), (name) => {
-    const local = nameFold(names(name) ?? '')
-    return local && local !== nameFold(name) ? local : undefined
+    const local = wordsKey(names(name) ?? '')
+    return local && local !== wordsKey(name) ? local : undefined
   })
 
 /** What has to be known of every faction before the list's own is found. The rest is read of the units that it has. */
@@ -102,11 +93,14 @@ export function listReverseIndexFor(
   return index
 }
 
-/** The English name, the one among several that is preferred; nothing for a name that is not indexed. */
-function englishIn(names: Names, local: string, preferred?: ReadonlySet<string>): string | undefined {
-  const found = names.get(nameFold(local))
+/** The English name behind a key, the one among several that is preferred; nothing for a name that is not indexed. */
+function englishOf(names: Names, key: string, preferred?: ReadonlySet<string>): string | undefined {
+  const found = names.get(key)
   return found?.find((name) => preferred?.has(name)) ?? found?.[0]
 }
+
+const englishIn = (names: Names, local: string, preferred?: ReadonlySet<string>): string | undefined =>
+  englishOf(names, wordsKey(local), preferred)
 
 /** Names were cut at their commas and at some words: up to three pieces are tried as one. */
 function inPieces<T>(
@@ -130,14 +124,13 @@ function inPieces<T>(
 }
 
 const BETWEEN_PARTS = /\s*[(),:+]\s*|\s[–—|/-]\s/
-const WITH_MARKS = new RegExp(`(^\\d+\\s?[x×]?\\s+|\\s\\d+(?: points)?$|${BETWEEN_PARTS.source})`)
 
-/** The line with those of its parts in English that have a name there. */
-const partsBack = (line: string, english: (part: string) => string | undefined): string =>
-  line
-    .split(WITH_MARKS)
-    .map((part) => english(part) ?? part)
-    .join('')
+/** The line with what it names in English. */
+const partsBack = (line: string, english: (key: string) => string | undefined): string =>
+  namesWithin(line, english).reduceRight(
+    (text, { start, end, found }) => text.slice(0, start) + found + text.slice(end),
+    line,
+  )
 
 const choiceNames = ({ keywordChoice }: Pick<Datasheet, 'keywordChoice'>): string[] =>
   keywordChoice ? [keywordChoice.name, ...keywordChoice.options] : []
@@ -155,14 +148,14 @@ export function delocalizeArmy(
   // The official app has it in the head without a label.
   const bare = army.unlabelled?.find((name) => englishIn(dispositions, name))
   const disposition = army.disposition ?? bare
-  const inTitle = () =>
-    titlePieces(`${army.title ?? army.name ?? ''},${army.factionName ?? ''}`.replace(/[()]/g, ',')).flatMap(
-      (piece) => englishIn(index.factions, piece) ?? [],
-    )[0]
-  const factionName = englishIn(index.factions, army.factionName ?? '') ?? inTitle() ?? army.factionName
-  const factionCandidates = army.factionCandidates?.map((name) => englishIn(index.factions, name) ?? name)
-  const named = new Set([factionName ?? '', ...(factionCandidates ?? [])].map(nameFold))
-  const own = factions.filter((faction) => named.has(nameFold(faction.name)))
+  const factionKeys = new Map(factions.map(({ name }) => [wordsKey(name), name]))
+  const factionIn = (key: string) => englishOf(index.factions, key) ?? factionKeys.get(key)
+  const { factionName, factionCandidates = [] } = army
+  const title = army.title ?? army.name ?? ''
+  const named = [title, factionName ?? '', ...factionCandidates].flatMap((text) =>
+    namesWithin(text, factionIn).map(({ found }) => found),
+  )
+  const own = factions.filter((faction) => named.includes(faction.name))
   const inPlay = own.length ? own : factions
 
   const rows = inPlay.flatMap((faction) => faction.detachments ?? [])
@@ -178,18 +171,18 @@ export function delocalizeArmy(
   const ownUnits = new Set(inPlay.flatMap((faction) => faction.units.map((unit) => unit.name)))
   const sheetsNamed = groupBy(
     factions.flatMap((faction) => faction.units),
-    (sheet) => nameFold(sheet.name),
+    (sheet) => wordsKey(sheet.name),
   )
   /** Players put the number and picks around the name: "10 Jungz (Kriegsherr)", "Orks (Kriegshorde)". */
   const lineBack = (line: string): string =>
     partsBack(
       line,
-      (part) =>
-        englishIn(index.units, part, ownUnits) ??
-        englishIn(enhancements, part) ??
-        englishIn(detachments, part) ??
-        englishIn(index.factions, part),
-    )
+      (key) =>
+        englishOf(index.units, key, ownUnits) ??
+        englishOf(enhancements, key) ??
+        englishOf(detachments, key) ??
+        englishOf(index.factions, key),
+    ).replace(` ${WITH[language]} `, ' with ')
   const gearOf = remember((sheets: readonly Datasheet[]) =>
     namesBehind(sheets.flatMap(wargearNames), gearNames),
   )
@@ -199,11 +192,11 @@ export function delocalizeArmy(
     const { enhancement, weapons, unsure } = unit
     const bare = enhancement?.replace(/\s*\([^()]*\)$/, '')
     const named =
-      sheetsNamed.get(nameFold(line)) ?? sheetsNamed.get(nameFold(line.split(BETWEEN_PARTS, 1)[0]!))
+      sheetsNamed.get(wordsKey(line)) ?? sheetsNamed.get(wordsKey(line.split(BETWEEN_PARTS, 1)[0]!))
     const sheets = named ?? (unsure ? sheetsAbove : [])
     sheetsAbove = sheets
     // Without its bullet, wargear stands there like a unit.
-    const name = named || !sheets.length ? line : partsBack(line, (part) => englishIn(gearOf(sheets), part))
+    const name = named || !sheets.length ? line : partsBack(line, (key) => englishOf(gearOf(sheets), key))
     return {
       ...unit,
       name,
@@ -224,15 +217,15 @@ export function delocalizeArmy(
             gearNames,
           ),
           // A unit may stand below another one like its wargear.
-          (line) => partsBack(line, (part) => englishIn(index.units, part, ownUnits)),
+          (line) => partsBack(line, (key) => englishOf(index.units, key, ownUnits)),
         ),
       }),
     }
   }
   return {
     ...army,
-    factionName,
-    factionCandidates,
+    factionName: factionName && lineBack(factionName),
+    factionCandidates: army.factionCandidates?.map(lineBack),
     detachments: inPieces(
       army.detachments,
       (name) => name,
@@ -244,7 +237,7 @@ export function delocalizeArmy(
         .filter((name) => army.disposition || name !== bare)
         .map((name) => englishIn(detachments, name) ?? englishIn(index.factions, name) ?? lineBack(name)),
     }),
-    ...(army.title && { title: lineBack(army.title) }),
+    ...(title && { title: lineBack(title) }),
     disposition: disposition && (englishIn(dispositions, disposition) ?? disposition),
     units: army.units.map(unitBack),
   }

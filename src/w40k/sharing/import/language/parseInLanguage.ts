@@ -6,14 +6,15 @@ import { type CombatPatrol, patrolsFor, patrolUnits } from '@/w40k/lists/formats
 import { patrolFromLine } from '@/w40k/lists/formats/patrolText'
 import { listLines, unitLine } from '../listLines'
 import { factionOf } from '../matchArmy'
+import { wordsKey } from '../namesWithin'
 import { type ParsedText, parseArmy } from '../parseArmy'
-import { withWholeLimit } from '../pastedText'
-import { delocalizeArmy, listReverseIndexFor, nameFold } from './nameIndex'
+import { withWholePoints } from '../pastedText'
+import { delocalizeArmy, listReverseIndexFor } from './nameIndex'
 import { type LocalNames, normalizeListText } from './readingRules'
 
 /** The list may begin below the first line with points, "Here is my 2000 points list", or with it, below "Hi Ann". */
 function belowGreeting(text: string): string[] {
-  const lines = listLines(withWholeLimit(text))
+  const lines = listLines(withWholePoints(text))
   const first = lines.findIndex(unitLine)
   return first < 0 ? [] : [first + 1, first].map((at) => lines.slice(at).join('\n'))
 }
@@ -58,7 +59,7 @@ function inEnglish(
 }
 
 const patrolNamed = (name: string, edition: EditionId, names: LocalNames): CombatPatrol | undefined =>
-  patrolsFor(edition).find((box) => nameFold(names(box.name) ?? '') === nameFold(name)) ??
+  patrolsFor(edition).find((box) => wordsKey(names(box.name) ?? '') === wordsKey(name)) ??
   patrolFromLine(`Combat Patrol: ${name}`)
 
 /** The units of a boxed force are read from its text, so the names are replaced there. */

@@ -34,6 +34,9 @@ const LINE_END = `(?=${SPACE}*$)`
 const BULLET = `(?:[•◦▪·‣*➤►→–—-]+${BLANKS})?`
 const WORD_END = `(?![${LETTERS}])`
 const DASH = `(${SPACE}-${SPACE})`
+const BOLD = '(?:\\*\\*|__)?'
+/** "Personnages:", "**Personnages** (200 points)" */
+const HEADING_END = `(?=${BLANKS}:?${BOLD}:?${BLANKS}(?:$|[([–—-]?${BLANKS}\\d))`
 const COLON = `${BLANKS}:`
 /** "2000", "2,000", "2.000" and "2 000" */
 const FIGURE = `(\\d[\\d,.]*(?:[ \\u00a0\\u202f]\\d{3})?)`
@@ -118,7 +121,7 @@ export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] 
     )
   word('Warlord', `^(${SPACE}*${BULLET})`, LINE_END)
   // Behind a unit's name: "Boss (Kriegsherr, Krone)", "Boss - Kriegsherr (95 Punkte)".
-  word('Warlord', `([(,+]${BLANKS}|${SPACE}[–—-]${SPACE})`, `(?=${BLANKS}(?:[),+(\\[–—-]|\\d|$))`)
+  word('Warlord', `([(,+:]${BLANKS}|${SPACE}[–—-]${SPACE})`, `(?!${SPACE}*[${LETTERS}])`)
 
   const roles = new Map(
     (['Leader', 'Support', 'Bodyguard'] as const).flatMap((key) =>
@@ -133,7 +136,7 @@ export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] 
       `(${anyOf([...roles.keys()])})${BLANKS}(?:\\([^()\\n]{0,60}\\))?${LINE_END}`,
     (_, before = '', role = '') => `${before}Attached as: ${roles.get(role.toLowerCase())}`,
   )
-  for (const key of HEADINGS) word(key, LINE, LINE_END)
+  for (const key of HEADINGS) word(key, `^(${SPACE}*${BOLD})`, HEADING_END)
   for (const form of formsFor('Attached unit')) {
     // "Unité Attachée 1", "Unité 1 Attachée"
     const [first = '', ...rest] = form.split(' ').map(escaped)
@@ -156,6 +159,7 @@ export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] 
     (_, detachments = '', n = '') =>
       `${detachments.split(` ${AND[lang]} `).join(' and ')}(${n} Detachment Point${n === '1' ? '' : 's'})`,
   )
+  add('points', points, `${LINE}${anyOf(points)}${COLON}`, '$1Points:')
   const written = [...points, ...(SHORT_POINTS[lang] ?? [])]
   add('points', written, `${FIGURE}${BLANKS}${anyOf(written)}${WORD_END}`, '$1 points')
   for (const key of SIZES) word(key, LINE, `(?=${BLANKS}[(\\d])`)
@@ -176,8 +180,8 @@ function inPlay(rules: readonly ReadingRule[], text: string): ReadingRule[] {
 /** The language in which a pasted list is written. */
 export function detectListLanguage(pasted: string): Lang {
   const text = unquoted(pasted)
-  // French lists of units and points alone have no word that English ones lack.
-  let best: { lang: Lang; matches: number } = { lang: dataLanguage() === 'fr' ? 'fr' : 'en', matches: 0 }
+  // Lists of units and points alone may have no word that English ones lack.
+  let best: { lang: Lang; matches: number } = { lang: dataLanguage(), matches: 0 }
   for (const lang of LIST_LANGS) {
     const rules = rulesOf.get(lang) ?? readingRules(lang)
     rulesOf.set(lang, rules)
