@@ -38,11 +38,13 @@ export interface PricedLine {
   rest: string
 }
 
-const PRICE = /(?:[([]\s*)?\b((?<=[([]\s?)\d{1,2}\s\d{3}|\d[\d,.]*)\s*(?:pts?|points?)\b\.?\s*[)\]]?/gi
+const PRICE =
+  /(?:[([]\s*)?(?<![\d,.])((?<=[([]\s?)\d{1,2}\s\d{3}|\d[\d,.]*)\s*(?:pts?|points?)\b\.?\s*[)\]]?/gi
 /** Points alone: "Captain 95". Smaller numbers are models, and "12:30" is a time. */
 const NUMBER = /(?:[\s([–—-]|(?<!\d):)(\d{2,4})[)\]]?$/
-/** "Captain (95): Warlord", "Captain 95 (Warlord)" */
-const NUMBER_WITHIN = /[([]\s?(\d{2,4})\s?[)\]](?=[\s:])|\s(\d{2,4})(?=\s*(?:[([:]|\/\/)|\s[–—-]\s)/
+/** "Captain (95): Warlord", "Captain 95 (Warlord)", "Captain 95 Warlord" */
+const NUMBER_WITHIN =
+  /[([]\s?(\d{2,4})\s?[)\]](?=[\s:])|\s(\d{2,4})(?=\s*(?:[([:]|\/\/)|\s[–—-]\s|\s+warlord\b)/i
 const NO_UNIT = /(?:\b(?:total|limit|size|army points)|^points)\W*$/i
 
 /** "Captain (95 pts)" or "Captain - 95 pts", where what follows the points satisfies `rest`; by default nothing may. */
@@ -81,6 +83,9 @@ export function isTotal(line: string): boolean {
   const words = line.toLowerCase().replace(/[^\p{L}+]/gu, '')
   return /^(?:total)?(?:points?|pts)*$/.test(words) && /total|^\s*=|\d{3}\s*\/\s*\d/i.test(line)
 }
+
+/** Nobody writes more before a unit's points, and each piece of it is looked up. */
+export const LONGEST_UNIT = 300
 
 /** What costs as much may be a whole list. */
 export const SMALLEST_LIST = 500

@@ -15,14 +15,14 @@ import { snapPointsLimit } from '@/w40k/lists/rules/sizes'
 import { namesEnhancement, pickName } from './enhancements'
 import { factionNames, matchFaction, resolveNearby, unitNamed } from './findUnits'
 import { knownNames } from './knownNames'
-import { SMALLEST_LIST, titlePieces, unitLine } from './listLines'
+import { SMALLEST_LIST, titlePieces } from './listLines'
 import { weaponKey, withoutNumber } from './loadout/keys'
 import { type MatchedUnit, matchedUnits, namesModel, unmatchedUnit } from './matchUnits'
+import { TELLS_WHERE } from './namedUnits'
 import { namesWithin, wordsKey } from './namesWithin'
 import { ALLIANCES, nameKey, type ParsedArmy, type ParsedUnit, type WeaponToken } from './parsedArmy'
 import { gearKeysOf, withPicksOfName } from './picksInName'
 import { titleCaseName } from './titleCase'
-import { withUnitsBelow } from './unitsBelow'
 import { addWeaponTokens, numberedName } from './weaponTokens'
 
 /** A parsed list with what the game's data knows of it. */
@@ -82,6 +82,7 @@ const detachmentForms = remember((offered: readonly Detachment[]) => {
     words: under(sortedKey),
     behindComma: under(nameKey, (name) => (name.includes(',') ? name.replace(/^.*,\s*/, '') : '')),
     within: under(wordsKey, withoutNote),
+    short: under(wordsKey, (name) => name.replace(/\stask force$/i, '')),
   }
 })
 
@@ -229,9 +230,6 @@ const unmatchedNames = (units: readonly MatchedUnit[]): string[] =>
 const isName = (line: string): boolean =>
   line !== line.toUpperCase() && !/[\d:/]/.test(line) && line.split(/\s+/).length < 6
 
-/** "in the Trukk" */
-const tellsWhere = (line: string): boolean => /^(?:and|for|in|inside|into|on|with)\s/i.test(line)
-
 /** Whether some of the wargear that a list names is the datasheet's. */
 function hasGearOf(datasheet: Datasheet, weapons: readonly WeaponToken[]): boolean {
   const own = gearKeysOf(datasheet)
@@ -264,8 +262,7 @@ function* unitsAmong(
   /** What stands without a bullet below a unit may be its Enhancement or wargear. */
   const withPicks = (above: ParsedUnit, line: string): ParsedUnit | undefined => {
     const found = faction && resolveNearby(above.name, faction, allies)
-    // Two Skull Cannons, each with a weapon of that name.
-    if (!found || nameKey(found.unit.name) === nameKey(line)) return undefined
+    if (!found) return undefined
     const name = line.replace(/\s*\(\+\d+\)$/, '')
     if (!above.enhancement && namesEnhancement(name, faction, detachmentNames))
       return { ...above, enhancement: name }
@@ -347,9 +344,10 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
     labelled.names.length + fromBelow.names.length > 0
   const unlabelled = isTitled ? fromBelow : readHead(army.unlabelled ?? [])
   const told = [...new Set([...labelled.names, ...unlabelled.names])]
+  const { within, short } = detachmentForms(offered)
   const inTitle = () =>
     [army.title ?? army.name ?? '', ...(army.unlabelled ?? [])].flatMap((line) =>
-      namesWithin(line, (key) => detachmentForms(offered).within.get(key)?.[0]).map(({ found }) => found),
+      namesWithin(line, (key) => (within.get(key) ?? short.get(key))?.[0]).map(({ found }) => found),
     )
   const detachmentNames = told.length ? told : [...new Set(inTitle())]
   const allyIds = faction
@@ -359,50 +357,24 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
   const readName = (unit: ParsedUnit) =>
     faction ? withPicksOfName(unit, { faction, allies, detachmentNames }) : unit
   const knownUnit = (name: string) => faction && unitNamed(name, [faction, ...allies], ['same'])?.unit
-  /** A line without points is a unit where nothing else stands in it: "10 Boyz", "Boss (Warlord)". */
-  const readUnsure = (unit: ParsedUnit): ParsedUnit => {
-    if (tellsWhere(unit.name)) return unit
-    const line = { ...unit, ...numberedName(unit.name) }
-    const told = knownUnit(line.name) ? line : readName(line)
-    const datasheet = knownUnit(told.name)
-    const isMarked = told.warlord !== unit.warlord || told.enhancement !== unit.enhancement
-    const gear = told.weapons?.slice(unit.weapons?.length) ?? []
-    const isUnit = datasheet && (told === line || isMarked || hasGearOf(datasheet, gear))
-    return isUnit ? { ...told, unsure: undefined } : unit
+  /** A line without points is a unit where nothing else stands in it: "10 Boyz". */
+  const readUnsure = (line: ParsedUnit): ParsedUnit => {
+    const named = numberedName(line.name)
+    const isUnit = !TELLS_WHERE.test(line.name) && knownUnit(named.name)
+    return isUnit ? { ...line, ...named, unsure: undefined } : line
   }
-  const pricedUnits = new Set(army.units.flatMap(({ name, points }) => (points && knownUnit(name)) || []))
-  // The first units without points stand among the lines of the head. Above the faction, the list has its name.
-  const head = army.unlabelled ?? []
-  const factionAt = army.units.length ? head.findLastIndex((name) => isFactionName(name, factions)) : -1
-  const bare = head.slice(factionAt + 1).flatMap((said) => {
-    const unit = readName(numberedName(said))
-    const datasheet = knownUnit(unit.name)
-    const isUnit = datasheet && (unit.size || !pricedUnits.has(datasheet))
-    return isUnit && !tellsWhere(said) && !detachmentNamed(said, offered) ? [{ said, unit }] : []
-  })
-  const isBare = (name: string) => bare.some(({ said }) => said === name)
-  const remarks = unlabelled.unread.filter((name) => !ofFaction(name) && !isBare(name))
+  const remarks = unlabelled.unread.filter((name) => !ofFaction(name))
   // A title without points is the first line of the head that tells nothing else.
   const title = army.name ?? (isTitled ? first : remarks[0] === first ? remarks.shift() : undefined)
   const nextList = nextListAmong(army, factions)
-  const lines = [
-    ...bare.map(({ unit }) => unit),
-    ...(nextList < 0 ? army.units : army.units.slice(0, nextList)),
-  ]
-  const { named, others } = yield* unitsAmong(lines, {
+  const { named, others } = yield* unitsAmong(nextList < 0 ? army.units : army.units.slice(0, nextList), {
     faction,
     allies,
     detachmentNames,
     read: (line) => (line.unsure ? readUnsure(line) : readName(line)),
   })
-  const sheetOf = (name: string) => faction && resolveNearby(name, faction, allies)?.unit
-  const indented = named.flatMap(({ weapons = [] }) =>
-    weapons.filter(({ name, count, points }) => count > 1 || points || unitLine(name)),
-  )
-  const listed = new Set([...named, ...indented].flatMap(({ name }) => knownUnit(name) || []))
-  const apart = named.flatMap((unit) => withUnitsBelow(unit, { sheetOf, listed, read: readUnsure }))
   const units = faction
-    ? yield* matchedUnits(apart, { edition, faction, factions, allies, detachmentNames })
+    ? yield* matchedUnits(named, { edition, faction, factions, allies, detachmentNames })
     : named.map(unmatchedUnit)
   const kotc = army.gameType === 'kotc' && edition === KOTC.edition
   const limitOf = army.pointsLimitDeclared ? clampPointsLimit : snapPointsLimit

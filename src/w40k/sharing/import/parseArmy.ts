@@ -6,6 +6,7 @@ import { isDiscordPost, parseDiscord } from './discord'
 import { firstList, firstWithHead } from './firstList'
 import { fromListForgeTitle, listForgeTitle, parseListForge } from './listForge'
 import { listLines, pricedLine } from './listLines'
+import type { LexiconOf } from './namedUnits'
 import { parseNewRecruit } from './newRecruit'
 import { parseGwArmy } from './officialApp'
 import { parseQuorvel, unitLineOf } from './ownText'
@@ -14,7 +15,7 @@ import { plainLines } from './pastedText'
 import { parseRosterizer } from './rosterizer'
 import { parseWarOrgan } from './warOrgan'
 
-const READERS: Record<ListFormat, (text: string) => ParsedArmy> = {
+const READERS: Record<ListFormat, (text: string, lexiconOf?: LexiconOf) => ParsedArmy> = {
   gw: parseGwArmy,
   nr: parseNewRecruit,
   listforge: parseListForge,
@@ -92,13 +93,13 @@ function firstOf(text: string): ReturnType<typeof firstList> {
 }
 
 /** Reads the first list of a text, from any of the tools. A text that nobody can read is a list without units. */
-export function parseArmy(pasted: string): ParsedText {
+export function parseArmy(pasted: string, lexiconOf?: LexiconOf): ParsedText {
   const whole = unquoted(pasted)
   const { list: text, next } = firstOf(whole)
   const format = detectFormat(text)
   let army: ParsedArmy
   try {
-    army = READERS[format](WRITTEN_BY_HAND.includes(format) ? plainLines(text) : text)
+    army = READERS[format](WRITTEN_BY_HAND.includes(format) ? plainLines(text) : text, lexiconOf)
   } catch {
     return { format, army: emptyArmy() }
   }

@@ -28,9 +28,9 @@ function contentLines(lines: readonly string[]): string[] {
   })
 }
 
-/** "Captain 95, 10 Boyz 85": several units in a line, each with its points. A title may have commas, too. */
+/** "Captain 95, 10 Boyz 85", "Captain 95 + 10 Boyz 85": several units in a line, each with its points. A title may have commas, too. */
 function unitsOf(line: string): string[] {
-  const pieces = isIndented(line) ? [] : line.split(/[,;]\s+/)
+  const pieces = isIndented(line) ? [] : line.split(/[,;]\s+|\s\+\s/)
   const isPriced = (piece: string) => {
     const { points = 0 } = unitLine(piece) ?? {}
     return points > 20 && (points < SMALLEST_LIST || !/\s-\s/.test(piece))
@@ -58,14 +58,6 @@ export function plainLines(text: string): string {
   const title = lines.find((line) => line.trim())
   const isPlainUnit = (line: string) => !isBullet(line) && (unitLine(line)?.points ?? 0) < SMALLEST_LIST
   if (units.some((line) => line !== title && isPlainUnit(line))) return lines.join('\n')
-  // Where bullets follow to the last line, those above the first points are units, too.
-  const areUnits = lines
-    .slice(lines.findIndex(isBullet))
-    .every((line) => !line.trim() || isBullet(line) || isIndented(line) || isHeadingWithSum(line))
-  const first = lines.findIndex((line) => line !== title && units.includes(line))
-  const plain = (line: string, at: number) =>
-    (line !== title && units.includes(line)) || (areUnits && !isIndented(line) && (first < 0 || at < first))
-      ? stripBullet(line)
-      : line
+  const plain = (line: string) => (line !== title && units.includes(line) ? stripBullet(line) : line)
   return lines.map(plain).join('\n')
 }

@@ -4,7 +4,7 @@ import { tellsArchetype } from '@/w40k/lists/crucible/fromList'
 import { namesEnhancement } from './enhancements'
 import { unitNamed } from './findUnits'
 import { wargearNames } from './language/nameIndex'
-import { isWarlordMark } from './listLines'
+import { isWarlordMark, LONGEST_UNIT } from './listLines'
 import { weaponKey, withoutNumber } from './loadout/keys'
 import type { ParsedUnit } from './parsedArmy'
 import { addWeaponTokens } from './weaponTokens'
@@ -20,8 +20,6 @@ const BETWEEN_ITEMS = /[()[\],:+]|\s[–—-]\s/
 /** Behind others may stand a name that the player gave the unit, or a remark. */
 const GEAR_FOLLOWS = /^\s*(?:[+&]|(?:with|and)\b|w\/)/i
 const MODELS = /^(\d+)x?(?:\s+models?)?$/i
-/** Nobody writes more before a unit's points, and each of its pieces is looked up. */
-const MAX_LENGTH = 300
 /** What the player calls the unit: "Captain “Bob” with Jump Pack". */
 const CALLED = /\s*["“„«][^"“”„«»]+["“”»]/
 
@@ -31,7 +29,7 @@ export const gearKeysOf = remember((datasheet: Datasheet) => new Set(wargearName
 /** What players write between a unit's name and its points: "Captain (Warlord, Crown)", "Boyz with big choppa". */
 export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentNames }: Sources): ParsedUnit {
   // Players name the characters that they build as they like: "Captain – Fist of the Wall".
-  if (unit.weapons?.some(tellsArchetype) || unit.name.length > MAX_LENGTH) return unit
+  if (unit.weapons?.some(tellsArchetype) || unit.name.length > LONGEST_UNIT) return unit
   const owners = [faction, ...allies]
   const called = (name: string) => unitNamed(name, owners, ['exact', 'same'])
   const isKnown = (name: string) => unitNamed(name, owners, ['exact', 'same', 'start', 'part', 'misspelt'])

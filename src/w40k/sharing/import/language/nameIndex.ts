@@ -94,12 +94,12 @@ export function listReverseIndexFor(
 }
 
 /** The English name behind a key, the one among several that is preferred; nothing for a name that is not indexed. */
-function englishOf(names: Names, key: string, preferred?: ReadonlySet<string>): string | undefined {
+export function englishOf(names: Names, key: string, preferred?: ReadonlySet<string>): string | undefined {
   const found = names.get(key)
   return found?.find((name) => preferred?.has(name)) ?? found?.[0]
 }
 
-const englishIn = (names: Names, local: string, preferred?: ReadonlySet<string>): string | undefined =>
+export const englishIn = (names: Names, local: string, preferred?: ReadonlySet<string>): string | undefined =>
   englishOf(names, wordsKey(local), preferred)
 
 /** Names were cut at their commas and at some words: up to three pieces are tried as one. */

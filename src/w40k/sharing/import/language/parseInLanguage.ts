@@ -9,6 +9,7 @@ import { factionOf } from '../matchArmy'
 import { wordsKey } from '../namesWithin'
 import { type ParsedText, parseArmy } from '../parseArmy'
 import { withWholePoints } from '../pastedText'
+import { lexiconOf } from './lexicon'
 import { delocalizeArmy, listReverseIndexFor } from './nameIndex'
 import { type LocalNames, normalizeListText } from './readingRules'
 
@@ -29,7 +30,9 @@ export function parseArmyInLanguage(
   const plain = unquoted(pasted)
   const text = language === 'en' ? plain : normalizeListText(plain, language, names)
   const factions = getEditionFactions(edition)
-  const read = (list: string) => inEnglish(parseArmy(list), language, names, edition)
+  const index = names && listReverseIndexFor(`${edition}|${language}`, factions, names)
+  const lexicon = lexiconOf(edition, index)
+  const read = (list: string) => inEnglish(parseArmy(list, lexicon), language, names, edition)
   const whole = read(text)
   if (whole.format !== 'gw' || factionOf(whole.army, factions)) return whole
   for (const list of belowGreeting(text)) {

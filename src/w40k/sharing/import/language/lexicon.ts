@@ -1,0 +1,61 @@
+import { remember } from '@/basics/remember'
+import type { Datasheet, EditionId } from '@/w40k/data/records'
+import { getEditionFactions } from '@/w40k/data/registry'
+import { alliedUnitSources } from '@/w40k/lists/rules/allies/listAllies'
+import { matchFaction, unitNamed } from '../findUnits'
+import { singularKey } from '../loadout/keys'
+import { namesModel, namesRule } from '../matchUnits'
+import type { LexiconOf } from '../namedUnits'
+import { namesWithin, wordsKey } from '../namesWithin'
+import { nameKey } from '../parsedArmy'
+import { englishIn, englishOf, type ListReverseIndex, wargearNames } from './nameIndex'
+
+/** The first lines of a list tell its faction. */
+const HEAD = 20
+
+const gearOf = remember((unit: Datasheet) => new Set(wargearNames(unit).map(singularKey)))
+
+/** What lists of an edition may name; without an index, in English. */
+export function lexiconOf(edition: EditionId, index?: ListReverseIndex): LexiconOf {
+  const all = getEditionFactions(edition)
+  const factionIn = (line: string) => {
+    const [told] = index ? namesWithin(line, (key) => englishOf(index.factions, key)) : []
+    return matchFaction(told?.found ?? line, all)
+  }
+  const localGearOf = remember(
+    (unit: Datasheet) => new Set(wargearNames(unit).map((name) => wordsKey(index?.names(name) ?? name))),
+  )
+  const inEnglish = (name: string) => (index && englishIn(index.units, name)) ?? name
+
+  return (lines) => {
+    const told = lines.slice(0, HEAD).map(factionIn)
+    const factionAt = told.findIndex(Boolean)
+    if (factionAt < 0) return undefined
+    const own = all.filter((faction) => told.includes(faction))
+    const allyIds = own.flatMap(({ id }) => alliedUnitSources(id, [], edition).map((ally) => ally.factionId))
+    const factions = [...own, ...all.filter((other) => !own.includes(other) && allyIds.includes(other.id))]
+    const detachments = new Set(
+      own.flatMap((faction) => (faction.detachments ?? []).map((row) => nameKey(row.name))),
+    )
+    return {
+      factionAt,
+      unitNamed(name, inPart) {
+        const english = inEnglish(name)
+        if (!inPart) return unitNamed(english, factions, ['exact', 'same'])?.unit
+        return detachments.has(nameKey(english))
+          ? undefined
+          : unitNamed(english, factions, ['exact', 'same', 'start', 'part'])?.unit
+      },
+      has(unit, name, others) {
+        const english = inEnglish(name)
+        const isGear =
+          gearOf(unit).has(singularKey(english)) || (index && localGearOf(unit).has(wordsKey(name)))
+        if (isGear || nameKey(unit.name) === nameKey(english)) return isGear || others
+        // "Nobz" are a unit, though Boyz have a Nob.
+        return unitNamed(english, factions, ['exact'])
+          ? others && namesModel(unit, english, 'exact')
+          : namesModel(unit, english) || namesRule(unit, english)
+      },
+    }
+  }
+}

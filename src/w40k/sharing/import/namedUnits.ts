@@ -1,0 +1,113 @@
+import { WITH } from '@/i18n/gearNames'
+import type { Datasheet } from '@/w40k/data/records'
+import {
+  isBullet,
+  isHeading,
+  isSizeLine,
+  isWarlordMark,
+  LONGEST_UNIT,
+  type PricedLine,
+  stripBullet,
+  unitLine,
+} from './listLines'
+import { numberedName } from './weaponTokens'
+
+/** What the game has under the names of a list. */
+export interface Lexicon {
+  /** The line that tells the faction. Above it, the list has its name. */
+  factionAt: number
+  /** `inPart` also finds names that lack a word: "Gravis Captain". */
+  unitNamed: (name: string, inPart: boolean) => Datasheet | undefined
+  /** Whether a unit has wargear of a name, and with `others` also models. */
+  has: (unit: Datasheet, name: string, others: boolean) => boolean
+}
+
+export type LexiconOf = (lines: readonly string[]) => Lexicon | undefined
+
+/** "in the Trukk", "w/ Boyz" */
+export const TELLS_WHERE = /^(?:and|for|in|inside|into|on|with)\s|^w\//i
+/** What players add to a unit's name stands behind one of these. */
+const ADDITION = new RegExp(
+  `\\s*[([,:+]|\\s+[–—-]\\s|\\s+(?:w\\/|(?:${Object.values(WITH).join('|')})\\s)`,
+  'gi',
+)
+
+/** The name alone, the longest first. */
+const withoutAdditions = (text: string): string[] => [
+  text,
+  ...[...text.matchAll(ADDITION)].map(({ index }) => text.slice(0, index)).reverse(),
+]
+
+interface Line extends PricedLine {
+  at: number
+  /** How far in it stands. A bullet counts, too. */
+  depth: number
+  /** "10x Boyz" */
+  counted: boolean
+  /** What it names, without numbers. */
+  called: string
+  unit?: Datasheet
+}
+
+function readLine(text: string, at: number, unitNamed: (name: string) => Datasheet | undefined): Line {
+  const line = stripBullet(text)
+  const told = unitLine(line) ?? { name: line, rest: '' }
+  const { name, size } = numberedName(told.name)
+  const mayBeUnit =
+    name.length <= LONGEST_UNIT &&
+    !isHeading(line) &&
+    !isSizeLine(line) &&
+    !isWarlordMark(line) &&
+    !TELLS_WHERE.test(name)
+  const called = (mayBeUnit ? withoutAdditions(name).find(unitNamed) : undefined) ?? name
+  return {
+    ...told,
+    at,
+    depth: 2 * (text.length - text.trimStart().length) + Number(isBullet(text)),
+    counted: size !== undefined,
+    called,
+    unit: mayBeUnit ? unitNamed(called) : undefined,
+  }
+}
+
+/**
+ * The lines that name a unit, with or without points: "Warboss", "- 10 Boyz (Warlord)". What stands further in below a
+ * unit may be its wargear, or say who joins it.
+ */
+export function namedUnits(texts: readonly string[], lexicon: Lexicon): ReadonlyMap<number, PricedLine> {
+  const start = lexicon.factionAt + 1
+  const read = (inPart: boolean) =>
+    texts
+      .slice(start)
+      .map((text, at) => readLine(text, at + start, (name) => lexicon.unitNamed(name, inPart)))
+  const strictly = read(false)
+  // Beside points, remarks are more likely than shortened names.
+  const lines = strictly.some(({ points }) => points) ? strictly : read(true)
+
+  const isListed = ({ unit, at }: Line) =>
+    lines.some((line) => line.unit === unit && line.at !== at && (!line.depth || line.points || line.counted))
+  /** Whether some of the lines further in below a unit tell what it has. */
+  const hasOwnLines = ({ at, depth, unit }: Line) => {
+    const below = lines.slice(at + 1 - start)
+    const end = below.findIndex((line) => line.depth <= depth)
+    return below
+      .slice(0, end < 0 ? undefined : end)
+      .some(({ called }) => unit && lexicon.has(unit, called, true))
+  }
+
+  const found = new Map<number, Line>()
+  let above: Line | undefined
+  for (const line of lines) {
+    const isBelow = above !== undefined && line.depth > above.depth
+    // "Termagants" over "10x Termagants", where a list has lost its bullets.
+    const isModels = line.depth === 0 && line.counted && !above?.counted
+    const isCopy = !isBelow && above?.unit === line.unit && !isModels
+    const isUnit =
+      line.unit !== undefined &&
+      (isCopy || !above?.unit || !lexicon.has(above.unit, line.called, isBelow || line.counted)) &&
+      (!isBelow || line.points || ((line.counted || !isListed(line)) && !hasOwnLines(above!)))
+    if (isUnit) found.set(line.at, line)
+    if (isUnit || (line.points && !isBelow)) above = line
+  }
+  return found
+}
