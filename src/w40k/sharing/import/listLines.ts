@@ -70,7 +70,7 @@ export function pricedLine(line: string, rest = /^\s*$/): PricedLine | undefined
 
 /** "95pts Captain", "85 - 10x Boyz", but not "25 points left". */
 const PRICE_FIRST =
-  /^\s*(?:\d+[.)]\s+)?(\d{2,4})(?:\s?(?:pts?|points?)\b\.?\s*[:–—-]?|\s+[–—-])\s*(?!(?:left|of|over|short|spare|to|under)\b)((?:\d+\s?[x×]\s*)?[a-z].*)$/i
+  /^\s*(?:\d+[.)]\s+)?(\d{2,4})(?:\s?(?:pts?|points?)\b\.?\s*[:–—-]?|\s+[–—-])\s*(?!(?:left|of|over|short|spare|to|under)\b)((?:\d+\s?[x×]\s*)?\p{L}.*)$/iu
 
 function pricedBefore(line: string): PricedLine | undefined {
   const [, digits, name = ''] = PRICE_FIRST.exec(line) ?? []

@@ -20,6 +20,7 @@ import { weaponKey, withoutNumber } from './loadout/keys'
 import { type MatchedUnit, matchedUnits, namesModel, unmatchedUnit } from './matchUnits'
 import { TELLS_WHERE } from './namedUnits'
 import { namesWithin, wordsKey } from './namesWithin'
+import { GREETING } from './officialApp'
 import { ALLIANCES, nameKey, type ParsedArmy, type ParsedUnit, type WeaponToken } from './parsedArmy'
 import { gearKeysOf, withPicksOfName } from './picksInName'
 import { titleCaseName } from './titleCase'
@@ -363,7 +364,7 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
     const isUnit = !TELLS_WHERE.test(line.name) && knownUnit(named.name)
     return isUnit ? { ...line, ...named, unsure: undefined } : line
   }
-  const remarks = unlabelled.unread.filter((name) => !ofFaction(name))
+  const remarks = unlabelled.unread.filter((name) => !ofFaction(name) && !GREETING.test(name))
   // A title without points is the first line of the head that tells nothing else.
   const title = army.name ?? (isTitled ? first : remarks[0] === first ? remarks.shift() : undefined)
   const nextList = nextListAmong(army, factions)

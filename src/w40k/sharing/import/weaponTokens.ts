@@ -93,7 +93,7 @@ const withDigits = (text: string): string =>
     .replace(/^[a-z]+(?=\s+\S)/i, (word) => `${NUMBER_WORDS.indexOf(word.toLowerCase()) + 1 || word}`)
 
 /** "2x5 Intercessors" */
-const COPIES = /^(\d)\s?[x×]\s?(?=\d+\s+[a-z])/i
+const COPIES = /^(\d)\s?[x×]\s?(?=\d+\s+\p{L})/iu
 
 export function numberedName(text: string): Pick<ParsedUnit, 'name' | 'size' | 'copies'> {
   const [each = '', copies] = COPIES.exec(text) ?? []

@@ -182,7 +182,7 @@ export function delocalizeArmy(
         englishOf(enhancements, key) ??
         englishOf(detachments, key) ??
         englishOf(index.factions, key),
-    ).replace(` ${WITH[language]} `, ' with ')
+    ).replace(new RegExp(` ${WITH[language]} `, 'i'), ' with ')
   const gearOf = remember((sheets: readonly Datasheet[]) =>
     namesBehind(sheets.flatMap(wargearNames), gearNames),
   )

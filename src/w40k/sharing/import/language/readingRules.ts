@@ -100,7 +100,7 @@ export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] 
   word('Total', LINE, `(?=${BLANKS}\\d)`)
   word('Battle Ready', LINE, LINE_END)
   word('Built with Quorvel', LINE, WORD_END)
-  word('pts', `(\\d)${BLANKS}`, WORD_END, { to: ' pts', flags: 'gm' })
+  word('pts', `(\\d)${BLANKS}`, WORD_END, { to: ' pts' })
   word('Warlord', `(·${BLANKS})`, WORD_END)
   word('Allied', `(·${BLANKS})`, WORD_END, { flags: 'gm' })
   for (const key of ['Leads', 'Supports'] as const) label(key, `([└·]${BLANKS})`)
