@@ -13,6 +13,8 @@ import {
   underHeading,
   unitLine,
 } from './listLines'
+import type { LexiconOf } from './namedUnits'
+import { parseGwArmy } from './officialApp'
 import { detachmentNamesIn, emptyArmy, nameKey, type ParsedArmy, type ParsedUnit } from './parsedArmy'
 import { addWeaponTokens, unitOf } from './weaponTokens'
 
@@ -73,8 +75,13 @@ export function fromListForgeTitle(lines: readonly string[]): string[] {
   return filled.slice(Math.max(0, titleAt))
 }
 
-export function parseListForge(text: string): ParsedArmy {
+const MARK = /^\s*(?:battle size:|created with listforge|[•–-]\s*[EB]:\s)/i
+
+export function parseListForge(text: string, lexiconOf?: LexiconOf): ParsedArmy {
   const [title = '', ...lines] = fromListForgeTitle(listLines(text))
+  // Players write such titles over lists of their own.
+  if (!lines.some((line) => MARK.test(line)))
+    return { ...parseGwArmy(text, lexiconOf), ...listForgeTitle(title) }
   const army: ParsedArmy = { ...emptyArmy(), ...listForgeTitle(title) }
   let unit: ParsedUnit | undefined
   let section: ReturnType<typeof underHeading> = {}

@@ -54,7 +54,7 @@ const isFactionName = (name: string, factions: readonly Faction[]): boolean =>
 export function factionOf(army: ParsedArmy, factions: readonly Faction[]): Faction | undefined {
   const { factionCandidates: candidates = [], factionName } = army
   // Units and detachments may stand among them: "Blood Angels Captain" and "Deathwatch Support" tell no faction.
-  const named = [...titlePieces(army.name ?? ''), ...candidates].findLast((name) =>
+  const named = [...titlePieces(army.title ?? army.name ?? ''), ...candidates].findLast((name) =>
     isFactionName(name, factions),
   )
   if (named) return matchFaction(named, factions)

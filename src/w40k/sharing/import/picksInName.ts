@@ -50,13 +50,16 @@ export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentN
     .slice(part.index)
     .replace(/^\s*(?:with|w\/|and|&)\s/i, '')
     .replace(/\s\((?:aura|psychic|upgrade)\)/gi, '')
+  const kept: string[] = []
   for (const item of rest.split(BETWEEN_ITEMS).flatMap((text) => text.trim() || [])) {
     const [, models] = MODELS.exec(item) ?? []
     if (models) told.size ??= Number(models)
     else if (isWarlordMark(item)) told.warlord = true
     else if (!told.enhancement && namesEnhancement(item, faction, detachmentNames)) told.enhancement = item
     else if (GEAR_FOLLOWS.test(part[0]) || (!unit.weapons && gear.has(weaponKey(withoutNumber(item)))))
-      addWeaponTokens(told, item, { splitAtAnd: true })
+      kept.push(item)
   }
+  // In one line: some Enhancements have a comma.
+  if (kept.length) addWeaponTokens(told, kept.join(', '), { splitAtAnd: true })
   return told
 }

@@ -18,9 +18,12 @@ const gearOf = remember((unit: Datasheet) => new Set(wargearNames(unit).map(sing
 /** What lists of an edition may name; without an index, in English. */
 export function lexiconOf(edition: EditionId, index?: ListReverseIndex): LexiconOf {
   const all = getEditionFactions(edition)
-  const factionIn = (line: string) => {
-    const [told] = index ? namesWithin(line, (key) => englishOf(index.factions, key)) : []
-    return matchFaction(told?.found ?? line, all)
+  const byKey = new Map(all.map((faction) => [wordsKey(faction.name), faction]))
+  const factionOf = (key: string) => byKey.get(wordsKey((index && englishOf(index.factions, key)) ?? key))
+  /** "Space Wolves - Deathwatch Support" may name two. */
+  const factionsIn = (line: string) => {
+    const named = namesWithin(line, factionOf).map(({ found }) => found)
+    return named.length ? named : [matchFaction(line, all) ?? []].flat()
   }
   const localGearOf = remember(
     (unit: Datasheet) => new Set(wargearNames(unit).map((name) => wordsKey(index?.names(name) ?? name))),
@@ -28,10 +31,10 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
   const inEnglish = (name: string) => (index && englishIn(index.units, name)) ?? name
 
   return (lines) => {
-    const told = lines.slice(0, HEAD).map(factionIn)
-    const factionAt = told.findIndex(Boolean)
+    const told = lines.slice(0, HEAD).map(factionsIn)
+    const factionAt = told.findIndex(({ length }) => length)
     if (factionAt < 0) return undefined
-    const own = all.filter((faction) => told.includes(faction))
+    const own = [...new Set(told.flat())]
     const allyIds = own.flatMap(({ id }) => alliedUnitSources(id, [], edition).map((ally) => ally.factionId))
     const factions = [...own, ...all.filter((other) => !own.includes(other) && allyIds.includes(other.id))]
     const detachments = new Set(
