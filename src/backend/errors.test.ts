@@ -9,6 +9,9 @@ test.each([
   [null, false],
   ['Network request failed', true],
   [new TypeError('Failed to fetch'), true],
+  // An answer that broke off half-way, as Firefox has it.
+  [new TypeError('Content-Length header of network response exceeds response Body.'), true],
+  [new TypeError('Error in input stream'), true],
   [new Error('fetch failed: Unable to resolve host "lists.example.org"'), true],
   [new Error('manifest fetch failed (500)'), false],
   [new Error('Request timeout'), true],

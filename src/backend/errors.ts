@@ -23,7 +23,7 @@ export class TimedOut extends Error {
 const TRANSPORT_FAILURES = ['AuthRetryableFetchError', 'FunctionsFetchError']
 /** Every browser has words of its own, and so has the phone. With a status in brackets, the server has answered. */
 const NETWORK_WORDING =
-  /failed to fetch|fetch failed(?! \()|load failed|networkerror|network request failed|network error|timed? ?out/i
+  /failed to fetch|fetch failed(?! \()|load failed|networkerror|network request failed|network error|error in input stream|exceeds response body|timed? ?out/i
 
 const field = (error: unknown, name: 'name' | 'message' | 'code'): unknown =>
   error && typeof error === 'object' ? (error as Record<string, unknown>)[name] : undefined
