@@ -133,8 +133,13 @@ async function browserBack(page: Page, times: number) {
   }
 }
 
-test('the browser’s back button closes what lies over the page, and leaves the page only then', async () => {
+test.each([
+  ['Chromium', {}],
+  // It says of each step that a script made it.
+  ['Firefox', { userInitiated: { value: false } }],
+])('the back button of %s closes what lies over the page, and leaves the page only then', async (_, told) => {
   const { page, errors } = await gallery('windows')
+  await page.evaluate((told) => void Object.defineProperties(NavigateEvent.prototype, told), told)
   const open = page.getByRole('button', { name: 'Open two windows' })
   const address = page.url()
   await open.click()

@@ -15,6 +15,8 @@ export function onSystemBack(listener: () => void): () => void {
   window.addEventListener('keydown', pressed, true)
   window.addEventListener('keyup', pressed, true)
   onStepBack = listener
+  // Some lead nowhere, and aren't told of.
+  ownSteps = 0
   // Nobody steps back from what doesn't show yet.
   const callOff = whenAnswered(putEntryBelow)
   return () => {
@@ -38,11 +40,26 @@ function putEntryBelow(): void {
   window.history.pushState(window.history.state, '')
 }
 
+/** Firefox says of every step that a script made it. The app's own are counted until the browser tells of them. */
+let ownSteps = 0
+const go = window.history.go.bind(window.history)
+window.history.go = (steps) => {
+  ownSteps++
+  go(steps)
+}
+window.history.back = () => window.history.go(-1)
+
+function isOwnStep({ userInitiated }: NavigateEvent): boolean {
+  if (userInitiated || !ownSteps) return false
+  ownSteps--
+  return true
+}
+
 navigation?.addEventListener('navigate', (event) => {
-  const { navigationType, userInitiated, destination } = event
+  const { navigationType, destination } = event
   const here = navigation.currentEntry
   const steps = here ? here.index - destination.index : 0
-  if (navigationType !== 'traverse' || !userInitiated || !destination.sameDocument || steps <= 0) return
+  if (navigationType !== 'traverse' || isOwnStep(event) || !destination.sameDocument || steps <= 0) return
   if (onStepBack) {
     // The browser lets a page refuse one step for each touch; the next one is undone.
     if (event.cancelable) event.preventDefault()
