@@ -24,3 +24,13 @@ test('a search asks the device where it is only when the service has no answer, 
   deviceSays()
   expect(await findPlayer()).toBeNull()
 })
+
+test('a device that never answers doesn’t know where it is', async () => {
+  vi.useFakeTimers()
+  deviceSays(() => {})
+  serviceSays()
+  const found = findSpot()
+  await vi.runAllTimersAsync()
+  expect(await found).toBeNull()
+  vi.useRealTimers()
+})

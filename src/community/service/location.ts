@@ -22,6 +22,9 @@ async function fetchApproxLocation(): Promise<Place | null> {
   }
 }
 
+/** Firefox never answers once its question was put away without a yes or a no. */
+const LONGEST_QUESTION_MS = 30_000
+
 /** The device's own position, if it has one and the player lets it be told; null otherwise. */
 export function fetchPreciseLocation(timeout = 6000): Promise<Place | null> {
   const service: Geolocation | undefined = globalThis.navigator?.geolocation
@@ -32,6 +35,7 @@ export function fetchPreciseLocation(timeout = 6000): Promise<Place | null> {
       () => resolve(null),
       { timeout, maximumAge: 300_000 },
     )
+    setTimeout(() => resolve(null), LONGEST_QUESTION_MS)
   })
 }
 
