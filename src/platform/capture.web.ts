@@ -1,3 +1,4 @@
+import { tellsDrawings } from './browser/tellsDrawings'
 import type { CaptureSize } from './capture'
 import { blobAsBase64, readUriAsBase64 } from './files.web'
 import type { StagedFile } from './share'
@@ -61,6 +62,7 @@ async function painted(
   image: HTMLImageElement,
   { width, height, opaque }: Required<CaptureSize>,
 ): Promise<Blob> {
+  if (!tellsDrawings()) throw new Error('This browser lets no page make a picture.')
   const canvas = document.createElement('canvas')
   Object.assign(canvas, { width, height })
   // Its pixels are read at once: without the hint they would make a detour over the graphics card.

@@ -1,3 +1,4 @@
+import { tellsDrawings } from './browser/tellsDrawings'
 import { browserStore, settled } from './browserDatabase'
 import type { PhotoFiles } from './photoFiles'
 
@@ -27,6 +28,7 @@ async function isJpeg(photo: Blob): Promise<boolean> {
 }
 
 async function smallCopy(photo: Blob, edge: number): Promise<Blob | undefined> {
+  if (!tellsDrawings()) return undefined
   const canvas = document.createElement('canvas')
   try {
     const picture = await createImageBitmap(photo)
