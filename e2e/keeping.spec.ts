@@ -1,9 +1,20 @@
 import { expect, test } from 'vitest'
+import { testRoster } from '../src/killteam/testing'
 import { battle } from '../src/w40k/battle/testing'
 import { entry, list } from '../src/w40k/lists/testing'
 import { createAccount, enterName, newEmail, press, signIn } from './accounts'
 import { readTexts } from './deviceTexts'
-import { button, holding, RUNNING_BATTLE, SAVED_LISTS, startProduct } from './harness'
+import {
+  button,
+  holding,
+  IPHONE,
+  PHONE,
+  RUNNING_BATTLE,
+  restart,
+  SAVED_LISTS,
+  SETTLED,
+  startProduct,
+} from './harness'
 
 const product = startProduct()
 
@@ -125,4 +136,51 @@ test('a device that refuses to store says so during the battle, and stores all o
   const stored = async () =>
     JSON.parse((await page.evaluate(readTexts))[RUNNING_BATTLE] ?? '{}').cpLog?.length
   expect(await stored()).toBe(1)
+})
+
+test('without an account, players on iPhones read what their browser deletes, whether they install the app or not', async () => {
+  const onIphone = () => product.device(PHONE, { userAgent: IPHONE })
+  const { page, open, seed, shot } = await onIphone()
+  const warning = (where: typeof page) =>
+    where.getByText(/^After a week without a visit, this browser deletes .* Sign in here and then there/)
+  await seed(SETTLED)
+  await open()
+  await button(page, 'Install App').waitFor()
+  expect(await warning(page).count()).toBe(0)
+  await button(page, 'Not now').click()
+  await page.waitForTimeout(500)
+
+  // The offer is gone for good, and there is a list now.
+  await seed(holding([LIST]))
+  await open()
+  await warning(page).waitFor()
+  await shot('keeping/notice')
+  await button(page, 'Got It').click()
+  await restart(page)
+  await button(page, 'Edit List').waitFor()
+  expect(await warning(page).count()).toBe(0)
+  await open('/settings')
+  await button(page, /Install App/).click()
+  await warning(page).waitFor()
+  await shot('keeping/how-to')
+
+  // Who reads it in the offer is not told again.
+  const player = await onIphone()
+  await player.seed(holding([LIST]))
+  await player.open()
+  await warning(player.page).waitFor()
+  await player.shot('keeping/offer')
+  await button(player.page, 'Not now').click()
+  await restart(player.page)
+  await button(player.page, 'Edit List').waitFor()
+  expect(await warning(player.page).count()).toBe(0)
+
+  // Some play another game, and never see the offer.
+  const specialist = await onIphone()
+  await specialist.seed({
+    ...SETTLED,
+    'quorvel.killteam.rosters.v1': JSON.stringify([testRoster('krieg', { teamId: 'death-korps' })]),
+  })
+  await specialist.open('/killteam')
+  await warning(specialist.page).waitFor()
 })

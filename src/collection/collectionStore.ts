@@ -4,6 +4,7 @@ import type { TextStore } from '@/platform/textStore'
 import { whenAnswered } from '@/platform/whenAnswered'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import { noteDamage } from '@/sync/damage'
+import { noteHeld } from '@/sync/held'
 import { sideKey } from '@/sync/savedItems'
 import { newLateKey } from '@/sync/shelf'
 import { ANON } from '@/sync/signedOut'
@@ -89,6 +90,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     unread: false,
     offer: 0,
   }))
+  data.subscribe(({ collection }) => noteHeld(NAME, collection.entries.length ? 'account' : null))
   const queue = createTextQueue(storage)
   const current = async (collection: Collection) => (isOld(collection) ? upgrade(collection) : collection)
 

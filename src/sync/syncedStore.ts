@@ -1,6 +1,7 @@
 import { createSignal } from '@/platform/signal'
 import type { TextStore } from '@/platform/textStore'
 import { createDeviceStore, type DeviceStore } from './deviceStore'
+import { noteHeld } from './held'
 import type { ItemKind } from './itemKind'
 import { withoutOld } from './merge'
 import { dropPending, pendingToFlush } from './pendingDeletes'
@@ -215,6 +216,7 @@ export function createSyncedStore<T extends SyncedItem, Extra extends string>(
   cloud: ItemCloud<T>,
 ) {
   const device = createDeviceStore(storage, kind)
+  device.data.subscribe(({ items }) => noteHeld(kind.name, items.length ? 'account' : null))
   const link = followCloud(device, kind, cloud)
   return {
     ...device,

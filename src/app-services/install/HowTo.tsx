@@ -8,6 +8,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Dialog } from '@/ui/Dialog'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
+import { deletionText, useAtRisk } from './Deletion'
 
 interface HowToProps {
   kind: 'ios' | 'android'
@@ -62,6 +63,7 @@ const stepsFor = (kind: HowToProps['kind']): readonly string[] =>
 export function HowTo({ kind, visible, onClose }: HowToProps) {
   const { accent } = useFactionTheme().faction
   const Glyph = kind === 'ios' ? ShareGlyph : MenuGlyph
+  const atRisk = useAtRisk()
   return (
     <Dialog visible={visible} onClose={onClose}>
       <SheetHeader
@@ -74,6 +76,7 @@ export function HowTo({ kind, visible, onClose }: HowToProps) {
         }
       />
       <ScrollView style={styles.steps} contentContainerStyle={styles.list}>
+        {atRisk.length > 0 && <Text variant="bodySm">{deletionText(atRisk)}</Text>}
         {stepsFor(kind).map((text, at) => (
           <View key={text} style={styles.step}>
             <View style={[styles.number, { borderColor: accent }]}>

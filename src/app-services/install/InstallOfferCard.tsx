@@ -6,22 +6,28 @@ import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { useRoomOnPage } from '@/ui/useRoomOnPage'
+import { DeletionNotice, deletionText, useAtRisk } from './Deletion'
 import { Installer } from './Installer'
-import { dismissedOffer, groupOf, offerText, useInstallOffer } from './offer'
+import { dismissedOffer, groupOf, offerText, toldOfDeletion, useInstallOffer } from './offer'
 
 /** Invites whoever uses the app in a browser to install it, until they have put that away. */
 export function InstallOfferCard() {
   const offer = useInstallOffer()
   const group = groupOf(offer)
   const [dismissed, setDismissed] = usePref(dismissedOffer)
+  const warns = useRoomOnPage(useAtRisk().includes('account'))
   // Some browsers tell only after a while that they can install it.
   const isShown = useRoomOnPage(offer.kind !== 'none' && dismissed !== group)
-  if (!isShown) return null
-  const dismiss = () => setDismissed(group)
+  if (!isShown) return <DeletionNotice keeper="account" />
+  const dismiss = () => {
+    if (warns) toldOfDeletion.account.set(true)
+    setDismissed(group)
+  }
   return (
     <Panel accent title={tr('Install Quorvel')}>
       <View style={rowStyles.roomy}>
         <Text>{offerText(offer)}</Text>
+        {warns && <Text>{deletionText(['account'])}</Text>}
         <Installer offer={offer} onInstalled={dismiss}>
           {(way) => <AccentButton fullWidth title={tr('Install App')} {...way} />}
         </Installer>

@@ -2,8 +2,9 @@ import { useSyncExternalStore } from 'react'
 import { tr } from '@/i18n/tr'
 import { type InstallOffer, installOffer } from '@/platform/installOffer'
 import { openLink } from '@/platform/openLink'
-import { pref } from '@/prefs/pref'
-import { oneOf } from '@/prefs/readers'
+import { type Pref, pref } from '@/prefs/pref'
+import { isOn, oneOf } from '@/prefs/readers'
+import type { Keeper } from '@/sync/held'
 
 /** What a player puts away: the way through a store, or the one onto the home screen. */
 type OfferGroup = 'store' | 'home'
@@ -19,6 +20,12 @@ export const dismissedOffer = pref({
   read: (text): OfferGroup | null => (text === '1' ? 'store' : (readGroup(text) ?? null)),
   synced: false,
 })
+
+/** Whether the player has read, outside the offer, what the browser deletes. */
+export const toldOfDeletion: Record<Keeper, Pref<boolean>> = {
+  account: pref({ key: 'toldOfDeletion', first: false, read: isOn, synced: false }),
+  device: pref({ key: 'toldOfDeletion.device', first: false, read: isOn, synced: false }),
+}
 
 export const useInstallOffer = (): InstallOffer =>
   useSyncExternalStore(installOffer.on, installOffer.get, installOffer.get)

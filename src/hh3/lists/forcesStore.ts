@@ -5,6 +5,7 @@ import { editRefused } from '@/lists/refusals'
 import { stampAside, stampEdit } from '@/lists/stamps'
 import type { TextStore } from '@/platform/textStore'
 import { createDeviceStore } from '@/sync/deviceStore'
+import { noteHeld } from '@/sync/held'
 import { ANON } from '@/sync/signedOut'
 import { stampAfter } from '@/sync/times'
 import { newForceId } from './force'
@@ -17,6 +18,7 @@ export type ForcesStore = ReturnType<typeof createForcesStore>
 export function createForcesStore(storage: TextStore) {
   const device = createDeviceStore(storage, FORCES)
   const { data, get } = device
+  data.subscribe(({ items }) => noteHeld(FORCES.name, items.length ? 'device' : null))
   // Before that, nothing that is made would be kept.
   device.follow(ANON)
 

@@ -1,3 +1,4 @@
+import { DeletionNotice } from '@/app-services/install/Deletion'
 import { tallyOf, tallyText } from '@/battle/tally'
 import { tr, trn } from '@/i18n/tr'
 import { SystemHome } from '@/lists/SystemHome'
@@ -45,7 +46,12 @@ export function HomeScreen() {
       }}
       battle={battle}
       otherPlayed={played === roster ? undefined : played?.name}
-      notices={<UnfinishedBattles />}
+      notices={
+        <>
+          <UnfinishedBattles />
+          <DeletionNotice keeper="account" />
+        </>
+      }
       tiles={[
         {
           title: tr('Rosters'),
