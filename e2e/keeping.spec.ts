@@ -140,7 +140,10 @@ test('a device that refuses to store says so during the battle, and stores all o
 
 test('without an account, players on iPhones read what their browser deletes, whether they install the app or not', async () => {
   const onIphone = () => product.device(PHONE, { userAgent: IPHONE })
-  const { page, open, seed, shot } = await onIphone()
+  const { page, open, seed, shot, context } = await onIphone()
+  await context.addInitScript(() => {
+    navigator.storage.persist = async () => Boolean(Object.assign(window, { isKept: true }))
+  })
   const warning = (where: typeof page) =>
     where.getByText(/^After a week without a visit, this browser deletes .* Sign in here and then there/)
   await seed(SETTLED)
@@ -155,6 +158,8 @@ test('without an account, players on iPhones read what their browser deletes, wh
   await open()
   await warning(page).waitFor()
   await shot('keeping/notice')
+  // Other reasons to delete it, such as a full phone, are ruled out as far as the browser lets the app.
+  await expect.poll(() => page.evaluate(() => 'isKept' in window)).toBe(true)
   await button(page, 'Got It').click()
   await restart(page)
   await button(page, 'Edit List').waitFor()

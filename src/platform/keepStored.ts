@@ -1,0 +1,2 @@
+/** A phone's app keeps what it stores. */
+export function keepStored(): void {}
