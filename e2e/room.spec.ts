@@ -9,7 +9,7 @@ import { crusadeForce, entry, list } from '../src/w40k/lists/testing'
 import { encodeRoom } from '../src/w40k/sharing/sharedArmy'
 import { press } from './accounts'
 import { filmOf } from './cameraFilm'
-import { type Device, holding, PHONE, restart, startProduct } from './harness'
+import { type Device, holding, PHONE, restart, SETTLED, startProduct } from './harness'
 import { game } from './players'
 import { later } from './popups'
 
@@ -217,6 +217,30 @@ test('both have tapped Auto Sync: one types the other’s code, and sees the tab
     await expect.poll(() => notes.getByRole('button').count()).toBe(left)
   }
   await ana.page.getByTestId('table-notes').waitFor({ state: 'hidden' })
+  expect([ana.errors, bo.errors]).toEqual([[], []])
+})
+
+test('who comes by code without a list has the other’s army, and is linked once they have made one', async () => {
+  writeFileSync(film, NO_ROOM)
+  const ana = await atSetup('green')
+  await press(ana.page, 'Auto Sync')
+  const code = await ana.page.getByTestId('room-code').innerText()
+
+  const bo = await product.device()
+  await bo.seed(SETTLED)
+  await bo.open('/battle/start')
+  await press(bo.page, 'Next · Armies')
+  await typeCode(bo, code)
+  await bo.page.getByText('✓ Imported Da Green Wave').waitFor()
+  await press(bo.page, 'Done')
+  await bo.page.getByText('Pick your army first to swap both ways.').waitFor()
+  await bo.page.getByRole('button', { name: /^Select a list/ }).click()
+  await press(bo.page, 'New List')
+  await bo.page.getByRole('button', { name: 'Orks' }).click()
+  await press(bo.page, 'Create List')
+  await bo.page.getByText('Blitz Brigade').waitFor()
+  await press(bo.page, 'Back')
+  await synced(ana.page)
   expect([ana.errors, bo.errors]).toEqual([[], []])
 })
 

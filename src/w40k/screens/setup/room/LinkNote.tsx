@@ -5,12 +5,13 @@ import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Text } from '@/ui/Text'
 import { useSetup } from '../SetupProvider'
-import { useBeginning, useLinkedSetup, useRoom } from './RoomProvider'
+import { useBeginning, useLinkedSetup, useRoom, waitsForList } from './RoomProvider'
 
 /** A link that is kept, but carries nothing right now. */
 export function LinkNote() {
   const { rejoin, rejoining, unlink } = useLinkedSetup()
   const code = useSetup(({ choices, battle }) => (battle ? undefined : choices.linkedCode))
+  const isForMe = useSetup(waitsForList)
   const isTracked = useBeginning(({ trackedIn }) => trackedIn !== undefined)
   const phase = useRoom((room) => room.phase)
   // In doubles, it takes only one of them to play on with.
@@ -21,11 +22,13 @@ export function LinkNote() {
   return (
     <View style={styles.note}>
       <Text variant="caption" tone="warning">
-        {isIdle
-          ? tr('Not connected to room {code} right now.', { code })
-          : tr('Reconnecting to room {code}. Lists swap again once the other side has Battle Setup open.', {
-              code,
-            })}
+        {isForMe
+          ? tr('Pick your army first to swap both ways.')
+          : isIdle
+            ? tr('Not connected to room {code} right now.', { code })
+            : tr('Reconnecting to room {code}. Lists swap again once the other side has Battle Setup open.', {
+                code,
+              })}
       </Text>
       <Text variant="caption" tone="muted">
         {tr('Play Unlinked drops the link. You then enter both sides’ scores on this phone.')}

@@ -11,6 +11,7 @@ import { battles } from '@/w40k/battle/BattlesProvider'
 import type { RoomState } from '@/w40k/battle/room/battleRoom'
 import type { Beginning } from '@/w40k/battle/room/beginning'
 import { createLinkedSetup, type LinkedSetup } from '@/w40k/battle/room/linkedSetup'
+import type { Setup } from '@/w40k/battle/setup/setup'
 import { useSetupStore } from '../SetupProvider'
 import { useStartBattle } from '../useStartBattle'
 
@@ -34,6 +35,10 @@ interface RoomContextValue {
 }
 
 const RoomContext = createContext<RoomContextValue | null>(null)
+
+/** The other player's army is here, and this one has none yet to send. */
+export const waitsForList = ({ list, battle, choices }: Setup): boolean =>
+  !list && !battle && choices.opponentArmy !== undefined
 
 /** Holds the link to other phones for as long as the setup is open. */
 export function RoomProvider({ children }: { children: ReactNode }) {
@@ -84,8 +89,13 @@ export function useRoomSheet() {
 
   /** Gives up a room that nobody has come to. */
   function close(): void {
+    const { phase, code } = room.data.getState()
     const isForRoom = sheet?.kind === 'sync' || sheet?.kind === 'joining'
-    if (isForRoom && room.data.getState().phase !== 'connected') room.reset()
+    if (isForRoom && phase !== 'connected') {
+      // The link stays, and swaps the armies once this one is picked.
+      if (waitsForList(setup.data.getState())) setup.change({ linkedCode: code })
+      else room.reset()
+    }
     open(undefined)
   }
 
