@@ -208,7 +208,7 @@ test('a list of the 10th edition opens with its datasheets while the app shows t
   expect(errors).toEqual([])
 })
 
-test('a link to a list of the 10th edition opens for a new visitor, who hears which units are missing', async () => {
+test('a link to a list of the 10th edition opens for a new visitor, who hears which units are missing, and finds it at home', async () => {
   const { page, context, open, shot } = await product.device()
   const units = ['deff-dread', 'old-gargant'].map((i) => ({ i, t: 0 }))
   const old = JSON.stringify({ n: 'Old Waaagh', f: 'orks', e: '10e', u: units })
@@ -224,6 +224,8 @@ test('a link to a list of the 10th edition opens for a new visitor, who hears wh
   await shot('tenth/missing')
   await button(page, 'OK').click()
   await button(page, 'Deff Dread').waitFor()
+  await open('/')
+  await page.getByText('Old Waaagh').first().waitFor()
 })
 
 test('a game of the 10th edition gives its list back, and takes the opponent’s', async () => {

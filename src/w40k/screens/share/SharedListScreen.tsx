@@ -3,7 +3,7 @@ import { useCallback, useMemo, useReducer, useRef, useState } from 'react'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { DocumentView } from '@/platform/DocumentView'
-import { systemOfEdition, systemOffered } from '@/prefs/gameSystems'
+import { lastSystem, rememberSystem, systemOfEdition, systemOffered } from '@/prefs/gameSystems'
 import { AccentButton } from '@/ui/AccentButton'
 import { EmptyState } from '@/ui/EmptyState'
 import { Panel } from '@/ui/Panel'
@@ -13,7 +13,8 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { usePageFaction } from '@/ui/usePageFaction'
 import { datasheetsProblem, ensureDatasheets } from '@/w40k/data/downloads'
-import { editionReady } from '@/w40k/data/registry'
+import { useEdition } from '@/w40k/data/edition'
+import { editionReady, rosterEdition } from '@/w40k/data/registry'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 import { rosterToText } from '@/w40k/lists/rules/listText'
@@ -119,12 +120,19 @@ function SharedList({ roster, leftOut }: { roster: Roster; leftOut: string[] }) 
     importRoster: state.importRoster,
     loaded: state.loaded,
   }))
+  const { edition: shown, setEdition } = useEdition()
   const write = useCallback(() => prettyDocument(roster), [roster])
   usePageFaction(roster.factionId)
   const taken = useRef(false)
   const take = () => {
     if (taken.current) return
     taken.current = true
+    const edition = rosterEdition(roster)
+    // Who has not chosen a game yet would look for the list in the newest edition.
+    if (edition !== shown && !lastSystem()) {
+      rememberSystem(systemOfEdition(edition).id)
+      setEdition(edition)
+    }
     router.replace({ pathname: '/roster/[id]', params: { id: importRoster(roster) } })
     tellLeftOut(leftOut)
   }
