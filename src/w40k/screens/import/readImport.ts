@@ -34,11 +34,24 @@ export type Reading =
 
 const problem = (message: string): Reading => ({ kind: 'problem', message })
 
-const heresyCode = () =>
-  problem(
-    tr('That is a Horus Heresy force code. Switch to The Horus Heresy and import it from its Forces page.'),
-  )
-const HERESY_PREFIX = 'QVH1'
+/** What players of the other games share, by a line that only it has. */
+const OTHER_GAMES: readonly [RegExp, () => string][] = [
+  [
+    /^(?:QVH1|Game: The Horus Heresy\b)/m,
+    () =>
+      tr('That is a Horus Heresy force code. Switch to The Horus Heresy and import it from its Forces page.'),
+  ],
+  [
+    /^QVKT1/m,
+    () => tr('That is a Kill Team roster. Switch to Kill Team and import it from its Rosters page.'),
+  ],
+  [/^QVNE1/m, () => tr('That is a Necromunda gang. Switch to Necromunda and import it from its Gangs page.')],
+]
+
+function ofOtherGame(text: string): Reading | undefined {
+  const found = OTHER_GAMES.find(([mark]) => mark.test(text))
+  return found && problem(found[1]())
+}
 
 /** A text this short may be the start of one that is still being typed. */
 const SHORT_TEXT = 20
@@ -87,7 +100,8 @@ export async function readPasted(pasted: string, edition: EditionId): Promise<Re
   if (pointer?.kind === 'short') return { kind: 'link', id: pointer.id }
   const list = readCode(pointer?.code ?? text, edition, 'paste')
   if (list) return list
-  if (text.startsWith(HERESY_PREFIX)) return heresyCode()
+  const elsewhere = ofOtherGame(text)
+  if (elsewhere) return elsewhere
 
   const language = detectListLanguage(pasted)
   const names = await listNamesOf(language).catch(() => undefined)
@@ -97,10 +111,9 @@ export async function readPasted(pasted: string, edition: EditionId): Promise<Re
 
 /** What a QR code holds; nothing for codes that are not meant for this page. */
 export function readScanned(text: string, edition: EditionId): Reading | undefined {
-  if (text.startsWith(HERESY_PREFIX)) return heresyCode()
   const pointer = readListPointer(text)
   if (pointer?.kind === 'short') return { kind: 'link', id: pointer.id }
-  return pointer ? readCode(pointer.code, edition, 'scan') : undefined
+  return pointer ? readCode(pointer.code, edition, 'scan') : ofOtherGame(text)
 }
 
 export const ROSTER_FILE_TYPES = [
