@@ -3,6 +3,7 @@ import { useCallback, useMemo, useReducer, useRef, useState } from 'react'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { DocumentView } from '@/platform/DocumentView'
+import { EDITION_NAMES } from '@/prefs/editions'
 import { lastSystem, rememberSystem, systemOfEdition, systemOffered } from '@/prefs/gameSystems'
 import { AccentButton } from '@/ui/AccentButton'
 import { EmptyState } from '@/ui/EmptyState'
@@ -121,13 +122,14 @@ function SharedList({ roster, leftOut }: { roster: Roster; leftOut: string[] }) 
     loaded: state.loaded,
   }))
   const { edition: shown, setEdition } = useEdition()
+  const edition = rosterEdition(roster)
+  const faction = tg(roster.factionName)
   const write = useCallback(() => prettyDocument(roster), [roster])
   usePageFaction(roster.factionId)
   const taken = useRef(false)
   const take = () => {
     if (taken.current) return
     taken.current = true
-    const edition = rosterEdition(roster)
     // Who has not chosen a game yet would look for the list in the newest edition.
     if (edition !== shown && !lastSystem()) {
       rememberSystem(systemOfEdition(edition).id)
@@ -138,7 +140,11 @@ function SharedList({ roster, leftOut }: { roster: Roster; leftOut: string[] }) 
   }
   return (
     <Screen>
-      <ScreenHeader overline={tg(roster.factionName)} title={tg(roster.name)} />
+      <ScreenHeader
+        // Once taken in, it is among the lists of its edition.
+        overline={edition === shown ? faction : `${faction} · ${tr(EDITION_NAMES[edition])}`}
+        title={tg(roster.name)}
+      />
       <AccentButton fullWidth disabled={!loaded} title={tr('Import This List')} onPress={take} />
       <DocumentView title={roster.name} write={write} testID="shared-list">
         <Panel>
