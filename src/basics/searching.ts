@@ -29,7 +29,7 @@ export function searchable(text: string): string {
 
 /** Whether a name has what was typed as one of its words, or more: "Eradicators" are an Eradicator Squad. */
 export const namesOneOf = (name: string, typed: string): boolean =>
-  /[a-z\d]{2}[^s ]s$/.test(typed) && ` ${name} `.includes(` ${typed.slice(0, -1)} `)
+  typed.length > 3 && typed.endsWith('s') && ` ${name} `.includes(` ${typed.slice(0, -1)} `)
 
 /** Whether a name answers what was typed, both in search form. */
 export const nameAnswers = (name: string, typed: string): boolean =>

@@ -103,14 +103,14 @@ test('search', () => {
   const nobz = sheet('Nobz', 'Infantry', {
     legacyNames: ['Skarboyz'],
     keywords: ['Mob'],
-    abilities: [{ name: 'Da Boss', description: 'Lances break.' }],
+    abilities: [{ name: 'Da Boss', description: 'Lances break Nobzs.' }],
     weapons: [{ ...weapon, name: 'Big choppa', keywords: ['Lance', 'Mob killer'] }],
   })
   const match = (query: string) => {
     const found = unitMatch(nobz, query)
     return found && [found.kind, matchHint(found)]
   }
-  expect(['', 'obz', 'skar', 'infan', 'mob', 'lances', 'killer', 'nobzs', 'obzs'].map(match)).toEqual([
+  expect(['', 'obz', 'skar', 'infan', 'mob', 'lances', 'killer', 'nobzs', 'none'].map(match)).toEqual([
     ['name', ''],
     ['name', ''],
     ['counts-as', 'Skarboyz counts as this'],

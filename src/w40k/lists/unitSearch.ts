@@ -1,4 +1,4 @@
-import { namesOneOf, normalizeSearch, searchable } from '@/basics/searching'
+import { nameAnswers, normalizeSearch, searchable } from '@/basics/searching'
 import { tg, tgRule } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { factionKeywordLine } from '@/w40k/data/codex'
@@ -91,7 +91,7 @@ export function unitMatch(datasheet: Datasheet, query: string): UnitMatch | null
   const texts = foldedSheet(datasheet)
   const hit = (rows: readonly Labelled[]): string | undefined =>
     rows.find((row) => row.text.includes(query))?.label
-  if (!query || texts.name.includes(query)) return { kind: 'name', label: tg(datasheet.name) }
+  if (!query || nameAnswers(texts.name, query)) return { kind: 'name', label: tg(datasheet.name) }
   const former = formerNameHit(datasheet, query)
   if (former) return { kind: 'counts-as', label: former }
   if (texts.role.includes(query)) return { kind: 'role', label: tg(datasheet.role ?? '') }
@@ -100,8 +100,7 @@ export function unitMatch(datasheet: Datasheet, query: string): UnitMatch | null
   const ability = hit(abilitiesOf(datasheet))
   if (ability) return { kind: 'ability', label: tgRule(ability) }
   const weapon = hit(weaponsOf(datasheet))
-  if (weapon) return { kind: 'weapon', label: tg(weapon) }
-  return namesOneOf(texts.name, query) ? { kind: 'name', label: tg(datasheet.name) } : null
+  return weapon ? { kind: 'weapon', label: tg(weapon) } : null
 }
 
 /** How close a search result is: it bears just this name, has it in its name, is of this role, or a text names it. */
