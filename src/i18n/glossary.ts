@@ -39,7 +39,7 @@ export function glossaryKey(text: string | null | undefined): string {
     .toLowerCase()
     .replace(/[^a-z0-9+]+/g, ' ')
     .trim()
-    .replace(/\s+d?\d+(?:\s?\+\s?\d+)?\+?$/, '')
+    .replace(/\s+[dwk]?\d+(?:\s?\+\s?\d+)?\+?$/, '')
     .trim()
   return key.startsWith('anti ') ? 'anti' : key
 }

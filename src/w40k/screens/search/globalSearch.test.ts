@@ -58,8 +58,9 @@ test.each([
 
 test('a keyword is found with the value that a card prints', () => {
   const found = (query: string) => globalSearch([], query).coreRules.map(({ item }) => item.title)
-  expect(['[MELTA 2]', 'Sustained Hits D3', 'Anti-Infantry 4+'].map(found)).toEqual([
+  expect(['[MELTA 2]', 'Sustained Hits D3', 'Sustained Hits W3', 'Anti-Infantry 4+'].map(found)).toEqual([
     ['Melta {X}'],
+    ['Sustained Hits {X}'],
     ['Sustained Hits {X}'],
     ['Anti-{KW} {Y}'],
   ])
