@@ -54,17 +54,28 @@ export function browserStore(database: string, name: string): BrowserStore {
       transaction.onerror = () => reject(transaction.error)
     })
     const result = work(transaction.objectStore(name))
+    /** The player has left the page before this was written, and comes back to it. */
+    let back = undefined as Promise<unknown> | undefined
     // At once, not when the page hears of the last request: a page that is closed meanwhile would take its write along.
     // One that Safari keeps for the way back would keep even a read open, and each later page would wait for that.
     if (mode === 'readwrite' && result instanceof Promise) {
-      const leave = () => transaction.abort()
+      const leave = () => {
+        back = new Promise((resolve) => addEventListener('pageshow', resolve, { once: true }))
+        transaction.abort()
+      }
       addEventListener('pagehide', leave)
       result
         .then(() => transaction.commit())
         .catch(() => {})
         .finally(() => removeEventListener('pagehide', leave))
     } else transaction.commit()
-    return (await Promise.all([result, done]))[0]
+    try {
+      return (await Promise.all([result, done]))[0]
+    } catch (error) {
+      if (!back) throw error
+      await back
+      return once(mode, work)
+    }
   }
 
   return {
