@@ -188,4 +188,12 @@ test('without an account, players on iPhones read what their browser deletes, wh
   })
   await specialist.open('/killteam')
   await warning(specialist.page).waitFor()
+
+  // Without https, as in a home network, there is no app for the home screen.
+  const guest = await onIphone()
+  await guest.context.addInitScript(() => Object.defineProperty(window, 'isSecureContext', { value: false }))
+  await guest.seed(holding([LIST]))
+  await guest.open()
+  await guest.page.getByText(/^After a week .* what you have made here\. Sign in, and your lists/).waitFor()
+  await guest.shot('keeping/home-network')
 })

@@ -18,3 +18,6 @@ export const installOffer = {
     (_listener: () => void): (() => void) =>
     () => {},
 }
+
+/** Whether this browser deletes what a page has stored once it wasn't opened for a week, as on iPhones and iPads. */
+export const deletesUnvisited = (): boolean => false

@@ -60,3 +60,5 @@ export const installOffer = {
   },
   on: changed.on,
 }
+
+export const deletesUnvisited = (): boolean => isApple() && !isInstalled()

@@ -2,6 +2,7 @@ import { View } from 'react-native'
 import { useStore } from 'zustand'
 import { useSignedIn } from '@/account/AuthProvider'
 import { tr } from '@/i18n/tr'
+import { deletesUnvisited, installOffer } from '@/platform/installOffer'
 import { usePref } from '@/prefs/usePref'
 import { held, type Keeper } from '@/sync/held'
 import { AccentButton } from '@/ui/AccentButton'
@@ -9,35 +10,41 @@ import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import { useRoomOnPage } from '@/ui/useRoomOnPage'
-import { toldOfDeletion, useInstallOffer } from './offer'
+import { toldOfDeletion } from './offer'
 
-/**
- * What only this browser holds, by who could keep it. Browsers of iPhones and iPads delete what a page has stored once
- * it wasn't opened for a week, and the app on the home screen sees none of it.
- */
+/** What only this browser holds, and will delete, by who could keep it. */
 export function useAtRisk(): readonly Keeper[] {
-  const { kind } = useInstallOffer()
   const signedIn = useSignedIn()
   const keepers = Object.values(useStore(held))
-  if (kind !== 'ios') return []
+  if (!deletesUnvisited()) return []
   return [
     ...(keepers.includes('account') && !signedIn ? (['account'] as const) : []),
     ...(keepers.includes('device') ? (['device'] as const) : []),
   ]
 }
 
-export const deletionText = (atRisk: readonly Keeper[]): string =>
-  [
-    tr(
-      'After a week without a visit, this browser deletes what you have made here, and the app on your home screen starts without it.',
-    ),
-    atRisk.includes('account') &&
-      tr('Sign in here and then there: your lists and battles come along, and stay.'),
-    atRisk.includes('device') &&
-      tr('Horus Heresy forces are in no account: take each one there with “Export List” and “Import List”.'),
-  ]
-    .filter(Boolean)
-    .join(' ')
+/** From a home network there is no app for the home screen, which sees nothing of what the browser holds. */
+const texts = () =>
+  installOffer.get().kind === 'none'
+    ? {
+        deletes: tr('After a week without a visit, this browser deletes what you have made here.'),
+        account: tr('Sign in, and your lists and battles follow you.'),
+        device: tr('Horus Heresy forces are in no account: keep a copy of each one with “Export List”.'),
+      }
+    : {
+        deletes: tr(
+          'After a week without a visit, this browser deletes what you have made here, and the app on your home screen starts without it.',
+        ),
+        account: tr('Sign in here and then there: your lists and battles come along, and stay.'),
+        device: tr(
+          'Horus Heresy forces are in no account: take each one there with “Export List” and “Import List”.',
+        ),
+      }
+
+export function deletionText(atRisk: readonly Keeper[]): string {
+  const { deletes, ...ways } = texts()
+  return [deletes, ...atRisk.map((keeper) => ways[keeper])].join(' ')
+}
 
 /** Tells it once to whoever doesn't read it in the offer to install the app. */
 export function DeletionNotice({ keeper }: { keeper: Keeper }) {
