@@ -15,8 +15,6 @@ export function onSystemBack(listener: () => void): () => void {
   window.addEventListener('keydown', pressed, true)
   window.addEventListener('keyup', pressed, true)
   onStepBack = listener
-  // Some lead nowhere, and aren't told of.
-  ownSteps = 0
   // Nobody steps back from what doesn't show yet.
   const callOff = whenAnswered(putEntryBelow)
   return () => {
@@ -43,8 +41,9 @@ function putEntryBelow(): void {
 /** Firefox says of every step that a script made it. The app's own are counted until the browser tells of them. */
 let ownSteps = 0
 const go = window.history.go.bind(window.history)
-window.history.go = (steps) => {
-  ownSteps++
+window.history.go = (steps = 0) => {
+  // Of one that leads nowhere it doesn't tell.
+  if (navigation?.entries()[(navigation.currentEntry?.index ?? 0) + steps]) ownSteps++
   go(steps)
 }
 window.history.back = () => window.history.go(-1)
