@@ -82,7 +82,7 @@ test('players read their own reports, and write only that they have seen the ans
     headers: foreign,
     body: `id=${id}&status=open`,
   })
-  expect([forged.status, (await own()).status]).toEqual([421, 'fixed'])
+  expect([forged.status, (await own()).status]).toEqual([503, 'fixed'])
 })
 
 test('an installation is counted once, and nobody goes on with the session of another one', async () => {

@@ -56,13 +56,18 @@ const cities = env.CITY_DATABASE
     )
   : undefined
 
+/** The names alone, also out of whole addresses. */
+const hostNames = (env.HOST_NAMES?.toLowerCase().match(/[^\s,]+/g) ?? []).map((name) =>
+  name.replace(/^.*:\/\/|[:/].*$/g, ''),
+)
+
 const webDir = resolve(project, given.web)
 const server = await startServer({
   port: Number(given.port),
   dataDir: resolve(project, given.data),
   webDir,
   host: given.host,
-  hostNames: env.HOST_NAMES?.toLowerCase().match(/[^\s,]+/g) ?? [],
+  hostNames,
   cities,
   place: placeOf(env.PLACE),
   secret: env.TOKEN_SECRET,

@@ -374,10 +374,11 @@ export async function startServer(options: ServerOptions = {}) {
 
   async function answer(request: IncomingMessage, response: ServerResponse) {
     const url = addressOf(request, hostNames)
+    // Perhaps a name that was only forgotten at this start: after any other answer, the app would sign its players out.
     if (!url)
       return sendText(
         response,
-        421,
+        503,
         'This server does not answer here. HOST_NAMES sets further names for it.',
       )
     const path = url.pathname

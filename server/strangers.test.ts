@@ -77,9 +77,9 @@ test.each<[string, Record<string, string>, number]>([
   ['localhost', {}, 200],
   ['the machine’s address', { host: '192.168.1.7:4300' }, 200],
   ['a name that was set', { host: 'attic.example' }, 200],
-  ['a foreign name that points here', { host: 'evil.example:4300' }, 421],
+  ['a foreign name that points here', { host: 'evil.example:4300' }, 503],
   ['a page of another port', { origin: 'http://localhost:8081' }, 200],
-  ['a foreign page', { origin: 'https://evil.example' }, 421],
+  ['a foreign page', { origin: 'https://evil.example' }, 503],
 ])('a request by %s', async (_, headers, status) => {
   expect(await statusOf('/auth/v1/settings', { headers })).toBe(status)
   const { socket, opened } = await dial({ headers })
