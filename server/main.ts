@@ -9,6 +9,9 @@ import { startServer } from './server.ts'
 const project = fileURLToPath(new URL('..', import.meta.url))
 const env = process.env
 
+// Without room for its log the server goes on: phones in a battle need none.
+for (const log of [process.stdout, process.stderr]) log.on('error', () => {})
+
 function end(reason: string): never {
   console.error(reason)
   process.exit(1)
@@ -89,5 +92,13 @@ if (given.host === '0.0.0.0')
 console.log(`Codes    ${server.url}/outbox`)
 if (!existsSync(webDir)) console.log(`There is no web app in ${webDir} yet.`)
 
-for (const signal of ['SIGINT', 'SIGTERM'] as const)
-  process.once(signal, () => server.close().finally(() => process.exit()))
+let isEnding = false
+function endInOrder() {
+  if (isEnding) return
+  isEnding = true
+  server.close().finally(() => process.exit())
+}
+// Pressed once more, Ctrl+C ends it at once.
+process.once('SIGINT', endInOrder)
+// Who stops a service may tell each of its programs, and those that started this one hand it on.
+process.on('SIGTERM', endInOrder)
