@@ -135,9 +135,13 @@ const LANES = new Map<string, Lane>([
 const lanesOf = (mode: HH3WeaponMode, rule: string, active?: boolean): Lane[] =>
   active ? specialWords(mode, rule).map((word) => LANES.get(word) ?? 'other') : []
 
+/** Whether an ordnance weapon that stands still hits harder, and not only further away. */
+export const isStrongerStanding = (mode: HH3WeaponMode): boolean =>
+  specialWords(mode, 'Ordnance').some((word) => LANES.has(word))
+
 function boostsOf(mode: HH3WeaponMode, { stationary, charged, forceActive }: HH3AttackToggles) {
   const raised = [...lanesOf(mode, 'Heavy', stationary), ...lanesOf(mode, 'Impact', charged)]
-  const doubled = lanesOf(mode, 'Force', forceActive)
+  const doubled = [...lanesOf(mode, 'Force', forceActive), ...lanesOf(mode, 'Ordnance', stationary)]
   return {
     bonus: (lane: Lane) => raised.filter((own) => own === lane).length,
     doubles: (lane: Lane) => (doubled.includes(lane) ? 2 : 1),
@@ -282,7 +286,7 @@ export function resolveAttack(
     }
   }
   for (const [rule, effect] of NO_CHANGE) {
-    if (hasSpecial(mode, rule)) {
+    if (hasSpecial(mode, rule) && !(rule === 'Ordnance' && isStrongerStanding(mode))) {
       note(tr('{rule} ({effect}) does not change the expected numbers here.', { rule, effect: tr(effect) }))
     }
   }

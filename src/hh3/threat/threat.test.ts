@@ -11,7 +11,13 @@ import {
 } from './resolver'
 import { type HH3Volley, resolveHH3Sequence } from './sequence'
 import { BLANK_HH3_THREAT, hh3AddAttacker, hh3Simulate, hh3SwapSides } from './state'
-import { collectHH3DefenderModels, collectHH3Weapons, hh3AttackerFrom, hh3DefenderFrom } from './weapons'
+import {
+  collectHH3DefenderModels,
+  collectHH3Weapons,
+  hh3AttackerFrom,
+  hh3DefenderFrom,
+  hh3LiveToggles,
+} from './weapons'
 
 const gun = (fp: string, rs: string, ap: string, d = '1', special = '', traits = ''): HH3WeaponMode => ({
   kind: 'ranged',
@@ -35,6 +41,7 @@ const cataphractii: HH3DefenderProfile = { ...squad, t: 5, w: 2, sav: '2+', inv:
 const bolter = gun('2', '4', '5')
 const lascannon = gun('2', '9', '2', '1', 'Heavy (D), Armourbane')
 const melta = gun('1', '8', '2', '3', 'Heavy (RS), Melta (8)')
+const beam = gun('2', '10', '2', '2', 'Ordnance (D), Armourbane')
 const caliver = gun('2', '6', '5', '1', 'Deflagrate (6)')
 
 type Figures = Partial<
@@ -71,6 +78,8 @@ test.each<[string, number, HH3WeaponMode, HH3DefenderProfile, HH3AttackToggles, 
   ],
   ['a lascannon at the side of a tank', 1, lascannon, tank(12, 5), {}, { hullPoints: 0.89 }],
   ['standing still', 1, lascannon, tank(12, 5), { stationary: true }, { hullPoints: 1.78 }],
+  ['ordnance on the move', 1, beam, tank(14, 20), {}, { hullPoints: 1.33 }],
+  ['ordnance standing still', 1, beam, tank(14, 20), { stationary: true }, { hullPoints: 2.67 }],
   ['at its front', 1, lascannon, tank(13, 5), {}, { hullPoints: 0.67 }],
   ['a melta close by', 1, melta, tank(14, 10), { stationary: true, meltaRange: true }, { hullPoints: 1.33 }],
   ['and from afar', 1, melta, tank(14, 10), {}, { hullPoints: 0, glances: 0.11 }],
@@ -83,6 +92,13 @@ test.each<[string, number, HH3WeaponMode, HH3DefenderProfile, HH3AttackToggles, 
 test('with Ballistic Skill 10 every attack is a critical hit', () => {
   const { wounds, damage, slain } = resolveAttack({ models: 1, bs: 10 }, gun('2', '4', '-'), squad)
   expect([wounds, damage, slain]).toEqual([2, expect.closeTo(1.333, 3), expect.closeTo(0.667, 3)])
+})
+
+test('standing still is asked for where it counts: not for a mortar that only shoots further', () => {
+  const offered = ['Ordnance (D)', 'Ordnance (R)', 'Heavy (FP)'].map((rule) =>
+    hh3LiveToggles(gun('1', '4', '5', '1', rule)).switches.has('stationary'),
+  )
+  expect(offered).toEqual([true, false, true])
 })
 
 test('notes say what the numbers leave out', () => {

@@ -12,7 +12,12 @@ import type {
 import { modeCells } from '../datasheets/weaponRules'
 import { hh3GroupHidden } from '../lists/hiddenGroups'
 import { isTemplate } from './readings'
-import type { HH3AttackerProfile, HH3AttackToggles, HH3DefenderProfile } from './resolver'
+import {
+  type HH3AttackerProfile,
+  type HH3AttackToggles,
+  type HH3DefenderProfile,
+  isStrongerStanding,
+} from './resolver'
 
 /** A unit of the data pack as one side of an attack: whatever it may carry, in whatever force. */
 
@@ -205,7 +210,7 @@ export function hh3LiveToggles(mode: HH3WeaponMode | undefined): {
   const template = isTemplate(mode)
   const live: Record<HH3Switch, boolean> = {
     snapShots: !melee && !template,
-    stationary: asks('Heavy'),
+    stationary: asks('Heavy') || isStrongerStanding(mode),
     charged: asks('Impact'),
     forceActive: asks('Force'),
     meltaRange: asks('Melta'),
