@@ -214,6 +214,8 @@ function strengthOf({ attacker, mode, toggles, note }: Attack) {
   if (bonus('other')) note(tr('A boost to Initiative does not change the expected damage.'))
   const base = melee ? bearerMod(mode.sm, attacker.s ?? 4) : expectedDice(mode.rs)
   const strength = within(Math.round(base), 1, 10) + bonus('strength')
+  // No rule raises it above 10, but some guns are stronger by themselves.
+  const printed = Number(melee ? mode.sm : mode.rs) || 0
   const ap = parseSave(mode.ap)
   const attacksOf = () => {
     const own = melee ? bearerMod(mode.am, attacker.a ?? 1) : expectedDice(mode.fp)
@@ -231,7 +233,7 @@ function strengthOf({ attacker, mode, toggles, note }: Attack) {
   }
   return {
     attacksOf,
-    strength: Math.min(10, strength * doubles('strength')),
+    strength: Math.max(printed, Math.min(10, strength * doubles('strength'))),
     damage: (expectedDice(mode.d) + bonus('damage')) * doubles('damage'),
     ap: doubles('ap') === 2 ? 2 : ap && Math.max(2, ap - bonus('ap')),
   }
@@ -339,7 +341,7 @@ function againstModels(
   { t, w, sav, inv, cover, models = Number.POSITIVE_INFINITY }: HH3InfantryTarget,
   { mode, note }: Attack,
 ) {
-  const woundOn = woundTarget(strength, t)
+  const woundOn = woundTarget(Math.min(10, strength), t)
   const breaching = specialX(mode, 'Breaching') ?? NEVER
   const shred = specialX(mode, 'Shred') ?? NEVER
   const poisoned = specialX(mode, 'Poisoned') ?? NEVER
