@@ -1,7 +1,6 @@
 import { tgHeresy as tg } from '@/i18n/content'
 import { paired, tr, trn } from '@/i18n/tr'
-import type { HH3Battle, HH3Reaction } from '../data/records'
-import { bundleFor } from './reactions'
+import type { HH3Reaction } from '../data/records'
 import type { HH3ReactionLedger } from './records'
 import type { HH3BattleUnitRow } from './units'
 
@@ -59,23 +58,21 @@ export interface PricedReaction extends HH3Reaction {
 
 /** The reaction as this unit would make it now. */
 export function pricedFor(
-  battle: HH3Battle | undefined,
   reaction: HH3Reaction,
-  { legion, rite, rules }: HH3BattleUnitRow,
+  { rules }: HH3BattleUnitRow,
   { pool, unitReacted }: HH3ReactionLedger,
   phase: string,
   help?: ReactionHelp,
 ): PricedReaction {
   if (!reaction.cost) return reaction
   if (help) return { ...reaction, cost: reaction.cost - 1, savedBy: help.rule, saving: help.saving }
-  const ofRite = bundleFor(battle, legion, rite)?.rules.map(({ name }) => name) ?? []
   for (const { rule, reaction: only = reaction.name, once, atWorst } of SAVINGS) {
     const saving = once === 'phase' ? `${rule}: ${phase}` : rule
     const isOpen =
       only === reaction.name &&
       !(once && Object.hasOwn(unitReacted, saving)) &&
       !(atWorst && pool >= reaction.cost)
-    if (isOpen && [...rules, ...ofRite].includes(rule)) {
+    if (isOpen && rules.includes(rule)) {
       return { ...reaction, cost: reaction.cost - 1, savedBy: rule, ...(once && { saving }) }
     }
   }

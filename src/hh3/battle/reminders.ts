@@ -27,10 +27,22 @@ export interface HH3Reminder {
 
 /** Rules and oaths that a whole army has, and that ask nothing of its vehicles. */
 const ON_FOOT = new Set([
+  'A Talent for Murder',
   'Aberrant',
   'An Eternity of War',
+  'Blood of Fire',
+  'Encarmine Fury',
+  'Flawless Execution',
+  'Lords of Profligacy',
   'Only in Death does Duty End',
+  'Promethean Endurance',
+  'The Angel of Death',
+  'The Bitter End',
   'The Eternal Vendetta',
+  "The Gorgon's Scales",
+  "The Hunter's Strike",
+  "The Nails' Bite",
+  'Violence Incarnate',
 ])
 
 /** Rules that a whole army has, and of which its Psykers alone make use. */

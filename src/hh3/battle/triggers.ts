@@ -166,6 +166,12 @@ const BY_MOMENT: Record<string, Row[]> = {
       'An Intelligence Check: passed, help a unit in Aerial Reserves, or have the guns of the Conqueror ready for the enemy’s next Movement phase.',
     ],
     [
+      'Swift of Action',
+      'active',
+      'choice',
+      'At the start of your turn you can give these models 2 more Movement for that turn.',
+    ],
+    [
       'Tides of Change',
       'reactive',
       'mandatory',
@@ -271,6 +277,12 @@ const BY_MOMENT: Record<string, Row[]> = {
       'applies',
       'An enemy who is to react against the unit makes a Leadership Check first. Failed: he is Stunned, and keeps his points.',
     ],
+    [
+      'Remorseless Advance',
+      'active',
+      'applies',
+      'These models can move up to 4", without a Rush, and still use the Heavy Special Rule. Difficult terrain doesn\'t slow them down.',
+    ],
   ],
   'movement/rout': [
     [
@@ -288,6 +300,12 @@ const BY_MOMENT: Record<string, Row[]> = {
   ],
   'shooting/attack': [
     ['Automated Fire Protocols', 'active', 'constraint', "The model doesn't shoot in your own turn."],
+    [
+      'Bastard Sons of Fate',
+      'reactive',
+      'applies',
+      'While Pinned, Suppressed or Stunned, these models have 1 more Toughness and Strength; 2 more under several of these statuses.',
+    ],
     [
       'Deadshot',
       'active',
@@ -319,16 +337,34 @@ const BY_MOMENT: Record<string, Row[]> = {
       "If its unit didn't move, nobody has cover saves against this model's shots.",
     ],
     [
+      'Fire Discipline',
+      'active',
+      'applies',
+      'When a unit of such models shoots, add 1 to hit for Bolt and Auto weapons in fire groups of more than five dice.',
+    ],
+    [
       'Independent Fire',
       'active',
       'choice',
       'The vehicle can attack several targets without having to fire snap shots.',
     ],
     [
+      'Lies and Obfuscation',
+      'reactive',
+      'applies',
+      'For the shooting, charges and reactions of enemies, these models count as 2" further away than they are.',
+    ],
+    [
       'Limited Autonomy',
       'active',
       'constraint',
       "Without a Command model or a Sergeant the unit can't shoot.",
+    ],
+    [
+      'Lords of Profligacy',
+      'reactive',
+      'choice',
+      'When a unit of such models has been shot at, you can have it become Stupefied.',
     ],
     [
       'Mechanised Pattern Cohort',
@@ -342,7 +378,25 @@ const BY_MOMENT: Record<string, Row[]> = {
       'applies',
       'Nobody can shoot at the unit until the model has shot or charged.',
     ],
+    [
+      'Promethean Endurance',
+      'reactive',
+      'applies',
+      "Unmodified rolls of 1 and 2 never wound a unit of such models, whatever the Strength or the rules of the weapon. Armour penetration isn't affected.",
+    ],
+    [
+      'Shadow Walkers',
+      'reactive',
+      'applies',
+      'If nobody in the attacking unit is closer than 18", shots at a unit of such models are snap shots.',
+    ],
     ['Supporting Fire', 'active', 'applies', "If its unit didn't move, this model's shots have Pinning (0)."],
+    [
+      "The Gorgon's Scales",
+      'reactive',
+      'applies',
+      'Shots at a unit of such models wound with 1 less Strength.',
+    ],
     [
       'Treacherous Lure',
       'reactive',
@@ -370,6 +424,12 @@ const BY_MOMENT: Record<string, Row[]> = {
       'The unit makes no Leadership Check for models lost to shooting.',
     ],
     [
+      'Blood of Fire',
+      'any',
+      'applies',
+      'The Panic Special Rule of Flame weapons has no effect on a unit of such models.',
+    ],
+    [
       'Perfection Embodied',
       'any',
       'applies',
@@ -386,6 +446,24 @@ const BY_MOMENT: Record<string, Row[]> = {
       'any',
       'choice',
       'Outside combat, one Recovery Test before the check of its unit: if it succeeds, take 2 off the roll of the check.',
+    ],
+    [
+      'The Angel of Death',
+      'any',
+      'applies',
+      'The Leadership of these models is never below 6. The Fear Special Rule takes no more than 1 off their characteristics, whatever its value.',
+    ],
+    [
+      'The Bitter End',
+      'any',
+      'applies',
+      'If most of a unit are such models, the rules Panic, Pinning, Stun and Suppressive take nothing off its Cool and Leadership.',
+    ],
+    [
+      "The Nails' Bite",
+      'any',
+      'choice',
+      'When a unit of such models fails a Leadership Check, you can have it become Lost to the Nails.',
     ],
     [
       'Unchained Conviction',
@@ -407,11 +485,18 @@ const BY_MOMENT: Record<string, Row[]> = {
       'mandatory',
       'If the unit is in no combat and has no charge declared for it, it suffers Cybertheurgic Feedback.',
     ],
+    ['Death Dealers', 'any', 'applies', "The volleys of these models aren't snap shots."],
     [
       'Demolition Vehicle',
       'active',
       'choice',
       'The vehicle can charge. If the charge roll fails, it is lost and explodes.',
+    ],
+    [
+      'Encarmine Fury',
+      'active',
+      'applies',
+      'After a charge these models have 1 more Strength until the turn ends.',
     ],
     [
       'Feral Warriors',
@@ -426,6 +511,12 @@ const BY_MOMENT: Record<string, Row[]> = {
       "The model's volleys aren't snap shots. After its volley the unit may forgo the charge roll.",
     ],
     [
+      'Flawless Execution',
+      'active',
+      'applies',
+      'After a charge these models have 1 more Combat Initiative until the phase ends.',
+    ],
+    [
       'Headstrong',
       'active',
       'choice',
@@ -436,6 +527,12 @@ const BY_MOMENT: Record<string, Row[]> = {
       'active',
       'applies',
       'After a successful charge the named characteristic is better by 1 until the phase ends.',
+    ],
+    [
+      'Lies and Obfuscation',
+      'reactive',
+      'applies',
+      'For the shooting, charges and reactions of enemies, these models count as 2" further away than they are.',
     ],
     [
       'Lightning Blows',
@@ -486,6 +583,18 @@ const BY_MOMENT: Record<string, Row[]> = {
       'A unit that starts the Assault phase within 12" of a Legion model must charge that unit, even out of reach.',
     ],
     [
+      "The Hunter's Strike",
+      'active',
+      'applies',
+      'The Set-up Moves of these models are 2" longer, but no longer than 6".',
+    ],
+    [
+      'Violence Incarnate',
+      'active',
+      'applies',
+      'After a charge these models have 1 more Attacks until the phase ends.',
+    ],
+    [
       'Ymira class stasis bombs',
       'reactive',
       'applies',
@@ -524,6 +633,18 @@ const BY_MOMENT: Record<string, Row[]> = {
   ],
   'assault/fight': [
     [
+      'A Talent for Murder',
+      'any',
+      'applies',
+      'In a combat with an enemy unit under a tactical status, these models have 1 more Weapon Skill.',
+    ],
+    [
+      'Bastard Sons of Fate',
+      'any',
+      'applies',
+      'While Pinned, Suppressed or Stunned, these models have 1 more Toughness and Strength; 2 more under several of these statuses.',
+    ],
+    [
       'Death Cloud',
       'any',
       'mandatory',
@@ -534,6 +655,12 @@ const BY_MOMENT: Record<string, Row[]> = {
       'any',
       'mandatory',
       'As the fighting of a combat ends, each unit in it with a Psyker or a Malefic model, friend or foe, suffers a Warp Rupture.',
+    ],
+    [
+      'Promethean Endurance',
+      'any',
+      'applies',
+      "Unmodified rolls of 1 and 2 never wound a unit of such models, whatever the Strength or the rules of the weapon. Armour penetration isn't affected.",
     ],
     ['Ravening Madmen', 'any', 'constraint', "Enemies hit the model's unit as if its Weapon Skill were 3."],
   ],
@@ -583,6 +710,12 @@ const BY_MOMENT: Record<string, Row[]> = {
       'If the Thegn survives a challenge, his side gains 1 Combat Resolution Point in that combat for each Varagyr in his unit, up to 4.',
     ],
     [
+      'Only in Death',
+      'any',
+      'applies',
+      "A unit of such models that fails its Panic check in a combat is Stunned in place of Routed. It can't choose to fall back or to disengage, but may disengage if all of them have the Antigrav sub-type.",
+    ],
+    [
       "Sire of the Emperor's Children",
       'any',
       'applies',
@@ -594,6 +727,12 @@ const BY_MOMENT: Record<string, Row[]> = {
       'any',
       'choice',
       'Before the enemy says what a unit of his does after the combat, you can have it make a Willpower Check. Failed: it has to hold.',
+    ],
+    [
+      "The Nails' Bite",
+      'any',
+      'choice',
+      'When a unit of such models fails a Leadership Check, you can have it become Lost to the Nails.',
     ],
     ['The Panoply of Flame', 'any', 'applies', 'Your side has 1 Combat Resolution Point more for the unit.'],
     [

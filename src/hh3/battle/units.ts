@@ -55,6 +55,7 @@ export interface HH3BattleUnitRow {
   legion?: string
   /** The rite under which its legion fights here. */
   rite: HH3RitePackage
+  /** Its own, and those that its legion has by that rite. */
   rules: readonly string[]
   /** Under which its detachment fights. */
   oaths: readonly string[]
@@ -110,7 +111,12 @@ const rowsOf = (side: HH3Side) =>
           const unit = inCompany(printed, primarchsIn(data, force))
           const seat = { data, force, detachment, fill, unit }
           const legion = fillLegion(data, force, detachment, fill)
-          const rules = [...effectiveRules(seat), ...(unit.subUnits ?? []).flatMap((sub) => sub.rules ?? [])]
+          const rite = ritePackageFor(force, legion, detachment)
+          const rules = [
+            ...effectiveRules(seat),
+            ...(unit.subUnits ?? []).flatMap((sub) => sub.rules ?? []),
+            ...(bundleFor(data.battle, legion, rite)?.rules ?? []),
+          ]
           return [
             {
               key: unitKey(side, detachment.key, fill.slotKey),
@@ -118,7 +124,7 @@ const rowsOf = (side: HH3Side) =>
               label: unit.name,
               photoKey: hh3PhotoKey(fill.factionId, unit.id, detLegion(force, detachment)),
               ...(legion && { legion }),
-              rite: ritePackageFor(force, legion, detachment),
+              rite,
               rules: rules.map(({ name }) => name),
               oaths: detOaths(data, force, detachment).oaths,
               vehicle: isVehicleUnit(unit),

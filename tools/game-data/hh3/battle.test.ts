@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import { focusWillpower } from '@/hh3/battle/psychic'
 import { armyReactionCards, unitReactionRefusal } from '@/hh3/battle/reactions'
+import { dueHH3Reminders } from '@/hh3/battle/reminders'
 import { newCondition } from '@/hh3/battle/statuses'
+import { HH3_TRIGGERS } from '@/hh3/battle/triggers'
 import { isVehicleUnit } from '@/hh3/battle/unitModels'
 import { battleUnits } from '@/hh3/battle/units'
 import { armourProfiles, totalHullPoints } from '@/hh3/battle/vehicles'
@@ -70,6 +72,22 @@ test.each([
   const card = armyReactionCards(data, force).find(({ reaction }) => reaction.name === 'Nullify')
   const [row] = battleUnits(data, force, 0)
   expect(unitReactionRefusal(card!.reaction, { ...row!, name, condition: newCondition() })).toBeUndefined()
+})
+
+test('a battle reminds all units of a Legion of what its rite gives them, at its moment', () => {
+  const scars = fielding({ legion: 'white-scars' }, [], { 'primary/Troops#0': 'Tactical Squad' })
+  const due = dueHH3Reminders(battleUnits(data, scars, 0), { phase: 'start', subPhase: 'effects' }, 0)
+  expect(due.map(({ trigger, units }) => [trigger.rule, ...units])).toEqual([
+    ['Swift of Action', 'Tactical Squad'],
+  ])
+  const told = new Set(HH3_TRIGGERS.map(({ rule }) => rule))
+  const byRite = data.battle!.tacticas!.flatMap(({ rules }) => rules.map(({ name }) => name))
+  // The price of a reaction, the datasheets and the reference tell these.
+  expect(byRite.filter((name) => !told.has(name))).toEqual([
+    'Tactical Flexibility',
+    'Cult Arcana',
+    'Mutable Tactics',
+  ])
 })
 
 test('the Inductii of the Iron Hands react as if they had a medic, those of others do not', () => {

@@ -477,7 +477,7 @@ test.each<[string, string, Partial<HH3Roster>, string, string[], number[]]>([
   const reaction = data.battle!.reactions!.find((each) => each.name === reactionName)!
   let ledger = newLedger(3)
   const paid = phases.map((phase, n) => {
-    const priced = pricedFor(data.battle, reaction, row!, ledger, phase)
+    const priced = pricedFor(reaction, row!, ledger, phase)
     ledger = declareReaction(ledger, priced, `unit ${n}`)
     return priced.cost
   })
@@ -497,7 +497,7 @@ test.each([
   const ledger = newLedger(0)
   const [help] = helpsAmong(rows, ledger)
   expect(help?.rule).toBe(rule)
-  const priced = pricedFor(data.battle, returnFire, rows[0]!, ledger, 'shooting', help)
+  const priced = pricedFor(returnFire, rows[0]!, ledger, 'shooting', help)
   expect(helpsAmong(rows, declareReaction(ledger, priced, 'another'))).toEqual([])
   expect(priced.cost).toBe(0)
 })

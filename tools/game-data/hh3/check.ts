@@ -128,7 +128,7 @@ function battleBreaches({ factions, battle, forceSystem }: HH3Data): string[] {
 }
 
 /** Reminders of rules that no unit has, and of oaths that none can swear. */
-function triggerBreaches({ factions, forceSystem }: HH3Data): string[] {
+function triggerBreaches({ factions, forceSystem, battle }: HH3Data): string[] {
   const units = factions.flatMap((faction) => faction.units)
   const rules = units.flatMap((unit) => [
     ...unit.rules,
@@ -141,7 +141,10 @@ function triggerBreaches({ factions, forceSystem }: HH3Data): string[] {
   ])
   const oaths = (forceSystem?.oaths ?? []).flatMap(({ options }) => options)
   const ofArmies = (forceSystem?.detachments ?? []).flatMap(({ terms }) => terms?.rules ?? [])
-  const known = new Set([...rules, ...granted, ...oaths, ...ofArmies].map(({ name }) => ruleStem(name)))
+  const ofRites = (battle?.tacticas ?? []).flatMap((tactica) => tactica.rules)
+  const known = new Set(
+    [...rules, ...granted, ...oaths, ...ofArmies, ...ofRites].map(({ name }) => ruleStem(name)),
+  )
   return [...new Set(HH3_TRIGGERS.map(({ rule }) => rule))]
     .filter((rule) => !known.has(ruleStem(rule)))
     .map((rule) => `the reminder of "${rule}": no unit has that rule`)

@@ -68,7 +68,7 @@ export function DeclareSheet({ view, reaction, visible, onClose }: DeclareSheetP
         {(row) => {
           const { key, label, legion, flyer, gifts } = row
           const condition = conditionOf(session, key)
-          const priced = pricedFor(data.battle, reaction, row, ledger, place.phase, help)
+          const priced = pricedFor(reaction, row, ledger, place.phase, help)
           const unit = { name: label, legion, flyer, gifts, controller, condition }
           const refusal =
             riteRefusal(data.battle, reaction, row) ?? declarationRefusal(ledger, priced, key, unit)
