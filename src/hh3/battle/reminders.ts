@@ -80,8 +80,12 @@ export function dueHH3Reminders(
   place: HH3Window,
   active: HH3Side | null,
   conditions: Readonly<Record<string, HH3UnitCondition>> = {},
+  battleTurn = 1,
 ): HH3Reminder[] {
-  const due = ROWS.filter(({ trigger }) => isAt(trigger.window, place.phase, place.subPhase))
+  const due = ROWS.filter(
+    ({ trigger }) =>
+      isAt(trigger.window, place.phase, place.subPhase) && !(trigger.firstTurn && battleTurn > 1),
+  )
   return due.flatMap(({ trigger, stem }) =>
     sidesOf(trigger, active).flatMap((side): HH3Reminder[] => {
       const bearers = (bearersByStem(units).get(stem) ?? []).filter(

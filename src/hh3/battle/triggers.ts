@@ -10,6 +10,8 @@ export interface HH3Trigger {
   turn: 'active' | 'reactive' | 'any'
   prompt: 'mandatory' | 'choice' | 'constraint' | 'applies'
   text: string
+  /** It has its moment in the first battle turn alone. */
+  firstTurn?: true
 }
 
 type Row = [rule: string, turn: HH3Trigger['turn'], prompt: HH3Trigger['prompt'], text: string]
@@ -396,12 +398,6 @@ const BY_MOMENT: Record<string, Row[]> = {
       'reactive',
       'applies',
       'Shots at a unit of such models wound with 1 less Strength.',
-    ],
-    [
-      'Treacherous Lure',
-      'reactive',
-      'constraint',
-      'Nobody can shoot at the unit in the first battle turn, except in volleys and reactions.',
     ],
     [
       'Vengeful Rage',
@@ -905,8 +901,126 @@ const BY_MOMENT: Record<string, Row[]> = {
   ],
 }
 
-export const HH3_TRIGGERS: readonly HH3Trigger[] = Object.entries(BY_MOMENT).flatMap(([moment, rows]) => {
-  const [phase = '', subPhase = ''] = moment.split('/')
-  const window = { phase, subPhase }
-  return rows.map(([rule, turn, prompt, text]) => ({ rule, window, turn, prompt, text }))
-})
+/** What ends with the first battle turn: mostly what a Primarch gives his Legion. */
+const IN_FIRST_TURN: Record<string, Row[]> = {
+  'start/effects': [
+    [
+      'Sire of the Thousand Sons',
+      'active',
+      'applies',
+      'In the first battle turn, units of Thousand Sons roll three dice for a Manifestation Check and use any two.',
+    ],
+  ],
+  'movement/move': [
+    [
+      'Sire of the Raven Guard',
+      'active',
+      'applies',
+      'In the first battle turn all Infantry of the Raven Guard has Move Through Cover.',
+    ],
+    [
+      'Sire of the Sons of Horus',
+      'active',
+      'applies',
+      'In the first battle turn all models of the Sons of Horus but vehicles have 1 more Movement.',
+    ],
+    [
+      'Sire of the Space Wolves',
+      'active',
+      'applies',
+      'In the first battle turn all Infantry of the Space Wolves has Move Through Cover.',
+    ],
+    [
+      'Sire of the White Scars',
+      'active',
+      'applies',
+      'In the first battle turn all Infantry and Paragons of the White Scars have Fast (2).',
+    ],
+    [
+      'Sire of the World Eaters',
+      'active',
+      'applies',
+      'In the first battle turn all Infantry and Paragons of the World Eaters have Fast (2).',
+    ],
+  ],
+  'shooting/attack': [
+    [
+      'Sire of the Death Guard',
+      'active',
+      'applies',
+      'In the first battle turn, when a unit of Death Guard alone shoots, each Fire Group with a Firepower of 11 or more in all has Pinning (0).',
+    ],
+    [
+      'Sire of the Imperial Fists',
+      'reactive',
+      'applies',
+      'In the first battle turn all Infantry of the Imperial Fists has a cover save of 5+ within your deployment zone.',
+    ],
+    [
+      'Sire of the Iron Hands',
+      'reactive',
+      'applies',
+      'In the first battle turn all Infantry of the Iron Hands has Feel No Pain (6+).',
+    ],
+    [
+      'Treacherous Lure',
+      'reactive',
+      'constraint',
+      'Nobody can shoot at the unit in the first battle turn, except in volleys and reactions.',
+    ],
+  ],
+  'shooting/morale': [
+    [
+      'Sire of the Salamanders',
+      'any',
+      'applies',
+      'In the first battle turn nothing lowers the Leadership, Willpower, Cool and Intelligence of your Salamanders.',
+    ],
+    [
+      'Sire of the Word Bearers',
+      'any',
+      'applies',
+      'In the first battle turn, units of Word Bearers alone pass every Leadership Check.',
+    ],
+  ],
+  'assault/charge': [
+    [
+      'Sire of the White Scars',
+      'active',
+      'applies',
+      'In the first battle turn all Infantry and Paragons of the White Scars have Fast (2).',
+    ],
+    [
+      'Sire of the World Eaters',
+      'active',
+      'applies',
+      'In the first battle turn all Infantry and Paragons of the World Eaters have Fast (2).',
+    ],
+  ],
+  'end/victory': [
+    [
+      'Sire of the Iron Warriors',
+      'reactive',
+      'applies',
+      'In the first battle turn all Infantry of the Iron Warriors has Expendable (1); where it is Expendable anyway, the value is 1 higher.',
+    ],
+    [
+      'Sire of the Ultramarines',
+      'any',
+      'applies',
+      'In the first battle turn Infantry of the Ultramarines can hold and contest objectives in spite of tactical statuses.',
+    ],
+  ],
+}
+
+const triggersOf = (table: Record<string, Row[]>): HH3Trigger[] =>
+  Object.entries(table).flatMap(([moment, rows]) => {
+    const [phase = '', subPhase = ''] = moment.split('/')
+    const window = { phase, subPhase }
+    return rows.map(([rule, turn, prompt, text]) => ({ rule, window, turn, prompt, text }))
+  })
+
+export const HH3_TRIGGERS: readonly HH3Trigger[] = [
+  ...triggersOf(BY_MOMENT),
+  ...triggersOf(IN_FIRST_TURN).map((trigger) => ({ ...trigger, firstTurn: true as const })),
+]

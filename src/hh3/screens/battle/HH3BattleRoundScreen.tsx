@@ -70,12 +70,12 @@ const SECTIONS = {
 /** What has nothing to show at this moment. */
 function absentNow(view: RoundView, isLinked: boolean): SectionKey[] {
   const { place, session } = view
-  const { over } = session.turn
+  const { over, battleTurn } = session.turn
   const present: Partial<Record<SectionKey, boolean>> = {
     linked: isLinked,
     verdict: over,
     reactions: !over,
-    remember: !over && remindersOf({ ...view, conditions: session.conditions }).length > 0,
+    remember: !over && remindersOf({ ...view, conditions: session.conditions, battleTurn }).length > 0,
     victory: over || isAt(place, 'end', 'victory'),
     reserves: flyersNow(view).length > 0,
     psychic: psykersNow(view).length > 0,

@@ -13,7 +13,7 @@ import { ChoiceRow } from '@/ui/ChoiceRow'
 import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
-import type { HH3BattleSession } from '../../battle/records'
+import type { HH3BattleSession, HH3TurnState } from '../../battle/records'
 import { dueHH3Reminders, type HH3Reminder, remindersSummary } from '../../battle/reminders'
 import type { HH3BattleUnitRow } from '../../battle/units'
 import { Caption } from './parts'
@@ -27,10 +27,12 @@ const together = rememberPair(
   ],
 )
 
-type Moment = Pick<RoundView, 'units' | 'place' | 'acting'> & Pick<HH3BattleSession, 'conditions'>
+type Moment = Pick<RoundView, 'units' | 'place' | 'acting'> &
+  Pick<HH3BattleSession, 'conditions'> &
+  Pick<HH3TurnState, 'battleTurn'>
 
-export const remindersOf = ({ units, place, acting, conditions }: Moment): HH3Reminder[] =>
-  dueHH3Reminders(together(...units), place, acting, conditions)
+export const remindersOf = ({ units, place, acting, conditions, battleTurn }: Moment): HH3Reminder[] =>
+  dueHH3Reminders(together(...units), place, acting, conditions, battleTurn)
 
 /** What the rules of the units on the table ask for now. */
 export const RememberSection = steadySection(
@@ -39,6 +41,7 @@ export const RememberSection = steadySection(
     place,
     acting,
     conditions: session.conditions,
+    battleTurn: session.turn.battleTurn,
     forces,
     themes,
     unfolded,
