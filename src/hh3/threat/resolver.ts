@@ -73,7 +73,11 @@ export interface HH3AttackResult {
   notes: string[]
 }
 
-export const MODELS_UNDER_TEMPLATE = 3
+/** How many models a template or marker covers until the player says otherwise: no more than there are. */
+export const usuallyCovered = (defender: HH3DefenderProfile | undefined): number => {
+  const models = defender?.kind === 'vehicle' ? 1 : (defender?.models ?? 3)
+  return Math.min(3, Math.max(1, Math.ceil(models)))
+}
 
 /** The roll to hit by the Weapon Skills of attacker (rows) and target, as printed: it follows no single rule. */
 export const MELEE_HIT: readonly (readonly number[])[] = [
@@ -260,23 +264,26 @@ export function resolveAttack(
     notes.push(text)
   }
   const attack: Attack = { attacker, mode, defender, toggles, note }
-  const covered = toggles.modelsUnderTemplate ?? MODELS_UNDER_TEMPLATE
+  const covered = toggles.modelsUnderTemplate ?? usuallyCovered(defender)
   const force = strengthOf(attack)
   let attacks: number
   let chances: HitChances
+  const several = covered > 1
   if (isTemplate(mode)) {
-    note(
-      tr('Template: {covered} models under the template per firing model (adjust in the controls).', {
-        covered,
-      }),
-    )
+    if (several) {
+      note(
+        tr('Template: {covered} models under the template per firing model (adjust in the controls).', {
+          covered,
+        }),
+      )
+    }
     attacks = covered * attacker.models * Math.max(1, expectedDice(mode.fp))
     chances = { normal: 1, special: 0, critical: 0 }
   } else {
     attacks = force.attacksOf()
     chances = hitChances(attack)
     const blast = specialX(mode, 'Blast')
-    if (blast !== undefined) {
+    if (blast !== undefined && several) {
       note(
         tr(
           'Blast ({blast}"): a hit covers {covered} models (adjust in the controls); scatter residue is not modelled.',

@@ -229,6 +229,7 @@ function Simulator({ data, ...opened }: SimulatorProps) {
           <SituationPanel
             mode={weapon.mode}
             toggles={toggles}
+            defender={defender}
             onChange={(fields) => change((now) => ({ ...now, toggles: { ...now.toggles, ...fields } }))}
           />
         )}

@@ -5,7 +5,7 @@ import { Pill } from '@/ui/Pill'
 import { rowStyles } from '@/ui/rowStyles'
 import { StepLine } from '@/ui/StepLine'
 import type { HH3WeaponMode } from '../../data/records'
-import { type HH3AttackToggles, MODELS_UNDER_TEMPLATE } from '../../threat/resolver'
+import { type HH3AttackToggles, type HH3DefenderProfile, usuallyCovered } from '../../threat/resolver'
 import { type HH3Switch, hh3LiveToggles } from '../../threat/weapons'
 
 const SWITCHES: readonly { key: HH3Switch; label: string }[] = [
@@ -20,11 +20,12 @@ const SWITCHES: readonly { key: HH3Switch; label: string }[] = [
 interface SituationPanelProps {
   mode: HH3WeaponMode
   toggles: HH3AttackToggles
+  defender?: HH3DefenderProfile
   onChange: (fields: HH3AttackToggles) => void
 }
 
 /** What holds for this attack, as far as the weapon asks for it. */
-export function SituationPanel({ mode, toggles, onChange }: SituationPanelProps) {
+export function SituationPanel({ mode, toggles, defender, onChange }: SituationPanelProps) {
   const { switches, coverage } = hh3LiveToggles(mode)
   if (!switches.size && !coverage) return null
   return (
@@ -44,7 +45,7 @@ export function SituationPanel({ mode, toggles, onChange }: SituationPanelProps)
         {coverage && (
           <StepLine
             label={coverage === 'template' ? tr('Models under the template') : tr('Models under the marker')}
-            value={toggles.modelsUnderTemplate ?? MODELS_UNDER_TEMPLATE}
+            value={toggles.modelsUnderTemplate ?? usuallyCovered(defender)}
             least={1}
             most={15}
             onChange={(modelsUnderTemplate) => onChange({ modelsUnderTemplate })}
