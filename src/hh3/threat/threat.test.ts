@@ -203,6 +203,20 @@ test('what a unit has for its charge counts for all that strikes by its own, bes
   expect(words('Impact (I)')).toEqual(['', 'IM', '', '', ''])
 })
 
+test('with Fury of the Legion, bolters fire more standing still; other weapons of the squad don’t', () => {
+  const fixedWeapons = ['Bolter', 'Shrapnel bolter'].map((name) => ({ name, modes: [bolter] }))
+  const squadWith = (...rules: string[]) => ({
+    ...unit(model('Legionary', { fixedWeapons })),
+    rules: rules.map((name) => ({ name })),
+  })
+  const shots = (shooters: HH3Unit) =>
+    collectHH3Weapons(shooters).map(
+      ({ mode }) => resolveAttack(marines(10), mode, squad, { stationary: true }).attacks,
+    )
+  expect(shots(squadWith('Fury of the Legion'))).toEqual([30, 20])
+  expect(shots(squadWith())).toEqual([20, 20])
+})
+
 const fist = { ...blade.modes[0]!, mode: 'Paired fists' }
 test.each([
   [2, { name: 'Two lascannon', modes: [lascannon] }],

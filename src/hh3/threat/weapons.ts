@@ -58,16 +58,25 @@ function choicesOf(weapon: HH3Weapon | undefined, bearer: HH3Model | undefined):
 /** What raises the Strength or the Attacks of all that charge in a unit. */
 const IMPACT = /^Impact \([AS]\)$/
 
+const withRule = (choice: HH3WeaponChoice, rule: string): HH3WeaponChoice => {
+  const own = choice.mode.special?.trim()
+  const mode = { ...choice.mode, special: own && own !== '-' ? `${own}, ${rule}` : rule }
+  return { ...choice, mode, caption: hh3ModeCaption(mode) }
+}
+
 /** A blow with what its unit has for it. A weapon with a number of its own, as melta bombs, takes none of the bearer's. */
 function struckBy(choice: HH3WeaponChoice, rules: readonly HH3Rule[]): HH3WeaponChoice {
   const { special = '', kind, am = '', sm = '' } = choice.mode
   const impact = rules.find(({ name }) => IMPACT.test(name))?.name
   if (kind !== 'melee' || !impact || special.includes(impact)) return choice
-  if (/^\d/.test(impact === 'Impact (A)' ? am : sm)) return choice
-  const own = special.trim()
-  const mode = { ...choice.mode, special: own && own !== '-' ? `${own}, ${impact}` : impact }
-  return { ...choice, mode, caption: hh3ModeCaption(mode) }
+  return /^\d/.test(impact === 'Impact (A)' ? am : sm) ? choice : withRule(choice, impact)
 }
+
+/** Tactical Squads shoot more with their bolters while they stand still, though not with what a Legion has in their place. */
+const firedBy = (choice: HH3WeaponChoice, rules: readonly HH3Rule[]): HH3WeaponChoice =>
+  choice.label === 'Bolter' && rules.some(({ name }) => name === 'Fury of the Legion')
+    ? withRule(choice, 'Heavy (FP)')
+    : choice
 
 interface Fighting extends HH3UnitBody {
   rules?: readonly HH3Rule[]
@@ -93,7 +102,7 @@ function bodyWeapons({ models, rules = [], upgrades = [], subUnits = [] }: Fight
           : []),
       ]),
   ]
-  return [...own.map((choice) => struckBy(choice, rules)), ...subUnits.flatMap(bodyWeapons)]
+  return [...own.map((choice) => firedBy(struckBy(choice, rules), rules)), ...subUnits.flatMap(bodyWeapons)]
 }
 
 export const collectHH3Weapons = remember((unit: HH3Unit): readonly HH3WeaponChoice[] =>
