@@ -185,6 +185,9 @@ interface Attack {
   note: (text: string) => void
 }
 
+/** By which all blows of a charge can be critical hits. */
+export const LIGHTNING_BLOWS = 'Lightning Blows'
+
 function hitChances({ attacker, mode, defender, toggles, note }: Attack): HitChances {
   const vehicle = defender.kind === 'vehicle'
   const skill = (value = 4) => within(value, 1, 10) - 1
@@ -198,7 +201,8 @@ function hitChances({ attacker, mode, defender, toggles, note }: Attack): HitCha
         }
       : rangedHit(attacker.bs ?? 4, toggles.snapShots)
   if (fail) note(tr('Snap Shots at BS 1 automatically fail.'))
-  const critical = Math.min(critOn, specialX(mode, 'Critical Hit') ?? NEVER)
+  const charging = toggles.charged && hasSpecial(mode, LIGHTNING_BLOWS) ? 6 : NEVER
+  const critical = Math.min(critOn, charging, specialX(mode, 'Critical Hit') ?? NEVER)
   const rending = specialX(mode, 'Rending') ?? NEVER
   if (vehicle && (critical < NEVER || rending < NEVER)) {
     note(tr('Critical and Rending confer no benefit against Vehicles.'))

@@ -14,6 +14,7 @@ import { BLANK_HH3_THREAT, hh3AddAttacker, hh3Simulate, hh3SwapSides } from './s
 import {
   collectHH3DefenderModels,
   collectHH3Weapons,
+  type HH3Switch,
   hh3AttackerFrom,
   hh3DefenderFrom,
   hh3LiveToggles,
@@ -201,6 +202,20 @@ test('what a unit has for its charge counts for all that strikes by its own, bes
   expect(words('Impact (A)')).toEqual(['A', 'IM,A', '', 'A', 'A'])
   // It changes nothing in an attack.
   expect(words('Impact (I)')).toEqual(['', 'IM', '', '', ''])
+})
+
+test.each<[string, HH3AttackToggles, Figures]>([
+  ['Reaping Blow (2)', { outnumbered: true }, { attacks: 3 }],
+  // Half of the hits wound; those of a 6 all do.
+  ['Lightning Blows', { charged: true }, { hits: 0.5, wounds: 0.33 }],
+  ['Lightning Blows', {}, { wounds: 0.25 }],
+])('a unit with %s strikes so with what it has, %o', (name, toggles, figures) => {
+  const strikers = { ...unit(model('Butcher', { fixedWeapons: [blade] })), rules: [{ name }] }
+  const { mode } = collectHH3Weapons(strikers)[0]!
+  const offered = hh3LiveToggles(mode).switches
+  expect(Object.keys(toggles).filter((key) => !offered.has(key as HH3Switch))).toEqual([])
+  const rounded = Object.entries(figures).map(([key, value]) => [key, expect.closeTo(value, 2)])
+  expect(resolveAttack(marines(1), mode, squad, toggles)).toMatchObject(Object.fromEntries(rounded))
 })
 
 test('with Fury of the Legion, bolters fire more standing still; other weapons of the squad don’t', () => {

@@ -11,12 +11,13 @@ import type {
 } from '../data/records'
 import { modeCells } from '../datasheets/weaponRules'
 import { hh3GroupHidden } from '../lists/hiddenGroups'
-import { isTemplate } from './readings'
+import { hasSpecial, isTemplate } from './readings'
 import {
   type HH3AttackerProfile,
   type HH3AttackToggles,
   type HH3DefenderProfile,
   isStrongerStanding,
+  LIGHTNING_BLOWS,
 } from './resolver'
 
 /** A unit of the data pack as one side of an attack: whatever it may carry, in whatever force. */
@@ -55,8 +56,16 @@ function choicesOf(weapon: HH3Weapon | undefined, bearer: HH3Model | undefined):
   })
 }
 
-/** What raises the Strength or the Attacks of all that charge in a unit. */
-const IMPACT = /^Impact \([AS]\)$/
+/**
+ * Rules of a unit that its blows have, with the modifier in which a weapon can have a number of its own: one such as melta
+ * bombs takes nothing of the bearer's.
+ */
+const ON_BLOWS: readonly [rule: RegExp, modifier?: 'am' | 'sm'][] = [
+  [/^Impact \(A\)$/, 'am'],
+  [/^Impact \(S\)$/, 'sm'],
+  [/^Reaping Blow \(\d\)$/, 'am'],
+  [new RegExp(`^${LIGHTNING_BLOWS}$`)],
+]
 
 const withRule = (choice: HH3WeaponChoice, rule: string): HH3WeaponChoice => {
   const own = choice.mode.special?.trim()
@@ -64,12 +73,15 @@ const withRule = (choice: HH3WeaponChoice, rule: string): HH3WeaponChoice => {
   return { ...choice, mode, caption: hh3ModeCaption(mode) }
 }
 
-/** A blow with what its unit has for it. A weapon with a number of its own, as melta bombs, takes none of the bearer's. */
+/** A blow with what its unit has for it. */
 function struckBy(choice: HH3WeaponChoice, rules: readonly HH3Rule[]): HH3WeaponChoice {
-  const { special = '', kind, am = '', sm = '' } = choice.mode
-  const impact = rules.find(({ name }) => IMPACT.test(name))?.name
-  if (kind !== 'melee' || !impact || special.includes(impact)) return choice
-  return /^\d/.test(impact === 'Impact (A)' ? am : sm) ? choice : withRule(choice, impact)
+  const { mode } = choice
+  if (mode.kind !== 'melee') return choice
+  return ON_BLOWS.reduce((struck, [rule, modifier]) => {
+    const found = rules.find(({ name }) => rule.test(name))?.name
+    const isFixed = modifier && /^\d/.test(mode[modifier] ?? '')
+    return !found || isFixed || mode.special?.includes(found) ? struck : withRule(struck, found)
+  }, choice)
 }
 
 /** Tactical Squads shoot more with their bolters while they stand still, though not with what a Legion has in their place. */
@@ -220,7 +232,7 @@ export function hh3LiveToggles(mode: HH3WeaponMode | undefined): {
   const live: Record<HH3Switch, boolean> = {
     snapShots: !melee && !template,
     stationary: asks('Heavy') || isStrongerStanding(mode),
-    charged: asks('Impact'),
+    charged: asks('Impact') || hasSpecial(mode, LIGHTNING_BLOWS),
     forceActive: asks('Force'),
     meltaRange: asks('Melta'),
     outnumbered: melee && asks('Reaping Blow'),
