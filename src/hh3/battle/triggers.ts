@@ -901,6 +901,137 @@ const BY_MOMENT: Record<string, Row[]> = {
   ],
 }
 
+/** What each Legion of a Shattered Legions force gives all its models, by the Legion's name. */
+const OF_SURVIVORS: Record<string, Row[]> = {
+  'movement/move': [
+    [
+      'Death Guard',
+      'active',
+      'applies',
+      "All models gain Children of Barbarus: difficult and dangerous terrain doesn't hinder them, and they pass every Dangerous Terrain Test.",
+    ],
+    [
+      'White Scars',
+      'active',
+      'applies',
+      'All models gain Swift of Action: a unit of them that rushes or makes a Set-up Move has 1 more Initiative until the sub-phase ends.',
+    ],
+  ],
+  'shooting/attack': [
+    [
+      'Raven Guard',
+      'reactive',
+      'applies',
+      'All models gain Masters of Obfuscation: if they moved in your Movement phase, they have Shrouded (6+) until your next turn.',
+    ],
+    [
+      'Ultramarines',
+      'active',
+      'applies',
+      'All models gain Methodical Fighters: enemies who shoot at their unit in a reaction fire snap shots.',
+    ],
+  ],
+  'shooting/morale': [
+    [
+      'Dark Angels',
+      'any',
+      'applies',
+      'All models gain Children of Old Night: the Fear Special Rule only affects them within 6", in place of 12".',
+    ],
+    [
+      'Iron Warriors',
+      'any',
+      'applies',
+      'All models gain Accustomed to Devastation: in the Morale sub-phase they pass Leadership Checks on a 9 or less.',
+    ],
+    [
+      'Salamanders',
+      'any',
+      'applies',
+      'All models gain Scions of the Flame: the Panic Special Rule of Flame weapons has no effect on their unit.',
+    ],
+  ],
+  'assault/charge': [
+    [
+      'Alpha Legion',
+      'any',
+      'applies',
+      'All models gain Assassination Tactics: their volleys have Precision (6+).',
+    ],
+    [
+      'Imperial Fists',
+      'any',
+      'applies',
+      'All models gain Devastating Volleys: they can fire bolters in volleys.',
+    ],
+    [
+      'Iron Hands',
+      'any',
+      'applies',
+      'All models gain Iron Resolve: they have Feel No Pain (4+) against volleys.',
+    ],
+    [
+      'Space Wolves',
+      'active',
+      'applies',
+      'All models gain Spirit of Fenris: their Set-up Moves can be 1" longer, up to 6".',
+    ],
+    [
+      'Ultramarines',
+      'active',
+      'applies',
+      'All models gain Methodical Fighters: enemies who shoot at their unit in a reaction fire snap shots.',
+    ],
+    [
+      'White Scars',
+      'active',
+      'applies',
+      'All models gain Swift of Action: a unit of them that rushes or makes a Set-up Move has 1 more Initiative until the sub-phase ends.',
+    ],
+    [
+      'Word Bearers',
+      'active',
+      'applies',
+      'All models gain Zealous Devotion: their unit rolls one more die for its charge and drops the two lowest.',
+    ],
+  ],
+  'assault/fight': [
+    [
+      'Blood Angels',
+      'any',
+      'applies',
+      'All models gain Vengeful Blows: once their unit has lost a model in the phase, they add 1 to their rolls to wound in melee.',
+    ],
+    [
+      "Emperor's Children",
+      'any',
+      'applies',
+      'All models gain Unparalleled Skill: in melee they always hit on a 4+.',
+    ],
+    [
+      'Sons of Horus',
+      'any',
+      'applies',
+      'All models gain Brutal Tradition: they add 1 to their rolls to hit in a combat in which you have fewer models than the enemy. Bulky models count with the value of their rule.',
+    ],
+  ],
+  'assault/resolution': [
+    [
+      'Night Lords',
+      'any',
+      'applies',
+      'All models gain Murderous Reputation: if their unit has killed an enemy model, you gain 1 more Combat Resolution Point in that combat.',
+    ],
+    [
+      'Thousand Sons',
+      'any',
+      'applies',
+      'All models gain Conjured Illusions: when their unit falls back from a combat, no enemy can pursue.',
+    ],
+    ['World Eaters', 'any', 'applies', 'All models gain Frenzied Pursuit: their unit can pursue 2" further.'],
+  ],
+}
+
 /** What ends with the first battle turn: mostly what a Primarch gives his Legion. */
 const IN_FIRST_TURN: Record<string, Row[]> = {
   'start/effects': [
@@ -1022,5 +1153,6 @@ const triggersOf = (table: Record<string, Row[]>): HH3Trigger[] =>
 
 export const HH3_TRIGGERS: readonly HH3Trigger[] = [
   ...triggersOf(BY_MOMENT),
+  ...triggersOf(OF_SURVIVORS),
   ...triggersOf(IN_FIRST_TURN).map((trigger) => ({ ...trigger, firstTurn: true as const })),
 ]

@@ -82,8 +82,10 @@ test('a battle reminds all units of a Legion of what its rite gives them, at its
   ])
   const told = new Set(HH3_TRIGGERS.map(({ rule }) => rule))
   const byRite = data.battle!.tacticas!.flatMap(({ rules }) => rules.map(({ name }) => name))
-  // The price of a reaction, the datasheets and the reference tell these.
-  expect(byRite.filter((name) => !told.has(name))).toEqual([
+  const survivors = data.forceSystem!.oaths!.find(({ faction }) => faction === 'shattered-legions')!
+  const ofSurvivors = survivors.options.map(({ name }) => name)
+  // The price of a reaction, the datasheets and the survivors' own Legions tell these.
+  expect([...byRite, ...ofSurvivors].filter((name) => !told.has(name))).toEqual([
     'Tactical Flexibility',
     'Cult Arcana',
     'Mutable Tactics',
