@@ -1,6 +1,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { BattleRecord } from '../src/w40k/battle/records'
+import { battle as runningBattle } from '../src/w40k/battle/testing'
 import { crusadeCard, crusadeForce, entry, list } from '../src/w40k/lists/testing'
 import { readTexts } from './deviceTexts'
 import { button, holding, PHONE, SAVED_LISTS, startProduct, TABLET } from './harness'
@@ -225,6 +226,23 @@ test('a mustered army goes to battle with the honours that its units have gained
   await button(page, 'SHOW ALL').click()
   await page.getByText('Your army has 1 Crusade point').waitFor()
   expect(errors).toEqual([])
+})
+
+test('the setup of a battle that is gone on with has the army that fought it, also once another one was mustered', async () => {
+  const { page, seed, open } = await product.device(PHONE)
+  const army = list([warboss], { id: 'army', name: 'Da Mob', crusadeArmyOf: 'waaagh', locked: true })
+  const keptList = { ...army, units: [warboss, boyz] }
+  const session = runningBattle({ rosterId: army.id, rosterName: army.name, keptList, endedAs: 'b1' })
+  await seed(holding([army, force], session))
+  await open('/battle/start')
+  // It is kept with the list, which is another one by now.
+  await page
+    .getByRole('checkbox', { name: /^Battle Ready/ })
+    .first()
+    .click()
+  await page.getByText(/You are no longer Battle Ready/).waitFor()
+  await page.getByRole('button', { name: /^Your Army/ }).click()
+  await page.getByText('2 UNITS').waitFor()
 })
 
 test('who deletes a force or takes a unit off it is told what goes with it', async () => {

@@ -11,12 +11,24 @@ import type { Setup } from '@/w40k/battle/setup/setup'
 import { createSetupStore, type SetupStore, type Surroundings } from '@/w40k/battle/setup/setupStore'
 import { useDatasheetsOf } from '@/w40k/data/downloads'
 import { useRosters } from '@/w40k/lists/RostersProvider'
+import type { Roster } from '@/w40k/lists/records'
 
 const SetupContext = createContext<SetupStore | null>(null)
 
+/** The list as the running battle has it: that of a Crusade may have been mustered anew. Its paint is kept with the list. */
+function useListInBattle(): Roster | undefined {
+  const played = useBattleEngine(({ ownList }) => ownList)
+  const listed = useRosters(({ getRoster }) => played && getRoster(played.id))
+  const { battleReady } = listed ?? played ?? {}
+  return useMemo(
+    () => (played && played.battleReady !== battleReady ? { ...played, battleReady } : played),
+    [played, battleReady],
+  )
+}
+
 function useSurroundings(): Surroundings {
   const battle = useBattles(({ session }) => session)
-  const played = useBattleEngine(({ ownList }) => ownList)
+  const played = useListInBattle()
   const myName = useAuth().profile?.displayName || undefined
   const { themePref } = useFactionTheme()
   const { loaded, rosters, active, getRoster } = useRosters((state) => ({
@@ -35,9 +47,7 @@ function useSurroundings(): Surroundings {
       battle,
       myName,
       themePref,
-      lists: loaded
-        ? { getRoster: (id) => getRoster(id) ?? (played?.id === id ? played : undefined), active }
-        : undefined,
+      lists: loaded ? { getRoster: (id) => (played?.id === id ? played : getRoster(id)), active } : undefined,
       usual: { tracking, battlePoints: points, manualDraws: mine, oppManualDraws: theirs },
     }),
     [battle, played, myName, themePref, loaded, rosters, active, getRoster, tracking, points, mine, theirs],
