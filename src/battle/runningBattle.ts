@@ -208,8 +208,8 @@ export function createRunningBattle<Session extends object>(
       history.clear()
       change(null)
     },
-    /** Goes on with a battle that waits; the present one waits in its place. */
-    takeUp(next: KeptBattle<Session>): void {
+    /** Goes on with a battle that waits, `changed` in all its states; the present one waits in its place. */
+    takeUp(next: KeptBattle<Session>, changed = (waited: Session): Session => waited): void {
       const { identity, session, waiting } = data.getState()
       if (!identity || !isRead() || !waiting.includes(next)) return
       const left = waiting.filter((battle) => battle !== next)
@@ -220,8 +220,8 @@ export function createRunningBattle<Session extends object>(
       }
       put(next.at, null)
       data.setState({ waiting: left })
-      history.load(next.steps)
-      change(next.session)
+      history.load(next.steps.map(changed))
+      change(changed(next.session))
     },
     stop(): void {
       endForeground()

@@ -318,6 +318,8 @@ export interface BattleSession extends BattlePosition, EventTags {
   recordId?: string
   /** The id of its record: its end has been taken back. The next one changes that record. */
   endedAs?: string
+  /** What was chosen for the next battle before this one was gone on with. */
+  prepared?: object
   setupAsk?: SetupAsk
   /** A correction of the setup that the other phone was too far away to hear of, as it will be asked. */
   unsentSetup?: unknown

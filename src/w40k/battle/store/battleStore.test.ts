@@ -379,6 +379,23 @@ test('a battle begun before signing in waits beside the account’s, and either 
   expect(shown(await start(device, 'next'))).toEqual(['earlier', 'later'])
 })
 
+test('what was prepared for the next battle is there again once one that waited is over', async () => {
+  const device = createMemoryStore()
+  device.texts.set('quorvel.battleSession.waiting.v1.x:anon', sessionText(started('10')))
+  const before = await start(device)
+  const next = { opponentName: 'next' }
+  setSetupDraft(next)
+  before.takeUpBattle(before.data.getState().waiting[0]!)
+  expect(getSetupDraft()).toBeNull()
+  await event()
+
+  const store = await start(device)
+  store.updateSession({ round: 2 })
+  store.undoSession()
+  store.endSession()
+  expect(getSetupDraft()).toEqual(next)
+})
+
 test('a text that is no battle is kept aside, and the battle of an earlier version is taken over', async () => {
   const device = createMemoryStore({
     [SESSION]: '{"startedAt":',

@@ -105,11 +105,10 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
   }
 
   function close(): void {
-    const { endedAs } = running.data.getState().session ?? {}
-    const last = endedAs === undefined ? undefined : ended.get()
+    const { prepared } = running.data.getState().session ?? {}
     running.close()
     clearSetupDraft()
-    if (last?.prepared && last.id === endedAs) setSetupDraft(last.prepared)
+    if (prepared) setSetupDraft(prepared)
   }
 
   /**
@@ -178,10 +177,10 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     reopenBattle(id: string): void {
       const battle = operations.canReopen(id) && ended.get()
       if (!battle) return
-      ended.keep({ ...battle, prepared: getSetupDraft() ?? undefined })
+      const prepared = getSetupDraft() ?? undefined
       clearSetupDraft()
       const { keptList } = battle.session
-      const asEnded = (session: BattleSession) => ({ ...session, keptList, endedAs: id })
+      const asEnded = (session: BattleSession) => ({ ...session, keptList, endedAs: id, prepared })
       running.start(asEnded(battle.session), battle.steps.map(asEnded))
     },
     cancelSession: close,
@@ -189,8 +188,9 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
       const { session } = running.data.getState()
       if (session) stopClock(session)
       // What was chosen for one battle is no correction of the other.
+      const prepared = session ? session.prepared : (getSetupDraft() ?? undefined)
       clearSetupDraft()
-      running.takeUp(next)
+      running.takeUp(next, (waited) => ({ ...waited, prepared }))
     },
     /** A teammate tracks the battle. This phone is back in its setup, from where it can follow theirs. */
     giveWay: running.close,

@@ -6,7 +6,6 @@ import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import { ANON } from '@/sync/signedOut'
 import type { BattleSession } from '../records'
 import { readBattle, sessionText } from './sessionText'
-import type { SetupDraft } from './setupDraft'
 
 /** The battle that ended last, as it was before, for a player who takes the end back. */
 
@@ -16,8 +15,6 @@ interface EndedBattle {
   session: BattleSession
   /** The way back through its changes. */
   steps: readonly BattleSession[]
-  /** For the next battle, before this one was gone on with. */
-  prepared?: SetupDraft
 }
 
 const keyOf = (identity: string) => `quorvel.endedBattle.v1:${identity}`
@@ -27,7 +24,7 @@ function readEnded(text: string): EndedBattle | undefined {
     const stored = asRecord(JSON.parse(text))
     const [id, battle] = [asText(stored?.id), asText(stored?.battle)]
     const kept = battle && readBattle(battle, asText(stored?.undo) ?? null)
-    return id && kept ? { id, ...kept, prepared: asRecord(stored?.prepared) } : undefined
+    return id && kept ? { id, ...kept } : undefined
   } catch {
     return undefined
   }
