@@ -417,6 +417,22 @@ test.each([
 })
 
 test.each([
+  ['Sustained Hits 2', '[SUSTAINED HITS 1]', 'Sustained Hits 2'],
+  ['Sustained Hits 1', '[SUSTAINED HITS 2]', 'Sustained Hits 2'],
+  ['Anti-Infantry 4+', '[ANTI-INFANTRY 2+]', 'Anti-Infantry 2+'],
+  ['Anti-Infantry 4+', '[ANTI-PSYKER 2+]', 'Anti-Infantry 4+,Anti-Psyker 2+'],
+])('a weapon with %s is given %s', (printed, given, shown) => {
+  const { state } = browsed('Squad', {
+    unit: sheet('Guns', ['Infantry'], {
+      weapons: [{ ...gun, keywords: [printed] }],
+      abilities: [ability('Oath')],
+    }),
+    battleChoices: [{ rule: 'Oath', option: 'Fury', text: `Weapons of the unit have ${given}.` }],
+  }).members[0]!
+  expect(state.ranged.map(({ keywords }) => keywords.join())).toEqual([shown])
+})
+
+test.each([
   ['While it runs:\n• It has a 4+ invulnerable save.\n• It can charge.', '4+'],
   ['It does this for your units:\n• Their models have a 4+ invulnerable save.', '4+'],
   ['This unit has a 6+ invulnerable save.', '5+'],

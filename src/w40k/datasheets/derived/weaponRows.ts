@@ -48,6 +48,19 @@ const byBaseName = (rows: readonly Row[]): Row[] =>
     .sort((a, b) => (a.name === b.name ? 0 : a.name.localeCompare(b.name)))
     .map(({ row }) => row)
 
+/** "Sustained Hits 2", or "Anti-Infantry 4+". */
+const VALUED = /^(.+) (\d+)(\+?)$/
+
+/** Of two values of one keyword the better one counts: "Sustained Hits 2" and "Anti-Infantry 2+". */
+function withoutOutdone(keywords: readonly string[]): string[] {
+  const valued = keywords.map((keyword) => VALUED.exec(norm(keyword)))
+  return keywords.filter((_, at) => {
+    const [, name, value, sign] = valued[at] ?? []
+    const isBetter = (other: string) => (sign ? Number(other) < Number(value) : Number(other) > Number(value))
+    return !valued.some((other) => name && other?.[1] === name && other[3] === sign && isBetter(other[2]!))
+  })
+}
+
 const named = (weapon: WeaponProfile, tag: string): WeaponProfile => ({
   ...weapon,
   name: bearerRowName(weapon.name, tag),
@@ -147,7 +160,8 @@ export function weaponRows(place: SheetPlace, inputs: WeaponInputs): WeaponPart 
       const key = norm(keyword)
       return !held.has(key) && held.add(key)
     })
-    return missing.length ? { ...weapon, keywords: [...(weapon.keywords ?? []), ...missing] } : weapon
+    if (!missing.length) return weapon
+    return { ...weapon, keywords: withoutOutdone([...(weapon.keywords ?? []), ...missing]) }
   }
 
   const candidates = [...(unit.weapons ?? []), ...grantedWeapons, ...crusadeWeapons(rosterUnit?.crusade)]
