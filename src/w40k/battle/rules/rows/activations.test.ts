@@ -52,6 +52,10 @@ test.each([
     'Once per battle for each model with this ability, but one model per Fight phase, it fights first.',
     { kind: 'battle', perArmy: false, oneATurn: true },
   ],
+  [
+    'Once per battle, drop a bomb. Only one model from your army can use this ability in each turn.',
+    { kind: 'battle', perArmy: false, oneATurn: true },
+  ],
 ])('how often a unit may use an ability: %s', (text, limit) => {
   expect(abilityLimitOf('Ability', text)).toEqual(limit)
 })

@@ -93,7 +93,7 @@ const LIMIT =
 const ONE_OF_ARMY =
   /once per (?:battle round|battle|turn)(?: for your army\b|[^.]*\b(?:an?|one) (?:of your |friendly )?\w+ (?:from your army )?(?:with|that has) this ability)/i
 const ONE_A_TURN =
-  /\bno more than one unit (?:may|can) \w+ per turn\b|\byou can \w+ one unit per turn\b|\bbut one model per Fight phase\b|\bonly one model with this ability can do this in a battle round\b/i
+  /\bno more than one unit (?:may|can) \w+ per turn\b|\byou can \w+ one unit per turn\b|\bbut one model per Fight phase\b|\bonly one model with this ability can do this in a battle round\b|\bonly one model from your army can use this ability in each turn\b/i
 
 export function abilityLimitOf(name: string, text = ''): AbilityLimit | null {
   const found = LIMIT.exec(name) ?? LIMIT.exec(text)
