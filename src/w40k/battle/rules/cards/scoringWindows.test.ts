@@ -16,6 +16,7 @@ import {
   commandEndQueue,
   endOfTurnQueue,
   queueCountLabel,
+  scoresNextTurn,
   secondaryTurnEnds,
   secondaryWindowOpen,
   turnEndPrompts,
@@ -111,6 +112,19 @@ test.each([
   ])
   expect(secondaryTurnEnds(name, 'tactical')).toEqual({ own: due !== 'opp', opp: due !== 'own' })
 })
+
+test.each([
+  ['Display of Might', 'me', 'me', true],
+  ['Display of Might', 'me', 'opponent', false],
+  ['Display of Might', 'opponent', 'me', true],
+  ['Centre Ground', 'me', 'me', false],
+  ['Defend Stronghold', 'opponent', 'me', false],
+] as const)(
+  '%s of %s, kept at the end of the turn of %s, scores in the next one: %s',
+  (name, side, ended, next) => {
+    expect(scoresNextTurn(battle({ firstTurn: 'me' }), side, name, ended)).toBe(next)
+  },
+)
 
 test.each([
   ['Cleanse', ['Cleanse', 'Plunder'], 3, true],

@@ -29,6 +29,12 @@ export function secondaryTurnEnds(name: string, mode: SecondaryMode): { own: boo
   return { own: OWN_TURN.test(when) || either || !opp, opp }
 }
 
+/** Whether a card that is kept at the end of this turn can score in the round's second turn, too. */
+export function scoresNextTurn(battle: BattleSession, side: Side, name: string, ended: Side): boolean {
+  const { own, opp } = secondaryTurnEnds(name, secondaryModeFor(battle, side))
+  return ended === battle.firstTurn && (ended === side ? opp : own)
+}
+
 /** A fixed card that scores in both turns of a round stays open until it has given all that it can. */
 function isOpen(battle: BattleSession, side: Side, { name, scored, active }: SecondaryRow): boolean {
   if (secondaryModeFor(battle, side) === 'tactical') return active === true

@@ -182,7 +182,7 @@ export function CardScoreSheet({ sheet, view, onClose }: LayerProps<'card'>) {
       )}
       {!onPad && !isList && <Total value={total} cap={form.cap} />}
       {due && (
-        <DueCardWays side={side} name={name} onKeep={keep} onClose={onClose}>
+        <DueCardWays side={side} name={name} ended={asked?.ended} onKeep={keep} onClose={onClose}>
           {scoreButton}
         </DueCardWays>
       )}

@@ -4,6 +4,7 @@ import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { Text } from '@/ui/Text'
 import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
+import { scoresNextTurn } from '@/w40k/battle/rules/cards/scoringWindows'
 import { secondaryModeFor } from '@/w40k/battle/rules/cards/secondaryDeck'
 import { LAST_ROUND } from '@/w40k/battle/rules/positions'
 import { useSession } from '../../useSession'
@@ -12,6 +13,8 @@ import { discardDueCard, paysPoint } from './discardPrompts'
 interface DueCardWaysProps {
   side: Side
   name: string
+  /** Whose turn has ended. */
+  ended: Side | undefined
   onKeep: () => void
   onClose: () => void
   /** The first of them. */
@@ -19,19 +22,27 @@ interface DueCardWaysProps {
 }
 
 /** What can become of a card whose time to score has come. */
-export function DueCardWays({ side, name, onKeep, onClose, children }: DueCardWaysProps) {
+export function DueCardWays({ side, name, ended, onKeep, onClose, children }: DueCardWaysProps) {
   const engine = useBattleEngine()
-  const { isFixed, isLast, pays } = useSession((session) => ({
+  const { isFixed, isBackSoon, isLast, pays } = useSession((session) => ({
     isFixed: secondaryModeFor(session, side) === 'fixed',
+    isBackSoon: ended !== undefined && scoresNextTurn(session, side, name, ended),
     isLast: session.round >= LAST_ROUND,
     pays: paysPoint(session, side),
   }))
   const question = () => {
     if (isFixed) return tr('Score what this turn gave, or go on: a Fixed mission stays for the whole battle.')
     const v = pays ? tr(' for a CP') : ''
+    if (isBackSoon)
+      return tr('Score it now, keep it to try again at the end of the next turn, or discard it{v}.', { v })
     return isLast
       ? tr('Score it now, or discard it{v}.', { v })
       : tr('Score it now, keep it to try again next round, or discard it{v}.', { v })
+  }
+  const keep = () => {
+    if (isFixed) return tr('Nothing to Score')
+    if (isBackSoon) return tr('Keep')
+    return isLast ? tr('Nothing to Score') : tr('Keep (Roll Over)')
   }
   return (
     <>
@@ -39,12 +50,7 @@ export function DueCardWays({ side, name, onKeep, onClose, children }: DueCardWa
         {question()}
       </Text>
       {children}
-      <AccentButton
-        fullWidth
-        variant="outline"
-        title={isFixed || isLast ? tr('Nothing to Score') : tr('Keep (Roll Over)')}
-        onPress={onKeep}
-      />
+      <AccentButton fullWidth variant="outline" title={keep()} onPress={onKeep} />
       {!isFixed && (
         <AccentButton
           fullWidth
