@@ -17,8 +17,9 @@ vi.mock('@/ui/confirm', () => ({
 }))
 vi.mock('@/ui/Dialog', () => ({ Dialog: ({ children }: { children: React.ReactNode }) => children }))
 vi.mock('@/ui/Icon', () => ({ Icon: () => null }))
+const waiting = vi.hoisted((): object[] => [])
 vi.mock('@/w40k/battle/BattlesProvider', () => ({
-  useBattles: (select: (state: object) => unknown) => select({ battles: [] }),
+  useBattles: (select: (state: object) => unknown) => select({ battles: [], session: null, waiting }),
 }))
 
 account.setState({ cachedId: null })
@@ -36,7 +37,7 @@ function Lists() {
   return null
 }
 
-test('a mustered army takes the place of the last one, also in the battle being set up, unless an event holds that', async () => {
+test('a mustered army takes the place of the last one, also in the battle being set up, unless an event or a battle holds that', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const page = document.body.appendChild(document.createElement('div'))
   const root = createRoot(page)
@@ -73,5 +74,8 @@ test('a mustered army takes the place of the last one, also in the battle being 
   const submittedTo = [{ eventId: 'e', event: 'Open' }]
   await act(async () => lists.updateCrusade('army', () => ({ ...army, submittedTo })))
   expect(await muster()).toEqual(['L · Incursion', 'Army', 'L'])
+  waiting.push({ session: { rosterId: 'army' } })
+  await act(async () => lists.updateCrusade('army', () => army))
+  expect(await muster()).toEqual(['L · Incursion', 'L · Incursion', 'Army', 'L'])
   await act(async () => root.unmount())
 })

@@ -187,14 +187,16 @@ const bringToSetup = (draft: SetupDraft, army: Roster) =>
 function useMuster(force: CrusadeList) {
   const router = useRouter()
   const { getRoster, updateCrusade, importRoster, setActiveRoster } = useRosters()
-  const playing = useBattles((state) => state.session?.rosterId)
+  const playing = useBattles(({ session, waiting }) =>
+    [session, ...waiting.map((battle) => battle.session)].map((battle) => battle?.rosterId),
+  )
   const unsettled = useUnsettled(force)
 
   /** Whether the last army may give way: it is this force's, free of events, and no battle needs to know who fought. */
   const mayReplace = (army: Roster | undefined): army is Roster =>
     army?.crusadeArmyOf === force.id &&
     !isSubmitted(army) &&
-    army.id !== playing &&
+    !playing.includes(army.id) &&
     !unsettled.some(({ rosterId }) => rosterId === army.id)
 
   return (draft: MusterDraft) => {
