@@ -1,3 +1,4 @@
 export function findChromium(): string | undefined
 export function findShell(): string | undefined
-export function ensureChromium(): void
+export function hasWebKit(): boolean
+export function ensureBrowsers(): void

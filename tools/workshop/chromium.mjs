@@ -25,24 +25,34 @@ export const findChromium = () => find(NAMES)
 /** The browser without its windows, which take nearly half the processor time. It can't print or ask for the camera. */
 export const findShell = () => find(SHELLS) ?? findChromium()
 
+/** WebKit, the engine of Safari, and the screen that it needs. */
+export const hasWebKit = () => Boolean(onPath('WebKitWebDriver') && onPath('Xvfb'))
+
 /** Is there once the system turned out to have no package of the shell, so that it is asked for only once. */
 const NO_SHELL = join(root, 'node_modules', '.cache', 'no-chromium-shell')
 
 /** Installs Debian's or Ubuntu's packages where that is allowed. Not every system has the shell. */
-export function ensureChromium() {
+export function ensureBrowsers() {
   const wanted = existsSync(NO_SHELL) ? [NAMES] : [NAMES, SHELLS]
-  const missing = wanted.filter((names) => !find(names)).map(([name]) => name)
+  const missing = wanted.filter((names) => !find(names)).map(([name]) => [name])
+  // What it recommends is three times as much, for films and sounds.
+  if (!hasWebKit()) missing.push(['--no-install-recommends', 'webkit2gtk-driver', 'xvfb'])
   if (missing.length && process.getuid?.() === 0 && onPath('apt-get')) {
-    console.log('Installing Chromium …')
+    console.log('Installing browsers …')
     const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
     spawnSync('apt-get', ['update', '-qq'], { stdio: 'inherit', env })
-    for (const name of missing)
-      spawnSync('apt-get', ['install', '-y', '-qq', name], { stdio: ['ignore', 'ignore', 'inherit'], env })
+    for (const names of missing)
+      spawnSync('apt-get', ['install', '-y', '-qq', ...names], {
+        stdio: ['ignore', 'ignore', 'inherit'],
+        env,
+      })
     if (!find(SHELLS)) {
       mkdirSync(dirname(NO_SHELL), { recursive: true })
       writeFileSync(NO_SHELL, '')
     }
   }
+  if (!hasWebKit())
+    console.log('The tests in WebKit are left out: they need WebKitWebDriver (webkit2gtk-driver) and Xvfb.')
   if (findChromium()) return
   console.error('The screen tests need Chromium: install it, or name it in QUORVEL_CHROMIUM.')
   process.exit(1)

@@ -1,0 +1,56 @@
+import { onTestFinished, test } from 'vitest'
+import { startServer } from '../server/server'
+import { hasWebKit } from '../tools/workshop/chromium.mjs'
+import { SETTLED, writeTexts } from './deviceTexts'
+import { WEB_DIR } from './harness'
+import { startWebKit } from './webkit'
+
+/** What Safari does otherwise than all other browsers: it keeps the pages that were left for the way back. */
+const inSafari = test.skipIf(!hasWebKit())
+
+async function settledDevice() {
+  const server = await startServer({ port: 0, webDir: WEB_DIR })
+  onTestFinished(server.close)
+  const webkit = await startWebKit()
+  const open = (path: string) => webkit.go(server.url + path)
+  await open('/favicon.ico')
+  await webkit.run(writeTexts, SETTLED)
+  return {
+    ...webkit,
+    open,
+    async makeList(name: string) {
+      await open('/roster/new')
+      await webkit.type('List name', name)
+      await webkit.press('Necrons')
+      await webkit.press('Create List')
+      await webkit.sees('+ ADD UNIT')
+    },
+  }
+}
+
+/** Has all who read in the app's store wait until the page is left. */
+const holdStore = () =>
+  new Promise<void>((resolve) => {
+    const opening = indexedDB.open('quorvel')
+    opening.onsuccess = () => {
+      const writing = opening.result.transaction('texts', 'readwrite')
+      const goOn = () => {
+        writing.objectStore('texts').count().onsuccess = goOn
+        resolve()
+      }
+      goOn()
+      addEventListener('pagehide', () => writing.abort())
+    }
+  })
+
+inSafari('a start that was left while it read holds up no later one, and no list', async () => {
+  const { run, aside, open, makeList, sees } = await settledDevice()
+  await run(holdStore)
+  await aside(async () => {
+    await open('/rosters')
+    await open('/favicon.ico')
+  })
+  await makeList('Tomb World')
+  await open('/rosters')
+  await sees('Tomb World')
+})
