@@ -54,3 +54,13 @@ inSafari('a start that was left while it read holds up no later one, and no list
   await open('/rosters')
   await sees('Tomb World')
 })
+
+inSafari('who goes back to a page that was left finds the list that was made since', async () => {
+  const { run, open, makeList, sees } = await settledDevice()
+  await open('/rosters')
+  await sees('New List')
+  const left = await run(() => history.length)
+  await makeList('Tomb World')
+  await run((to) => history.go(to - history.length), left)
+  await sees('Tomb World')
+})

@@ -9,6 +9,28 @@ export interface BrowserStore {
   within<T>(mode: IDBTransactionMode, work: (store: IDBObjectStore) => Promise<T> | T): Promise<T>
 }
 
+const LAST_WRITE = 'written'
+let lastWrite: string | null = null
+
+/** Notes for all windows that something is stored. */
+function noteWrite(): void {
+  lastWrite = Math.random().toString(36)
+  try {
+    localStorage.setItem(LAST_WRITE, lastWrite)
+  } catch {
+    // Some browsers keep nothing.
+  }
+}
+
+// Safari keeps a page that is left, and shows it again to who goes back. It has heard nothing meanwhile, and would write
+// over what others have stored, so it starts anew then. Other browsers give such a page up by themselves.
+addEventListener('pagehide', () => {
+  lastWrite = localStorage.getItem(LAST_WRITE)
+})
+addEventListener('pageshow', ({ persisted }) => {
+  if (persisted && localStorage.getItem(LAST_WRITE) !== lastWrite) location.reload()
+})
+
 export function settled<T>(request: IDBRequest<T>): Promise<T> {
   return new Promise((resolve, reject) => {
     request.onsuccess = () => resolve(request.result)
@@ -53,6 +75,7 @@ export function browserStore(database: string, name: string): BrowserStore {
       transaction.onabort = () => reject(transaction.error)
       transaction.onerror = () => reject(transaction.error)
     })
+    if (mode === 'readwrite') noteWrite()
     const result = work(transaction.objectStore(name))
     /** The player has left the page before this was written, and comes back to it. */
     let back = undefined as Promise<unknown> | undefined
