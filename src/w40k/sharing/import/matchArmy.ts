@@ -334,7 +334,8 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
     faction !== undefined && factionNames(faction).same(numberedName(name).name) !== undefined
   const readHead = (names: readonly string[]) =>
     readDetachments(names, offered, (name) => ofFaction(name) || isUnit(name))
-  const [first, ...below] = army.unlabelled ?? []
+  const head = (army.unlabelled ?? []).filter((name) => !GREETING.test(name))
+  const [first, ...below] = head
   const fromBelow = readHead(below)
   // "Green Tide" above "Orks - War Horde" is the list's name, though a detachment is called so.
   const isTitled =
@@ -343,7 +344,7 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
     ofFaction(below[0] ?? '') &&
     !ofFaction(first) &&
     labelled.names.length + fromBelow.names.length > 0
-  const unlabelled = isTitled ? fromBelow : readHead(army.unlabelled ?? [])
+  const unlabelled = isTitled ? fromBelow : readHead(head)
   const told = [...new Set([...labelled.names, ...unlabelled.names])]
   const { within, short } = detachmentForms(offered)
   const inTitle = () =>
@@ -364,7 +365,7 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
     const isUnit = !TELLS_WHERE.test(line.name) && knownUnit(named.name)
     return isUnit ? { ...line, ...named, unsure: undefined } : line
   }
-  const remarks = unlabelled.unread.filter((name) => !ofFaction(name) && !GREETING.test(name))
+  const remarks = unlabelled.unread.filter((name) => !ofFaction(name))
   // A title without points is the first line of the head that tells nothing else.
   const title = army.name ?? (isTitled ? first : remarks[0] === first ? remarks.shift() : undefined)
   const nextList = nextListAmong(army, factions)

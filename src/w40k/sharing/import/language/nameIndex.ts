@@ -183,6 +183,9 @@ export function delocalizeArmy(
         englishOf(detachments, key) ??
         englishOf(index.factions, key),
     ).replace(new RegExp(` ${WITH[language]} `, 'i'), ' with ')
+  /** The list's name stays as it is: "Die Boys aus Hamburg". */
+  const headBack = (line: string): string =>
+    partsBack(line, (key) => englishOf(detachments, key) ?? englishOf(index.factions, key))
   const gearOf = remember((sheets: readonly Datasheet[]) =>
     namesBehind(sheets.flatMap(wargearNames), gearNames),
   )
@@ -224,8 +227,8 @@ export function delocalizeArmy(
   }
   return {
     ...army,
-    factionName: factionName && lineBack(factionName),
-    factionCandidates: army.factionCandidates?.map(lineBack),
+    factionName: factionName && headBack(factionName),
+    factionCandidates: army.factionCandidates?.map(headBack),
     detachments: inPieces(
       army.detachments,
       (name) => name,
@@ -233,11 +236,9 @@ export function delocalizeArmy(
       [', ', ` ${AND[language]} `],
     ).map(({ pieces, name }) => name ?? pieces[0]!),
     ...(army.unlabelled && {
-      unlabelled: army.unlabelled
-        .filter((name) => army.disposition || name !== bare)
-        .map((name) => englishIn(detachments, name) ?? englishIn(index.factions, name) ?? lineBack(name)),
+      unlabelled: army.unlabelled.filter((name) => army.disposition || name !== bare).map(headBack),
     }),
-    ...(title && { title: lineBack(title) }),
+    ...(title && { title: headBack(title) }),
     disposition: disposition && (englishIn(dispositions, disposition) ?? disposition),
     units: army.units.map(unitBack),
   }
