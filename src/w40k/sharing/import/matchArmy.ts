@@ -16,7 +16,7 @@ import { namesEnhancement, pickName } from './enhancements'
 import { factionNames, matchFaction, resolveNearby, unitNamed } from './findUnits'
 import { knownNames } from './knownNames'
 import { SMALLEST_LIST, titlePieces } from './listLines'
-import { weaponKey, withoutNumber } from './loadout/keys'
+import { singularKey, withoutNumber } from './loadout/keys'
 import { type MatchedUnit, matchedUnits, namesModel, unmatchedUnit } from './matchUnits'
 import { TELLS_WHERE } from './namedUnits'
 import { namesWithin, wordsKey } from './namesWithin'
@@ -234,7 +234,7 @@ const isName = (line: string): boolean =>
 /** Whether some of the wargear that a list names is the datasheet's. */
 function hasGearOf(datasheet: Datasheet, weapons: readonly WeaponToken[]): boolean {
   const own = gearKeysOf(datasheet)
-  return weapons.some(({ name }) => own.has(weaponKey(name)))
+  return weapons.some(({ name }) => own.has(singularKey(name)))
 }
 
 /**
@@ -271,7 +271,7 @@ function* unitsAmong(
     // "2 Autocannons" may be the name of a choice.
     const areGear = line
       .split(',')
-      .every((item) => [item.trim(), withoutNumber(item.trim())].some((name) => gear.has(weaponKey(name))))
+      .every((item) => [item.trim(), withoutNumber(item.trim())].some((name) => gear.has(singularKey(name))))
     // "Termagants" over "10x Termagant"
     const { name: counted, size } = numberedName(line)
     const areModels = size !== undefined && above.size === undefined && namesModel(found.unit, counted)

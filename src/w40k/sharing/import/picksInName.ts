@@ -5,9 +5,9 @@ import { namesEnhancement } from './enhancements'
 import { unitNamed } from './findUnits'
 import { wargearNames } from './language/nameIndex'
 import { isWarlordMark, LONGEST_UNIT } from './listLines'
-import { weaponKey, withoutNumber } from './loadout/keys'
+import { singularKey, withoutNumber } from './loadout/keys'
 import type { ParsedUnit } from './parsedArmy'
-import { addWeaponTokens } from './weaponTokens'
+import { addWeaponTokens, numberedName } from './weaponTokens'
 
 interface Sources {
   faction: Faction
@@ -15,16 +15,18 @@ interface Sources {
   detachmentNames: readonly string[]
 }
 
-const PART = /\s*[([,:+]\s*|\s+[–—-]\s+|\s+(?:with|w\/|and|&)\s+/gi
+const PART = /\s*[([,:+]\s*|\s+[–—-]\s+|\s+(?:with|w\/?|and|&)\s+/gi
 const BETWEEN_ITEMS = /[()[\],:+]|\s[–—-]\s/
 /** Behind others may stand a name that the player gave the unit, or a remark. */
-const GEAR_FOLLOWS = /^\s*(?:[+&]|(?:with|and)\b|w\/)/i
+const GEAR_FOLLOWS = /^\s*(?:[+&]|(?:with|w|and)\b)/i
 const MODELS = /^(\d+)x?(?:\s+models?)?$/i
 /** What the player calls the unit: "Captain “Bob” with Jump Pack". */
 const CALLED = /\s*["“„«][^"“”„«»]+["“”»]/
 
 /** All wargear that a unit may have. */
-export const gearKeysOf = remember((datasheet: Datasheet) => new Set(wargearNames(datasheet).map(weaponKey)))
+export const gearKeysOf = remember(
+  (datasheet: Datasheet) => new Set(wargearNames(datasheet).map(singularKey)),
+)
 
 /** What players write between a unit's name and its points: "Captain (Warlord, Crown)", "Boyz with big choppa". */
 export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentNames }: Sources): ParsedUnit {
@@ -43,12 +45,19 @@ export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentN
     return !/[([][^)\]]*$/.test(before) && called(before)
   })
   if (!part) return unit
-  const name = text.slice(0, part.index)
-  const gear = gearKeysOf(called(name)!.unit)
-  const told: ParsedUnit = { ...unit, name, ...(unit.weapons && { weapons: [...unit.weapons] }) }
+  const named = text.slice(0, part.index)
+  const gear = gearKeysOf(called(named)!.unit)
+  // "Boyz x10 - objective"
+  const { name, ...numbers } = numberedName(named)
+  const told: ParsedUnit = {
+    ...numbers,
+    ...unit,
+    name,
+    ...(unit.weapons && { weapons: [...unit.weapons] }),
+  }
   const rest = text
     .slice(part.index)
-    .replace(/^\s*(?:with|w\/|and|&)\s/i, '')
+    .replace(/^\s*(?:with|w\/?|and|&)\s/i, '')
     .replace(/\s\((?:aura|psychic|upgrade)\)/gi, '')
   const kept: string[] = []
   for (const item of rest.split(BETWEEN_ITEMS).flatMap((text) => text.trim() || [])) {
@@ -56,7 +65,7 @@ export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentN
     if (models) told.size ??= Number(models)
     else if (isWarlordMark(item)) told.warlord = true
     else if (!told.enhancement && namesEnhancement(item, faction, detachmentNames)) told.enhancement = item
-    else if (GEAR_FOLLOWS.test(part[0]) || (!unit.weapons && gear.has(weaponKey(withoutNumber(item)))))
+    else if (GEAR_FOLLOWS.test(part[0]) || (!unit.weapons && gear.has(singularKey(withoutNumber(item)))))
       kept.push(item)
   }
   // In one line: some Enhancements have a comma.
