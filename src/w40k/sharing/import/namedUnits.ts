@@ -14,7 +14,7 @@ import { numberedName } from './weaponTokens'
 
 /** What the game has under the names of a list. */
 export interface Lexicon {
-  /** The line that tells the faction. Above it, the list has its name. */
+  /** The line that tells the faction. Above it, the list has its name, or all its units. */
   factionAt: number
   /** `inPart` also finds names that lack a word: "Gravis Captain". */
   unitNamed: (name: string, inPart: boolean) => Datasheet | undefined
@@ -26,17 +26,40 @@ export type LexiconOf = (lines: readonly string[]) => Lexicon | undefined
 
 /** "in the Trukk", "w/ Boyz" */
 export const TELLS_WHERE = /^(?:and|for|in|inside|into|on|with)\s|^w\//i
+const WITHS = `w|${Object.values(WITH).join('|')}`
 /** What players add to a unit's name stands behind one of these. */
-const ADDITION = new RegExp(
-  `\\s*[([,:+]|\\s+[–—-]\\s|\\s+(?:w\\/|(?:${Object.values(WITH).join('|')})\\s)`,
-  'gi',
-)
+const ADDITION = new RegExp(`\\s*[([,:+"“„«]|\\s+(?:[–—-]|w\\/|(?:${WITHS})(?=\\s))`, 'gi')
+/** What stands in brackets is told of one unit. */
+const BETWEEN_UNITS = /([,;:]|\s[+&])\s+(?![^()]*\))/
+const JOINED = new RegExp(`(\\sw\\/|\\s(?:${WITHS})\\s)\\s*(?![^()]*\\))`, 'i')
 
 /** The name alone, the longest first. */
-const withoutAdditions = (text: string): string[] => [
+export const withoutAdditions = (text: string): string[] => [
   text,
   ...[...text.matchAll(ADDITION)].map(({ index }) => text.slice(0, index)).reverse(),
 ]
+
+/**
+ * "Characters: Warboss, Painboy + 20 Boyz": each unit on a line of its own, and further in what another one has with it.
+ */
+export function unitsApart(text: string, { unitNamed }: Lexicon): string[] {
+  if (text.length > LONGEST_UNIT || unitLine(text)) return [text]
+  const parts = text.split(BETWEEN_UNITS)
+  const [first = '', ...rest] = parts.length > 1 ? parts : text.split(JOINED)
+  const isUnit = (piece: string) => readLine(piece, 0, (name) => unitNamed(name, false)).unit !== undefined
+  const lines = [first]
+  let margin = first.slice(0, first.indexOf(stripBullet(first)))
+  for (let at = 0; at < rest.length; at += 2) {
+    const [mark = '', piece = ''] = rest.slice(at)
+    if (isUnit(piece) && (lines.length > 1 || mark === ':' || isUnit(first))) {
+      if (!/[,;:]/.test(mark)) margin = `  ${margin}`
+      lines.push(margin + piece)
+    } else lines.push(`${lines.pop()}${mark} ${piece}`)
+  }
+  if (lines.length < 2 || (!isHeading(first) && lines.filter(isUnit).length < 2)) return [text]
+  const [above = '', ...below] = lines
+  return [isUnit(above) ? above : stripBullet(above), ...below]
+}
 
 interface Line extends PricedLine {
   at: number
@@ -59,15 +82,18 @@ function readLine(text: string, at: number, unitNamed: (name: string) => Datashe
     !isSizeLine(line) &&
     !isWarlordMark(line) &&
     !TELLS_WHERE.test(name)
-  const called = (mayBeUnit ? withoutAdditions(name).find(unitNamed) : undefined) ?? name
-  return {
+  const read: Line = {
     ...told,
     at,
     depth: 2 * (text.length - text.trimStart().length) + Number(isBullet(text)),
     counted: size !== undefined,
-    called,
-    unit: mayBeUnit ? unitNamed(called) : undefined,
+    called: name,
   }
+  for (const called of mayBeUnit ? withoutAdditions(name) : []) {
+    const unit = unitNamed(called)
+    if (unit) return { ...read, called, unit }
+  }
+  return read
 }
 
 /**
@@ -95,19 +121,28 @@ export function namedUnits(texts: readonly string[], lexicon: Lexicon): Readonly
       .some(({ called }) => unit && lexicon.has(unit, called, true))
   }
 
+  // "5x Nobz" below "Warboss" does. Else "10x Termagants" below "Termagants" are its models, the bullets being lost.
+  let bare: Datasheet | undefined
+  const countsUnits = lines.some(({ unit, counted, called }) => {
+    if (!counted) bare = unit ?? bare
+    return unit && counted && !(bare && lexicon.has(bare, called, true))
+  })
+
   const found = new Map<number, Line>()
   let above: Line | undefined
   for (const line of lines) {
     const isBelow = above !== undefined && line.depth > above.depth
-    // "Termagants" over "10x Termagants", where a list has lost its bullets.
-    const isModels = line.depth === 0 && line.counted && !above?.counted
+    const isModels = !countsUnits && line.depth === 0 && line.counted && !above?.counted
     const isCopy = !isBelow && above?.unit === line.unit && !isModels
     const isUnit =
       line.unit !== undefined &&
-      (isCopy || !above?.unit || !lexicon.has(above.unit, line.called, isBelow || line.counted)) &&
+      (isCopy || !above?.unit || !lexicon.has(above.unit, line.called, isBelow || isModels)) &&
       (!isBelow || line.points || ((line.counted || !isListed(line)) && !hasOwnLines(above!)))
     if (isUnit) found.set(line.at, line)
     if (isUnit || (line.points && !isBelow)) above = line
   }
-  return found
+  // The faction may stand below them.
+  return found.size || start < 2
+    ? found
+    : namedUnits(texts.slice(0, lexicon.factionAt), { ...lexicon, factionAt: -1 })
 }

@@ -3,11 +3,13 @@ import type { Datasheet, EditionId } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { alliedUnitSources } from '@/w40k/lists/rules/allies/listAllies'
 import { matchFaction, unitNamed } from '../findUnits'
+import { stripBullet } from '../listLines'
 import { singularKey } from '../loadout/keys'
 import { namesModel, namesRule } from '../matchUnits'
-import type { LexiconOf } from '../namedUnits'
+import { type LexiconOf, withoutAdditions } from '../namedUnits'
 import { namesWithin, wordsKey } from '../namesWithin'
 import { nameKey } from '../parsedArmy'
+import { numberedName } from '../weaponTokens'
 import { englishIn, englishOf, type ListReverseIndex, wargearNames } from './nameIndex'
 
 /** The first lines of a list tell its faction. */
@@ -32,9 +34,15 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
 
   return (lines) => {
     const told = lines.slice(0, HEAD).map(factionsIn)
-    const factionAt = told.findIndex(({ length }) => length)
-    if (factionAt < 0) return undefined
     const own = [...new Set(told.flat())]
+    if (!own.length) return undefined
+    // "Death Guard Cultists" are a unit.
+    const isUnit = (line: string) =>
+      withoutAdditions(numberedName(stripBullet(line)).name).some((name) =>
+        unitNamed(inEnglish(name), own, ['same']),
+      )
+    const naming = told.flatMap(({ length }, at) => (length ? at : []))
+    const factionAt = naming.find((at) => !isUnit(lines[at]!)) ?? naming[0]!
     const allyIds = own.flatMap(({ id }) => alliedUnitSources(id, [], edition).map((ally) => ally.factionId))
     const factions = [...own, ...all.filter((other) => !own.includes(other) && allyIds.includes(other.id))]
     const detachments = new Set(
