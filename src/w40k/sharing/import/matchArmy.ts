@@ -305,14 +305,21 @@ function* unitsAmong(
 
 /**
  * "Orks - War Horde - 2000pts" below units begins another list. Where the points still fit in, as those of "Imperial
- * Knights (515 pts)" above allies, it is a heading.
+ * Knights (515 pts)" above allies, it is a heading. Without points, "Necrons - Canoptek Court" begins one if they can't join.
  */
-function nextListAmong({ units, pointsLimit }: ParsedArmy, factions: readonly Faction[]): number {
-  let left = Math.max(pointsLimit ?? 0, snapPointsLimit(pointsLimit))
-  return units.findIndex(({ name, points = 0 }, at) => {
-    const isTitle =
-      points >= SMALLEST_LIST && titlePieces(name).some((piece) => isFactionName(piece, factions))
-    if (isTitle) return at > 0 && points > left
+function nextListAmong(
+  { units, pointsLimit }: ParsedArmy,
+  factions: readonly Faction[],
+  inList: readonly Faction[],
+): number {
+  const most = Math.max(pointsLimit ?? 0, snapPointsLimit(pointsLimit))
+  let left = most
+  return units.findIndex(({ name, points = 0, unsure }, at) => {
+    const pieces = titlePieces(name)
+    const named = factions.filter((other) => pieces.some((piece) => isFactionName(piece, [other])))
+    if (named.length && points >= SMALLEST_LIST) return at > 0 && (points > left || left === most)
+    if (named.length && unsure && pieces.length > 1)
+      return at > 0 && !named.some((faction) => inList.includes(faction))
     left -= points
     return false
   })
@@ -368,7 +375,7 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
   const remarks = unlabelled.unread.filter((name) => !ofFaction(name))
   // A title without points is the first line of the head that tells nothing else.
   const title = army.name ?? (isTitled ? first : remarks[0] === first ? remarks.shift() : undefined)
-  const nextList = nextListAmong(army, factions)
+  const nextList = nextListAmong(army, factions, faction ? [faction, ...allies] : factions)
   const { named, others } = yield* unitsAmong(nextList < 0 ? army.units : army.units.slice(0, nextList), {
     faction,
     allies,
