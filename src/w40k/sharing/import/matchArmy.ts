@@ -229,7 +229,7 @@ const unmatchedNames = (units: readonly MatchedUnit[]): string[] =>
 
 /** Letters and nothing that a tool's own remarks have: "Exported with version 1.2". */
 const isName = (line: string): boolean =>
-  line !== line.toUpperCase() && !/[\d:/]/.test(line) && line.split(/\s+/).length < 6
+  line !== line.toUpperCase() && !/[\d:]|\/\S/.test(line) && line.split(/\s+/).length < 6
 
 /** Whether some of the wargear that a list names is the datasheet's. */
 function hasGearOf(datasheet: Datasheet, weapons: readonly WeaponToken[]): boolean {
@@ -297,9 +297,11 @@ function* unitsAmong(
     else named.push(unit)
     yield
   }
-  const startsWithUnit = (line: string) =>
-    unitNamed(line.split(/[\d:()[\]/]|\s[–—-]\s/)[0]!, [faction, ...allies], ['same']) !== undefined
-  const tells = (line: string) => isName(line.replace(/^\d+\s?[x×]?\s/i, '')) || startsWithUnit(line)
+  const namesUnit = (line: string) =>
+    line
+      .split(/\d+x?|[:()[\]/]|\s(?:[–—-]|in|with)\s/)
+      .some((piece) => unitNamed(piece, [faction, ...allies], ['same']))
+  const tells = (line: string) => isName(numberedName(line).name) || namesUnit(line)
   return { named, others: others.filter(tells) }
 }
 
