@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { boundedFetch, timeoutError } from './boundedFetch'
+import { isNetworkFailure } from './errors'
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -50,4 +51,14 @@ test('a caller that gives up is told by the request itself', async () => {
   caller.abort()
   const request = boundedFetch(answerAfter(1))('https://x/rest/v1/', { signal: caller.signal })
   await expect(request).rejects.toThrow('aborted')
+})
+
+test.each([
+  ['/auth/v1/token', 511],
+  ['/rest/v1/rosters', 200],
+  ['/functions/v1/delete-account', 200],
+])('%s: a Wi-Fi’s sign-in page (%i) counts as no answer', async (path, status) => {
+  const page = new Response('<h1>Free Wi-Fi</h1>', { status, headers: { 'Content-Type': 'text/html' } })
+  const failure = await boundedFetch(async () => page)(`https://x${path}`).catch((error) => error)
+  expect(isNetworkFailure(failure)).toBe(true)
 })

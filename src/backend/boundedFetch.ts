@@ -25,10 +25,20 @@ export function timeoutError(ms: number): Error {
   return error
 }
 
+/**
+ * The service answers with no pages: one comes from a Wi-Fi that wants its terms accepted first, or from a gateway. Taken
+ * for an answer, it would sign the player out, or count as done. Of the statuses, only 413 is about what was sent.
+ */
+function fromService(response: Response): Response {
+  const isPage = response.headers.get('content-type')?.startsWith('text/html')
+  if (isPage && response.status !== 413) throw new TypeError('Failed to fetch: a page came instead')
+  return response
+}
+
 /** A fetch that gives up on account and table requests that get no answer; reading an answer takes as long as it takes. */
 export function boundedFetch(base?: typeof fetch, limits = DEFAULT_LIMITS): typeof fetch {
   return (input, init) => {
-    const send = base ?? globalThis.fetch
+    const send: typeof fetch = async (...request) => fromService(await (base ?? globalThis.fetch)(...request))
     const limit = requestLimitFor(requestUrl(input), limits)
     if (limit === null) return send(input, init)
 
