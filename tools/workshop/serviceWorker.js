@@ -19,15 +19,26 @@ const keyOf = (path) => {
 }
 const pathWithQuery = ({ url }) => url.slice(location.origin.length)
 
+/**
+ * A Wi-Fi that wants its terms accepted, or a gateway, answers any address with a page of its own. Kept, it would stand
+ * in the file's place for good.
+ */
+async function isFile(key, answer) {
+  if (!answer?.ok) return false
+  if (!answer.headers.get('content-type')?.startsWith('text/html')) return true
+  return key === keyOf(PAGE) && (await answer.clone().text()).includes('/manifest.webmanifest')
+}
+
 /** Fetches what isn't here yet. Whatever came stays when it breaks off, and the next attempt goes on from there. */
 async function fetchFiles() {
   const store = await caches.open(STORE)
-  const here = new Set((await store.keys()).map(pathWithQuery))
-  const missing = [...FILES.keys()].map(keyOf).filter((key) => !here.has(key))
+  const keys = [...FILES.keys()].map(keyOf)
+  const here = await Promise.all(keys.map(async (key) => isFile(key, await store.match(key))))
+  const missing = keys.filter((_, at) => !here[at])
   const work = async () => {
     for (let key = missing.shift(); key; key = missing.shift()) {
       const answer = await fetch(key)
-      if (!answer.ok) throw new Error(`${key}: ${answer.status}`)
+      if (!(await isFile(key, answer))) throw new Error(`${key}: ${answer.status}`)
       await store.put(key, answer)
     }
   }

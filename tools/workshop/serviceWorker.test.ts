@@ -1,0 +1,49 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+
+const code = readFileSync(join(import.meta.dirname, 'serviceWorker.js'), 'utf8')
+const FILES = [
+  { url: 'index.html', revision: '1' },
+  { url: '_expo/entry.js', revision: null },
+]
+
+/** A browser whose worker installs itself with what `fetch` answers; tells whether it could. */
+function browser() {
+  const kept = new Map<string, Response>()
+  const store = {
+    match: async (key: string) => kept.get(key)?.clone(),
+    put: async (key: string, answer: Response) => void kept.set(key, answer),
+  }
+  const install = (fetch: (key: string) => Promise<Response>) => {
+    let done: Promise<unknown> = Promise.resolve()
+    const self = {
+      __WB_MANIFEST: FILES,
+      addEventListener: (name: string, listen: (event: object) => void) =>
+        name === 'install' && listen({ waitUntil: (work: Promise<unknown>) => (done = work) }),
+    }
+    new Function('self', 'caches', 'fetch', code)(self, { open: async () => store }, fetch)
+    return done.then(
+      () => true,
+      () => false,
+    )
+  }
+  return { kept, install }
+}
+
+const answer = (text: string, type: string) => new Response(text, { headers: { 'Content-Type': type } })
+const signInPage = async () => answer('<h1>Free Wi-Fi</h1>', 'text/html')
+const files = async (key: string) =>
+  key.endsWith('.js')
+    ? answer('start()', 'text/javascript')
+    : answer('<link rel="manifest" href="/manifest.webmanifest" />', 'text/html; charset=utf-8')
+
+test('a Wi-Fi’s sign-in page is not kept in place of the app, and one that was is replaced', async () => {
+  const { kept, install } = browser()
+  expect(await install(signInPage)).toBe(false)
+  expect(kept.size).toBe(0)
+  kept.set('/_expo/entry.js', await signInPage())
+  expect(await install(files)).toBe(true)
+  expect(await kept.get('/_expo/entry.js')!.text()).toBe('start()')
+  expect(kept.size).toBe(FILES.length)
+})
