@@ -2,15 +2,28 @@
 // start: the built page names its script, and the parts that need it (`leaveSharedCode` in buildWeb.mjs).
 const asyncRequire = require('metro-runtime/src/modules/asyncRequire')
 
+/**
+ * The next call tries again, at another address: a page that a Wi-Fi sends in a script's place, since it wants its terms
+ * accepted first, counts as a script that is there.
+ */
+let failures = 0
+const addressOf = (path) => (path && failures ? `${path}?${failures}` : path)
+
 async function requireLate(id, paths, name) {
   const { shared, sharing } = globalThis.document?.documentElement.dataset ?? {}
   const [, script] = /([^/]+)\.js$/.exec(paths?.[id]) ?? []
-  if (shared && (!script || sharing.includes(script))) {
-    // Both are fetched at once. A failed fetch is tried again by the next call.
-    asyncRequire.prefetch(id, paths, name)
-    await globalThis.__loadBundleAsync(shared)
+  const addresses = paths && { [id]: addressOf(paths[id]) }
+  try {
+    if (shared && (!script || sharing.includes(script))) {
+      // Both are fetched at once.
+      asyncRequire.prefetch(id, addresses, name)
+      await globalThis.__loadBundleAsync(addressOf(shared))
+    }
+    return await asyncRequire(id, addresses, name)
+  } catch (error) {
+    failures += 1
+    throw error
   }
-  return asyncRequire(id, paths, name)
 }
 
 module.exports = Object.assign(requireLate, asyncRequire)
