@@ -1,5 +1,6 @@
 import type { RealtimeChannel } from '@supabase/supabase-js'
 import { createStore } from 'zustand/vanilla'
+import { isWithin } from '@/basics/isWithin'
 import { asText, type Fields } from '@/basics/readers'
 import { appActivity } from '@/platform/appState'
 import { onNetworkLoss, onNetworkReturn } from '@/platform/network'
@@ -117,6 +118,8 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
   const relinking = createSustained(RELINK_SHOW_MS, (held) => set({ relinking: held }))
 
   function look(): void {
+    // Where the clock has been set back since, they would seem to be there until it has caught up.
+    for (const [id, at] of heard) heard.set(id, Math.min(at, Date.now()))
     const connected = joined && (livePeers(heard) > 0 || present.length > 0)
     set({ connected, channelUp: joined, failing: !joined && failures > 0 })
     const count = peers()
@@ -136,7 +139,7 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
 
   // ---- Other windows ----
 
-  const isBehind = () => Date.now() - sharedAt < PEER_TTL_MS && appActivity() !== 'active'
+  const isBehind = () => isWithin(sharedAt, PEER_TTL_MS) && appActivity() !== 'active'
 
   function lookForWindows(asks = true): void {
     if (appActivity() === 'active') {
@@ -287,7 +290,7 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
 
   function onTick(): void {
     lookForWindows()
-    if (joined && Date.now() - lastSend >= BEACON_MS) sendHere()
+    if (joined && !isWithin(lastSend, BEACON_MS)) sendHere()
     look()
     watch()
   }

@@ -87,6 +87,18 @@ test('in a pocket neither notices nor time lead to a reading; it is made up for 
   stop()
 })
 
+test('news arrives at once on a phone whose clock has been set back', async () => {
+  const { reload, follow } = followEvent('ABCDEF')
+  const stop = follow()
+  await reload()
+  service.getEventByCode.mockClear()
+  vi.setSystemTime(Date.now() - 7_200_000)
+  live.notice()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(service.getEventByCode).toHaveBeenCalledOnce()
+  stop()
+})
+
 test('an event whose code is gone is looked up by its id: moved, or deleted', async () => {
   const { store, reload } = followEvent('ABCDEF')
   await reload()

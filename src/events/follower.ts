@@ -1,4 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla'
+import { isWithin } from '@/basics/isWithin'
 import { appActivity } from '@/platform/appState'
 import { onNetworkReturn } from '@/platform/network'
 import { onForeground } from '@/sync/times'
@@ -101,7 +102,7 @@ export function followEvent(code: string): EventFollower {
         resting = undefined
         reread()
       },
-      Math.max(0, began + REST_MS - Date.now()),
+      isWithin(began, REST_MS) ? began + REST_MS - Date.now() : 0,
     )
   }
 

@@ -1,4 +1,5 @@
 import { type BackendError, messageOf } from '@/backend/errors'
+import { isWithin } from '@/basics/isWithin'
 import { createSignal } from '@/platform/signal'
 
 const REFUSED_RETRY_MS = 300_000
@@ -32,7 +33,8 @@ export function createRefusals() {
     update,
     /** The same array until the refused items change. */
     entries: () => entries,
-    isHeld: (id: string, now: number): boolean => now - (refused.get(id)?.at ?? -Infinity) < REFUSED_RETRY_MS,
+    isHeld: (id: string, now: number): boolean =>
+      isWithin(refused.get(id)?.at ?? -Infinity, REFUSED_RETRY_MS, now),
     /** Forgets those that are not among these items. */
     keep(items: readonly { id: string }[]) {
       if (!refused.size) return

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { isWithin } from '@/basics/isWithin'
 import { tr } from '@/i18n/tr'
 import { appUpdates } from '@/platform/appUpdates'
 import { kvGet, kvSet } from '@/platform/kv'
@@ -9,7 +10,6 @@ import { Dialog } from '@/ui/Dialog'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { parseRequired, updateRequired } from './requiredVersion'
-import { isWithin } from './restarts'
 import { installedRuntime } from './retiredBuild'
 import { openStore } from './store'
 
@@ -33,7 +33,7 @@ function useRequiredVersion(asked: boolean): string | undefined {
     let isMounted = true
     let lastCheck = Number.NEGATIVE_INFINITY
     const check = async () => {
-      if (isWithin(lastCheck, CHECK_EVERY_MS, Date.now())) return
+      if (isWithin(lastCheck, CHECK_EVERY_MS)) return
       lastCheck = Date.now()
       const found = await fetchRequired()
       if (!found || !isMounted) return

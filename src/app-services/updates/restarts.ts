@@ -1,3 +1,4 @@
+import { isWithin } from '@/basics/isWithin'
 import { asRecord, asText } from '@/basics/readers'
 import { kvGet, kvSet } from '@/platform/kv'
 
@@ -24,9 +25,6 @@ export const NO_ID = 'pending-update-with-no-id'
 
 const RESTART_KEY = 'quorvel.updateNotice.restart'
 const LOOP_KEY = 'quorvel.updateNotice.loopNoted'
-
-/** A time in the future, left by a clock that was set back, holds nothing back. */
-export const isWithin = (time: number, span: number, now: number): boolean => now >= time && now - time < span
 
 function readRecord(text: string | null): RestartRecord | undefined {
   try {

@@ -1,7 +1,7 @@
 import { usePathname } from 'expo-router'
 import { useCallback, useEffect, useMemo, useState } from 'react'
+import { isWithin } from '@/basics/isWithin'
 import { kvGet, kvSet } from '@/platform/kv'
-import { isWithin } from './restarts'
 
 export const QUIET_AFTER_LATER_MS = 12 * 3_600_000
 const LATER_KEY = 'quorvel.updateNotice.laterAt'
@@ -32,7 +32,7 @@ export function useUpdateHold(key: string) {
   }, [])
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new key asks for the time again
   const recent = useMemo(
-    () => later?.at !== undefined && isWithin(later.at, QUIET_AFTER_LATER_MS, Date.now()),
+    () => later?.at !== undefined && isWithin(later.at, QUIET_AFTER_LATER_MS),
     [later, key],
   )
   const putAway = useCallback(() => {

@@ -1,5 +1,6 @@
 import { everyField, isSame } from '@/basics/fields'
 import { randomText } from '@/basics/ids'
+import { isWithin } from '@/basics/isWithin'
 import { asFlag, asRecord, asText, finite } from '@/basics/readers'
 import { remember } from '@/basics/remember'
 import type { HH3BattleLink } from './battleLink'
@@ -152,11 +153,11 @@ export function withHeard(
 /* ---- Taps on what has just changed ---- */
 
 /** Whether another phone has moved the battle on before this one's player can have seen it. */
-export const hasJustMoved = ({ movedAt }: HH3Phone): boolean => Date.now() - movedAt < UNSEEN_MS
+export const hasJustMoved = ({ movedAt }: HH3Phone): boolean => isWithin(movedAt, UNSEEN_MS)
 
 /** Both players have marked the same: the second tap would take the mark away again. */
 export const isMeantBefore = (
   { heard }: HH3Phone,
   before: HH3BattleSession,
   after: HH3BattleSession,
-): boolean => heard !== undefined && Date.now() - heard.at < UNSEEN_MS && revokes(before, after, heard.states)
+): boolean => heard !== undefined && isWithin(heard.at, UNSEEN_MS) && revokes(before, after, heard.states)

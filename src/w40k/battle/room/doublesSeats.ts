@@ -1,4 +1,5 @@
 import { isSame } from '@/basics/fields'
+import { isWithin } from '@/basics/isWithin'
 import { asText } from '@/basics/readers'
 import type { Seat } from '../link/messages'
 import { type Handshake, REPLY_MS, type RoomServices } from './handshake'
@@ -42,7 +43,7 @@ export function createSeating(room: RoomServices, publish: (seats: RoomSeat[]) =
   }
 
   function reply(to: string): void {
-    if (Date.now() - (replied.get(to) ?? 0) <= REPLY_MS) return
+    if (isWithin(replied.get(to) ?? 0, REPLY_MS)) return
     replied.set(to, Date.now())
     sendArmy()
   }

@@ -1,3 +1,4 @@
+import { isWithin } from '@/basics/isWithin'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { readArmy } from '@/w40k/sharing/sharedArmy'
 import { type Handshake, REPLY_MS, type RoomServices } from './handshake'
@@ -23,7 +24,7 @@ export function createDuel(room: RoomServices, onArmy: (army: SharedArmy) => voi
         room.send('ack', {})
         received = true
         onArmy(army)
-        if (Date.now() - lastEcho > REPLY_MS) {
+        if (!isWithin(lastEcho, REPLY_MS)) {
           lastEcho = Date.now()
           sendArmy()
           room.welcome()
