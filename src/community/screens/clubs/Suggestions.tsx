@@ -14,6 +14,7 @@ import type { OpenPage } from '@/community/useServicePage'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
+import { dayOfTime } from '@/ui/dates'
 import { Field } from '@/ui/Field'
 import { FormPanel } from '@/ui/FormPanel'
 import { Notice } from '@/ui/Notice'
@@ -41,7 +42,7 @@ export function SuggestedChanges({ requests, page }: { requests: readonly Change
         return (
           <View key={id} style={rowStyles.column}>
             <Text variant="caption" tone="muted">
-              {`${authorOf(request)} · ${formatBattleDate(createdAt.slice(0, 10))}`}
+              {`${authorOf(request)} · ${formatBattleDate(dayOfTime(createdAt))}`}
             </Text>
             <Text>{message}</Text>
             <View style={rowStyles.row}>

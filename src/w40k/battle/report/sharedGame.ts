@@ -18,6 +18,7 @@ import {
 } from '@/community/sharedGames'
 import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
+import { dayOfTime } from '@/ui/dates'
 import type { BattleRecord, SecondaryEvent } from '../records'
 import { asGameType, isPatrolGame } from '../rules/formats/gameTypes'
 import { RESULT_META } from '../rules/results'
@@ -53,7 +54,7 @@ export const gamePayloadFor = (battle: BattleRecord): Partial<SharedGamePayload>
 export const cardRecord = (card: SharedGamePayload, item: FeedItem): BattleRecord =>
   withFields<BattleRecord>({
     id: card.gameKey ?? item.id,
-    date: card.date ?? readDate(item.createdAt.slice(0, 10)) ?? '',
+    date: card.date ?? dayOfTime(item.createdAt),
     completed: true,
     myName: card.myName,
     opponentName: card.opponentName ?? '',

@@ -18,6 +18,7 @@ import { Pressable } from '@/platform/Pressable'
 import { Factions } from '@/theme/factionThemes'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { accentOnPage, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { dayOfTime } from '@/ui/dates'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
@@ -134,7 +135,7 @@ const NoticeCard = ({ item }: { item: FeedItem }) => (
       {noticeText(item)}
     </Text>
     <Text variant="caption" tone="muted">
-      {formatBattleDate(item.createdAt.slice(0, 10))}
+      {formatBattleDate(dayOfTime(item.createdAt))}
     </Text>
   </View>
 )
