@@ -9,7 +9,7 @@ import { Text } from '@/ui/Text'
 import { useLargeText } from '@/ui/useLargeText'
 import { ClockLimit } from './ClockLimit'
 import { type BattleClock, clockInUse, formatClock, formatCountdown, remainingNow, usedNow } from './clock'
-import { passClock, pauseClock, startClock, useBattleClock } from './clockStore'
+import { followSetBack, passClock, pauseClock, startClock, useBattleClock } from './clockStore'
 import type { BySide, Side } from './sides'
 import { flip } from './sides'
 
@@ -32,7 +32,7 @@ export function GameClock(props: GameClockProps) {
   const { battle, activeTurn, at, sides, disabled = false, hideUntilUsed = false } = props
   useThemeRepaint()
   const clock = useBattleClock(battle, activeTurn, at)
-  const now = useNow(clock.running)
+  const now = useNow(clock)
   const isLarge = useLargeText()
   if (hideUntilUsed && !clockInUse(clock)) return null
   const half = (side: Side) => (
@@ -60,14 +60,22 @@ export function GameClock(props: GameClockProps) {
 }
 
 /** The time, anew each second while a side's clock runs. */
-function useNow(running: Side | undefined): number {
+function useNow({ battle, running, since }: BattleClock): number {
   const [now, setNow] = useState(Date.now)
+  // Also anew with `since`: another window may have followed the phone's clock already.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
   useEffect(() => {
     if (!running) return
-    setNow(Date.now())
-    const timer = setInterval(() => setNow(Date.now()), SECOND)
+    let last = Date.now()
+    setNow(last)
+    const timer = setInterval(() => {
+      const next = Date.now()
+      if (next < last) followSetBack(battle, last - next)
+      last = next
+      setNow(next)
+    }, SECOND)
     return () => clearInterval(timer)
-  }, [running])
+  }, [battle, running, since])
   return now
 }
 

@@ -94,6 +94,10 @@ export const startClock = (battle: string, side: Side): void =>
 
 export const pauseClock = (battle: string): void => change(battle, (clock) => paused(clock, Date.now()))
 
+/** The phone's own clock has been set back by so much: what has run stays counted, and the time goes on. */
+export const followSetBack = (battle: string, by: number): void =>
+  change(battle, (clock) => (clock.since === undefined ? clock : { ...clock, since: clock.since - by }))
+
 export const setClockLimit = (battle: string, minutes: number | undefined): void =>
   change(battle, (clock) => withLimit(settleClock(clock, Date.now()), minutes && minutes * MINUTE))
 
