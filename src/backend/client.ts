@@ -5,6 +5,7 @@ import { onAppActivity } from '@/platform/appState'
 import { onNetworkReturn } from '@/platform/network'
 import { sessionStore } from '@/platform/sessionStore'
 import { address } from './address'
+import { renewingFetch } from './renewingFetch'
 import { sessionKey } from './storedSession'
 
 const HEARTBEAT_MS = 15_000
@@ -20,10 +21,13 @@ class NoSocket {
 }
 const transport = globalThis.WebSocket ?? (NoSocket as unknown as typeof WebSocket)
 
-function connect(auth: NonNullable<Parameters<typeof createClient>[2]>['auth']): SupabaseClient {
+function connect(
+  auth: NonNullable<Parameters<typeof createClient>[2]>['auth'],
+  send = boundedFetch(),
+): SupabaseClient {
   const client = createClient(address, accessKey, {
     auth: { detectSessionInUrl: false, ...auth },
-    global: { fetch: boundedFetch() },
+    global: { fetch: send },
     realtime: { heartbeatIntervalMs: HEARTBEAT_MS, transport },
   })
   // By itself the library tries a failed read four times over seven seconds; the stores have their own retries.
@@ -31,14 +35,24 @@ function connect(auth: NonNullable<Parameters<typeof createClient>[2]>['auth']):
   return client
 }
 
+/** The token to go on with; another request may have renewed it already. */
+async function tokenInsteadOf(refused: string): Promise<string | undefined> {
+  const held = (await backend.auth.getSession()).data.session?.access_token
+  if (!held || !refused.endsWith(held)) return held
+  return (await backend.auth.refreshSession()).data.session?.access_token
+}
+
 /** The one client of the hosted backend. */
-export const backend = connect({
-  storage: sessionStore,
-  storageKey: sessionKey,
-  persistSession: true,
-  autoRefreshToken: true,
-  flowType: 'pkce',
-})
+export const backend: SupabaseClient = connect(
+  {
+    storage: sessionStore,
+    storageKey: sessionKey,
+    persistSession: true,
+    autoRefreshToken: true,
+    flowType: 'pkce',
+  },
+  renewingFetch(boundedFetch(), tokenInsteadOf),
+)
 
 /** A throwaway client that proves a password or a code without touching the signed-in session. */
 export const proofClient = (): SupabaseClient =>
