@@ -4,6 +4,7 @@ import { resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
 import { openCities } from './cities.ts'
+import { openMailer, reasonOf } from './mailer.ts'
 import { startServer } from './server.ts'
 
 const project = fileURLToPath(new URL('..', import.meta.url))
@@ -59,6 +60,23 @@ const cities = env.CITY_DATABASE
     )
   : undefined
 
+function mailerOf(url: string | undefined, from: string | undefined) {
+  if (!url) return undefined
+  if (!from?.includes('@'))
+    return end(
+      'SMTP_URL needs MAIL_FROM, the address that the codes come from, for example codes@example.org.',
+    )
+  try {
+    if (/^smtps?:\/\/[^/#]+\/?$/.test(url)) return openMailer(url, from)
+  } catch {
+    // Its message may hold the password.
+  }
+  return end(
+    'SMTP_URL has to be like smtps://name:password@mail.example.org, with %2F, %3F and %23 for / ? # in name and password.',
+  )
+}
+const mailer = mailerOf(env.SMTP_URL, env.MAIL_FROM)
+
 /** The names alone, also out of whole addresses. */
 const hostNames = (env.HOST_NAMES?.toLowerCase().match(/[^\s,]+/g) ?? []).map((name) =>
   name.replace(/^.*:\/\/|[:/].*$/g, ''),
@@ -72,6 +90,7 @@ const server = await startServer({
   host: given.host,
   hostNames,
   cities,
+  sendMail: mailer?.send,
   place: placeOf(env.PLACE),
   secret: env.TOKEN_SECRET,
   providerKeys: { google: keysOf('GOOGLE'), discord: keysOf('DISCORD') },
@@ -89,7 +108,12 @@ if (given.host === '0.0.0.0')
     (list) => list ?? [],
   ))
     if (family === 'IPv4' && !internal) console.log(`Phones   http://${address}:${new URL(server.url).port}`)
-console.log(`Codes    ${server.url}/outbox`)
+if (!mailer) console.log(`Codes    ${server.url}/outbox`)
+// A mail server that is down for a while ends nobody's battle.
+mailer?.check().then(
+  () => console.log(`Codes    by email from ${env.MAIL_FROM}`),
+  (error) => console.error(`Codes can’t be emailed with this SMTP_URL: ${reasonOf(error)}`),
+)
 if (!existsSync(webDir)) console.log(`There is no web app in ${webDir} yet.`)
 
 let isEnding = false

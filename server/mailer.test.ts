@@ -1,0 +1,108 @@
+import { type AddressInfo, createServer } from 'node:net'
+import { createInterface } from 'node:readline'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { openMailer } from './mailer.ts'
+import { startServer } from './server.ts'
+import { connect } from './testing.ts'
+
+const mails: { to: string; text: string }[] = []
+/** What the mail server says to the next recipients in place of a yes; nothing at all for an empty text. */
+let answers: string[] = []
+
+const post = createServer((line) => {
+  const mail = { to: '', text: '' }
+  let isText = false
+  const say = (text: string) => text && line.write(`${text}\r\n`)
+  say('220 post.example')
+  createInterface({ input: line.on('error', () => {}) }).on('line', (said) => {
+    if (isText && said !== '.') {
+      mail.text += `${said}\n`
+    } else if (isText) {
+      isText = false
+      mails.push({ ...mail })
+      say('250 taken')
+    } else if (said === 'DATA') {
+      isText = true
+      say('354 go on')
+    } else if (said.startsWith('RCPT TO:')) {
+      mail.to = said.slice('RCPT TO:'.length)
+      say(answers.shift() ?? '250 yes')
+    } else say('250 yes')
+  })
+})
+
+let url: string
+let server: Awaited<ReturnType<typeof startServer>>
+beforeAll(async () => {
+  await new Promise<void>((resolve) => post.listen(0, '127.0.0.1', resolve))
+  url = `smtp://127.0.0.1:${(post.address() as AddressInfo).port}`
+  server = await startServer({ sendMail: openMailer(url, 'codes@quorvel.example').send })
+})
+afterAll(async () => {
+  await server.close()
+  post.close()
+})
+beforeEach(() => {
+  mails.length = 0
+  answers = []
+})
+
+const newestCode = () => /: (\d{8})$/m.exec(mails.at(-1)!.text)![1]!
+
+test('each code comes by email alone, in the language of who asks', async () => {
+  const email = 'ann@example.com'
+  const { auth } = connect(server, (address, request) => {
+    const headers = new Headers(request?.headers)
+    headers.set('Accept-Language', 'sv-SE,de-AT;q=0.9,en;q=0.8')
+    return fetch(address, { ...request, headers })
+  })
+  const asks = {
+    signup: () => auth.signUp({ email, password: 'secret-1' }),
+    email: () => auth.signInWithOtp({ email }),
+    recovery: () => auth.resetPasswordForEmail(email),
+  }
+  for (const [type, ask] of Object.entries(asks)) {
+    expect((await ask()).error).toBeNull()
+    expect(mails.at(-1)).toEqual({ to: `<${email}>`, text: expect.stringContaining('Er gilt eine Stunde.') })
+    const proof = { email, token: newestCode(), type: type as keyof typeof asks }
+    expect((await auth.verifyOtp(proof)).error).toBeNull()
+  }
+  expect(mails).toHaveLength(3)
+  expect(server.outbox).toEqual([])
+})
+
+test('also who uses every code gets only so many mails', async () => {
+  const email = 'greedy@example.com'
+  const { auth } = connect(server)
+  const ask = async () => (await auth.signInWithOtp({ email })).error
+  for (let mail = 0; mail < 10; mail++) {
+    expect(await ask()).toBeNull()
+    await auth.verifyOtp({ email, token: newestCode(), type: 'email' })
+  }
+  expect(await ask()).toMatchObject({ code: 'over_request_rate_limit' })
+})
+
+test('a code that the mail server doesn’t take is not told as sent, and the one before stays good', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { auth } = connect(server)
+  const ask = async (email: string) => (await auth.signInWithOtp({ email })).error
+  const email = 'bob@example.com'
+  answers = ['450 busy']
+  expect(await ask(email)).toBeNull()
+  answers = ['550-no such\r\n550 mailbox']
+  // With the name of another error, the app would speak of the player's connection.
+  const refusal = { name: 'AuthApiError', code: 'email_not_sent' }
+  expect(await ask(email)).toMatchObject(refusal)
+  expect(log).toHaveBeenLastCalledWith(expect.stringMatching(/: 550-no such 550 mailbox$/))
+  expect((await auth.verifyOtp({ email, token: newestCode(), type: 'email' })).error).toBeNull()
+
+  expect(await ask('anybody<bob@example.com>')).toMatchObject(refusal)
+  expect(mails).toHaveLength(1)
+
+  answers = ['']
+  const hasty = openMailer(url, 'codes@quorvel.example', 200)
+  const mail = { to: email, kind: 'email', code: '12345678', at: '', languages: '' }
+  await expect(hasty.send(mail)).rejects.toMatchObject({ code: 'email_not_sent' })
+  expect(log).toHaveBeenLastCalledWith(expect.stringContaining('takes too long'))
+  log.mockRestore()
+})
