@@ -333,6 +333,9 @@ test('a logged game names the venue and who organized it, on the second phone, t
     .upsert({ ...row, data: { ...tide, id: row.id } })
     .throwOnError()
   const { page, open, shot } = await deviceOf(product, ann)
+  // The form begins with the active list once that is on the phone.
+  await open('/rosters')
+  await page.getByText('Green Tide').first().waitFor()
   await open('/battle/new')
   await press(page, '★ THE BUNKER')
   await press(page, 'CLEAR')
@@ -340,10 +343,6 @@ test('a logged game names the venue and who organized it, on the second phone, t
   await press(page, 'THE BUNKER')
   await page.getByRole('radio', { name: 'DICE DOJO' }).click()
   await shot('clubs/played-at')
-  await press(page, 'Select a list')
-  await button(page, /^Green Tide/)
-    .last()
-    .click()
   await press(page, 'Log Battle')
   const told = 'Played at The Bunker · Organized by Dice Dojo'
   const logged = async () => {
