@@ -1,6 +1,6 @@
 import { type Ref, useMemo } from 'react'
 import { type ColorValue, View } from 'react-native'
-import Svg, { Path, Rect } from 'react-native-svg'
+import Svg, { Path } from 'react-native-svg'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette } from '@/theme/tokens'
 import { darkModules, type QrLevel, qrModules } from './qr'
@@ -47,7 +47,8 @@ export function SafeQRCode(props: SafeQRCodeProps) {
   const side = symbol.size + 2 * QUIET_ZONE
   return (
     <Svg ref={getRef} {...square} viewBox={`0 0 ${side} ${side}`} testID="qr-code">
-      <Rect width={side} height={side} fill={backgroundColor} />
+      {/* A wide line: browser extensions that make pages dark leave lines light, and darken what is filled. */}
+      <Path d={`M0 ${side / 2}h${side}`} stroke={backgroundColor} strokeWidth={side} />
       <Path d={darkModules(symbol, QUIET_ZONE)} fill={color} />
     </Svg>
   )
