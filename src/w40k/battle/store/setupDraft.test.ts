@@ -95,12 +95,19 @@ test('what is cleared does not come back with a late write', async () => {
   expect(storage.texts.has(KEY)).toBe(false)
 })
 
-test('a battle that ended in another window leaves nothing for the next one', async () => {
-  setSetupDraft({ opponentName: 'Ana' })
+test('another window joins a room for the next battle, and ends it', async () => {
   const other = new BroadcastChannel('quorvel')
-  other.postMessage({ clearedSetup: KEY })
+  other.postMessage({ setup: KEY, draft: { linkedCode: 'R' }, chosenAt: Date.now() })
+  await vi.waitFor(() => expect(getSetupDraft()).toEqual({ linkedCode: 'R' }))
+  setSetupDraft({ opponentName: 'Ana' })
+  await rest()
+  expect(storage.texts.get(KEY)).toContain('"linkedCode":"R"')
+
+  setSetupDraft({ opponentName: 'Ann' })
+  other.postMessage({ setup: KEY, draft: null, chosenAt: 0 })
   await vi.waitFor(() => expect(getSetupDraft()).toBeNull())
   other.close()
+  storage.texts.clear()
   await rest()
   expect(storage.texts.has(KEY)).toBe(false)
 })

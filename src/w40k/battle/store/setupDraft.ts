@@ -105,10 +105,15 @@ export const getSetupDraft = (): SetupDraft | null => draft
 /** Whether the stored draft has been read, or can't be. */
 export const isSetupDraftLoaded = (): boolean => isLoaded
 
+const keep = (): void => queue.put(key, draft && JSON.stringify({ ...draft, chosenAt }))
+
 function save(ms = 0): void {
   clearTimeout(resting)
-  const text = () => draft && JSON.stringify({ ...draft, chosenAt })
-  const store = () => (isRead ? queue.put(key, text()) : void readStored())
+  const store = () => {
+    if (!isRead) return void readStored()
+    keep()
+    tellOtherWindows({ setup: key, draft, chosenAt })
+  }
   if (ms) resting = setTimeout(store, ms)
   else store()
 }
@@ -172,7 +177,8 @@ async function readStored(): Promise<void> {
       draft = before
       chosenAt = finite(stored?.chosenAt)
     }
-    if (stored || draft) save()
+    clearTimeout(resting)
+    if (stored || draft) keep()
   } catch (error) {
     console.warn('Failed to load battle setup draft', error)
   }
@@ -191,14 +197,15 @@ export function clearSetupDraft(): void {
   draft = null
   isRead = true
   save()
-  tellOtherWindows({ clearedSetup: key })
 }
 
-// The battle that was set up in this window may end in another one.
+// Each window writes the whole draft, and would write its own over the room that another one has joined.
 onOtherWindow((message) => {
-  if ((message as { clearedSetup?: string }).clearedSetup !== key) return
+  const told = message as { setup?: string; draft: SetupDraft | null; chosenAt: number }
+  if (told.setup !== key) return
   clearTimeout(resting)
-  draft = null
+  draft = told.draft
+  chosenAt = told.chosenAt
 })
 
 /** The next battle begins with neither its room nor its armies. */
