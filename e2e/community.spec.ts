@@ -71,7 +71,7 @@ test('a friend reads a shared game from their own side, also offline, until it i
 
   await page.route('**/rpc/community_game', async (route) => {
     const [row] = await (await route.fetch()).json()
-    await route.fulfill({ json: [{ ...row, payload: {}, created_at: null }] })
+    await route.fulfill({ json: [{ ...row, payload: {}, author_name: {} }] })
   })
   await open(`/community/game/${id}`)
   await page.getByText('This game couldn’t be displayed.').waitFor()

@@ -130,10 +130,10 @@ test('while the code is on its way a ring turns, and it goes as the app comes', 
 test('an app that cannot fetch the armies of its lists says so, and starts once it can', async () => {
   const { page, seed } = await product.device()
   await seed(holding([list([entry('boyz', { name: 'Boyz', points: 80 })], { name: 'Waaagh' })]))
-  await page.route('**/orks-*.js', (route) => route.abort())
+  await page.route('**/orks-*.js*', (route) => route.abort())
   await page.goto(product.url)
   await page.getByText('Something went wrong').waitFor()
-  await page.unroute('**/orks-*.js')
+  await page.unroute('**/orks-*.js*')
   await page.getByRole('button', { name: 'Try again' }).click()
   await page.getByText('Waaagh').first().waitFor()
 })
@@ -152,12 +152,12 @@ async function needsNoNetwork(page: Page) {
 test('an app without lists waits for no army; a page that cannot be fetched says so and opens once it can', async () => {
   const { page, context, open, seed, shot } = await product.device()
   await seed(SETTLED)
-  await context.route('**/necrons-*.js', (route) => route.abort())
+  await context.route('**/necrons-*.js*', (route) => route.abort())
   await open()
   await page.getByRole('tab', { name: /Lists/ }).click()
   await page.getByText('This page could not be loaded.').waitFor()
   await shot('shell/page-not-loaded')
-  await context.unroute('**/necrons-*.js')
+  await context.unroute('**/necrons-*.js*')
   const lists = page.getByText('No lists yet').or(button(page, 'New List')).first()
   // It may come before the finger does, since all pages are fetched ahead.
   await Promise.race([button(page, 'Try Again').click(), lists.waitFor()])
@@ -169,14 +169,14 @@ test('an app without lists waits for no army; a page that cannot be fetched says
 test('a page that could not be fetched ahead is tried again: later the app needs no network for it', async () => {
   const { page, context, open, seed } = await product.device()
   await seed(SETTLED)
-  await context.route('**/pages-*.js', (route) => route.abort())
+  await context.route('**/pages-*.js*', (route) => route.abort())
   const request = page.waitForEvent('requestfailed', (one) => /\/pages-[^/]+\.js$/.test(one.url()))
   const givenUp = page.waitForEvent('console', (line) => line.text().includes('could not be fetched'))
   await open()
   const url = (await request).url()
   await givenUp
-  await context.unroute('**/pages-*.js')
-  await page.waitForEvent('requestfinished', (one) => one.url() === url)
+  await context.unroute('**/pages-*.js*')
+  await page.waitForEvent('requestfinished', (one) => one.url().startsWith(url))
   await needsNoNetwork(page)
 })
 
@@ -184,7 +184,7 @@ test('an HQ that cannot fetch the army of a list from another window says so, an
   const { page, context, open, seed } = await product.device()
   await seed(SETTLED)
   let asked = 0
-  await page.route('**/orks-*.js', (route) => {
+  await page.route('**/orks-*.js*', (route) => {
     asked++
     return route.abort()
   })
@@ -199,7 +199,7 @@ test('an HQ that cannot fetch the army of a list from another window says so, an
   await page.getByText('Something went wrong').waitFor()
   await page.waitForTimeout(1000)
   expect(asked).toBeLessThan(10)
-  await page.unroute('**/orks-*.js')
+  await page.unroute('**/orks-*.js*')
   await button(page, 'Try again').click()
   await button(page, 'Edit List').waitFor()
 })
