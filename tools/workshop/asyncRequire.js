@@ -9,17 +9,25 @@ const asyncRequire = require('metro-runtime/src/modules/asyncRequire')
 let failures = 0
 const addressOf = (path) => (path && failures ? `${path}?${failures}` : path)
 
+/** The modules that came, and the shared script: they need no network any more. */
+const here = new Set()
+
 async function requireLate(id, paths, name) {
+  if (here.has(id)) return asyncRequire(id)
   const { shared, sharing } = globalThis.document?.documentElement.dataset ?? {}
   const [, script] = /([^/]+)\.js$/.exec(paths?.[id]) ?? []
+  const needsShared = shared && (!script || sharing.includes(script))
   const addresses = paths && { [id]: addressOf(paths[id]) }
   try {
-    if (shared && (!script || sharing.includes(script))) {
+    if (needsShared && !here.has(shared)) {
       // Both are fetched at once.
       asyncRequire.prefetch(id, addresses, name)
       await globalThis.__loadBundleAsync(addressOf(shared))
     }
-    return await asyncRequire(id, addresses, name)
+    const module = await asyncRequire(id, addresses, name)
+    here.add(id)
+    if (needsShared) here.add(shared)
+    return module
   } catch (error) {
     failures += 1
     throw error
