@@ -62,3 +62,10 @@ test.each([
   const failure = await boundedFetch(async () => page)(`https://x${path}`).catch((error) => error)
   expect(isNetworkFailure(failure)).toBe(true)
 })
+
+test('a gateway that refuses one row with a page is no lost connection to those who send the others', async () => {
+  const page = new Response('<h1>Forbidden</h1>', { status: 403, headers: { 'Content-Type': 'text/html' } })
+  const answer = await boundedFetch(async () => page)('https://x/rest/v1/rosters')
+  expect(answer.status).toBe(403)
+  expect(isNetworkFailure(await answer.json())).toBe(true)
+})

@@ -27,19 +27,25 @@ export function timeoutError(ms: number): Error {
 
 /**
  * The service answers with no pages: one comes from a Wi-Fi that wants its terms accepted first, or from a gateway. Taken
- * for an answer, it would sign the player out, or count as done. Of the statuses, only 413 is about what was sent.
+ * for an answer, it would sign the player out, or count as done.
  */
-function fromService(response: Response): Response {
-  const isPage = response.headers.get('content-type')?.startsWith('text/html')
-  if (isPage && response.status !== 413) throw new TypeError('Failed to fetch: a page came instead')
-  return response
+function fromService(response: Response, url: string): Response {
+  const { headers, status } = response
+  if (!headers.get('content-type')?.startsWith('text/html')) return response
+  const message = 'Failed to fetch: a page came instead'
+  // A gateway may refuse a row for its size or its words. By the status, the others are sent all the same.
+  if (url.includes('/rest/v1/') && status >= 400 && status < 500)
+    return new Response(JSON.stringify({ message }), { status })
+  throw new TypeError(message)
 }
 
 /** A fetch that gives up on account and table requests that get no answer; reading an answer takes as long as it takes. */
 export function boundedFetch(base?: typeof fetch, limits = DEFAULT_LIMITS): typeof fetch {
   return (input, init) => {
-    const send: typeof fetch = async (...request) => fromService(await (base ?? globalThis.fetch)(...request))
-    const limit = requestLimitFor(requestUrl(input), limits)
+    const url = requestUrl(input)
+    const send: typeof fetch = async (...request) =>
+      fromService(await (base ?? globalThis.fetch)(...request), url)
+    const limit = requestLimitFor(url, limits)
     if (limit === null) return send(input, init)
 
     const own = new AbortController()
