@@ -63,10 +63,10 @@ export function GameClock(props: GameClockProps) {
 function useNow({ battle, running, since }: BattleClock): number {
   const [now, setNow] = useState(Date.now)
   // Also anew with `since`: another window may have followed the phone's clock already.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
   useEffect(() => {
     if (!running) return
-    let last = Date.now()
+    // It may also have been set back while this didn't show.
+    let last = Math.max(Date.now(), since ?? 0)
     setNow(last)
     const timer = setInterval(() => {
       const next = Date.now()
