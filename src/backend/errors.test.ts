@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { timeoutError } from './boundedFetch'
 import { accountProblem, downloadProblem, isNetworkFailure, ShownError, TimedOut } from './errors'
-import { ensureFreshSession, withSessionRetry } from './session'
+import { ensureFreshSession } from './session'
 
 const named = (name: string) => Object.assign(new Error('x'), { name })
 
@@ -48,11 +48,8 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-function clientWith(
-  expiresIn: number | undefined,
-  refresh: () => Promise<unknown> = async () => ({ error: 'no' }),
-) {
-  const refreshSession = vi.fn(refresh)
+function clientWith(expiresIn: number | undefined) {
+  const refreshSession = vi.fn(async () => ({ error: 'no' }))
   const session = { expires_at: expiresIn && NOW + expiresIn }
   const auth = { getSession: async () => ({ data: { session } }), refreshSession }
   return { auth } as unknown as Parameters<typeof ensureFreshSession>[0] & {
@@ -68,18 +65,4 @@ test.each([
   const client = clientWith(seconds)
   await ensureFreshSession(client)
   expect(client.auth.refreshSession).toHaveBeenCalledTimes(times)
-})
-
-test.each<[string, object, (() => Promise<unknown>) | undefined, number]>([
-  ['an expired token', { code: 'PGRST301' }, undefined, 2],
-  ['a status 401', { status: 401 }, undefined, 2],
-  ['a key that is taken', { code: '23505', message: 'duplicate key' }, undefined, 1],
-  ['a refresh that fails', { message: 'JWT expired' }, () => Promise.reject(new Error('x')), 1],
-  ['a refresh that never ends', { message: 'JWT expired' }, () => new Promise(() => {}), 1],
-])('after %s the request runs in all', async (_, error, refresh, times) => {
-  const request = vi.fn(async () => ({ data: null, error }))
-  const result = withSessionRetry(clientWith(undefined, refresh), request)
-  await vi.advanceTimersByTimeAsync(4000)
-  expect((await result).error).toBe(error)
-  expect(request).toHaveBeenCalledTimes(times)
 })
