@@ -26,8 +26,7 @@ test('on a page that the browser translates, texts of several parts go on changi
     translate(place)
   }
   const row = (points: number, isWarlord: boolean, most: string | false) => [
-    points,
-    ' pts',
+    [points, ' pts'],
     isWarlord && <Text key="warlord"> Warlord</Text>,
     most,
   ]
