@@ -27,7 +27,7 @@ const post = createServer((line) => {
     } else if (said.startsWith('RCPT TO:')) {
       mail.to = said.slice('RCPT TO:'.length)
       say(answers.shift() ?? '250 yes')
-    } else say('250 yes')
+    } else say(said === 'STARTTLS' ? '502 no' : '250 yes')
   })
 })
 
@@ -105,4 +105,9 @@ test('a code that the mail server doesn’t take is not told as sent, and the on
   await expect(hasty.send(mail)).rejects.toMatchObject({ code: 'email_not_sent' })
   expect(log).toHaveBeenLastCalledWith(expect.stringContaining('takes too long'))
   log.mockRestore()
+})
+
+test('the password for the mail server is never sent unencrypted', async () => {
+  const { check } = openMailer(url.replace('//', '//name:password@'), 'codes@quorvel.example')
+  await expect(check()).rejects.toMatchObject({ code: 'ETLS' })
 })

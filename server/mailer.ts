@@ -63,7 +63,8 @@ export const reasonOf = (error: Error): string => error.message.replace(/\s+/g, 
 /** Sends codes through a mail server, from an address of its own. */
 export function openMailer(url: string, from: string, longestMs = LONGEST_MS) {
   const limits = { connectionTimeout: longestMs, greetingTimeout: longestMs, socketTimeout: longestMs }
-  const transport = createTransport({ url, ...limits })
+  // Who signs in there does so by TLS alone: where somebody on the way hides that it is offered, too.
+  const transport = createTransport({ url, requireTLS: url.includes('@'), ...limits })
   return {
     check: () => transport.verify(),
 
