@@ -77,10 +77,10 @@ function mailerOf(url: string | undefined, from: string | undefined) {
 }
 const mailer = mailerOf(env.SMTP_URL, env.MAIL_FROM)
 
-/** The names alone, also out of whole addresses. */
-const hostNames = (env.HOST_NAMES?.toLowerCase().match(/[^\s,]+/g) ?? []).map((name) =>
-  name.replace(/^.*:\/\/|[:/].*$/g, ''),
-)
+/** The names alone, also out of whole addresses. An empty one would be that of any page that hides its own. */
+const hostNames = (env.HOST_NAMES?.toLowerCase().match(/[^\s,]+/g) ?? [])
+  .map((name) => name.replace(/^.*:\/\/|[:/].*$/g, ''))
+  .filter(Boolean)
 
 const webDir = resolve(project, given.web)
 const server = await startServer({
