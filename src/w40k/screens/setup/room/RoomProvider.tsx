@@ -89,11 +89,12 @@ export function useRoomSheet() {
 
   /** Gives up a room that nobody has come to. */
   function close(): void {
-    const { phase, code } = room.data.getState()
-    const isForRoom = sheet?.kind === 'sync' || sheet?.kind === 'joining'
-    if (isForRoom && phase !== 'connected') {
+    const { phase, code, seatSizes } = room.data.getState()
+    const isJoining = sheet?.kind === 'joining'
+    if ((isJoining || sheet?.kind === 'sync') && phase !== 'connected') {
+      const isMet = isJoining || seatSizes.size > 0
       // The link stays, and swaps the armies once this one is picked.
-      if (waitsForList(setup.data.getState())) setup.change({ linkedCode: code })
+      if (isMet && waitsForList(setup.data.getState())) setup.change({ linkedCode: code })
       else room.reset()
     }
     open(undefined)
