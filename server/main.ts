@@ -124,5 +124,5 @@ function endInOrder() {
 }
 // Pressed once more, Ctrl+C ends it at once.
 process.once('SIGINT', endInOrder)
-// Who stops a service may tell each of its programs, and those that started this one hand it on.
-process.on('SIGTERM', endInOrder)
+// Who stops a service, or closes a terminal, may tell each of its programs, and those that started this one hand it on.
+for (const signal of ['SIGTERM', 'SIGHUP']) process.on(signal, endInOrder)
