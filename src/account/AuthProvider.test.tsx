@@ -31,7 +31,7 @@ vi.mock('@/backend/client', () => ({
   },
 }))
 // Read at once: the refresh before it has its own tests.
-vi.mock('@/backend/session', () => ({ ensureFreshSession() {} }))
+vi.mock('@/backend/session', () => ({ withSessionRetry: (_: unknown, request: () => unknown) => request() }))
 
 const sessionOf = (id: string) => ({ access_token: `token of ${id}`, user: { id } }) as Session
 let auth: Auth

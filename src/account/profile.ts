@@ -1,7 +1,7 @@
 import { leaveDeleted } from '@/account/accounts'
 import { isDeleted } from '@/account/identity'
 import { backend } from '@/backend/client'
-import { ensureFreshSession } from '@/backend/session'
+import { withSessionRetry } from '@/backend/session'
 import { asRecord, asText } from '@/basics/readers'
 import { storage } from '@/platform/storage'
 
@@ -14,9 +14,9 @@ const keyOf = (userId: string) => `quorvel.profile.v1:${userId}`
 
 /** The user's names as the service has them. The device keeps them for starts without a network. */
 export async function readProfile(userId: string): Promise<Profile | null> {
-  await ensureFreshSession(backend)
-  const row = backend.from('my_profile').select('username, display_name').eq('id', userId)
-  const { data, error } = await row.maybeSingle()
+  const { data, error } = await withSessionRetry(backend, () =>
+    backend.from('my_profile').select('username, display_name').eq('id', userId).maybeSingle(),
+  )
   if (error) return null
   // A token outlives its account for a while.
   if (!data && (await isDeleted(userId))) {

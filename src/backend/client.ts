@@ -6,7 +6,6 @@ import { onNetworkReturn } from '@/platform/network'
 import { sessionStore } from '@/platform/sessionStore'
 import { address } from './address'
 import { renewingFetch } from './renewingFetch'
-import { tokenInsteadOf } from './session'
 import { sessionKey } from './storedSession'
 
 const HEARTBEAT_MS = 15_000
@@ -36,6 +35,13 @@ function connect(
   return client
 }
 
+/** The token to go on with; another request may have renewed it already. */
+async function tokenInsteadOf(refused: string): Promise<string | undefined> {
+  const held = (await backend.auth.getSession()).data.session?.access_token
+  if (!held || !refused.endsWith(held)) return held
+  return (await backend.auth.refreshSession()).data.session?.access_token
+}
+
 /** The one client of the hosted backend. */
 export const backend: SupabaseClient = connect(
   {
@@ -45,7 +51,7 @@ export const backend: SupabaseClient = connect(
     autoRefreshToken: true,
     flowType: 'pkce',
   },
-  renewingFetch(boundedFetch(), (refused) => tokenInsteadOf(backend, refused)),
+  renewingFetch(boundedFetch(), tokenInsteadOf),
 )
 
 /** A throwaway client that proves a password or a code without touching the signed-in session. */

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { timeoutError } from './boundedFetch'
 import { accountProblem, downloadProblem, isNetworkFailure, ShownError, TimedOut } from './errors'
-import { ensureFreshSession } from './session'
+import { ensureFreshSession, withSessionRetry } from './session'
 
 const named = (name: string) => Object.assign(new Error('x'), { name })
 
@@ -48,8 +48,11 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-function clientWith(expiresIn: number | undefined) {
-  const refreshSession = vi.fn(async () => ({ error: 'no' }))
+function clientWith(
+  expiresIn: number | undefined,
+  refresh: () => Promise<unknown> = async () => ({ error: 'no' }),
+) {
+  const refreshSession = vi.fn(refresh)
   const session = { expires_at: expiresIn && NOW + expiresIn }
   const auth = { getSession: async () => ({ data: { session } }), refreshSession }
   return { auth } as unknown as Parameters<typeof ensureFreshSession>[0] & {
@@ -65,4 +68,18 @@ test.each([
   const client = clientWith(seconds)
   await ensureFreshSession(client)
   expect(client.auth.refreshSession).toHaveBeenCalledTimes(times)
+})
+
+test.each<[string, object, (() => Promise<unknown>) | undefined, number]>([
+  ['an expired token', { code: 'PGRST301' }, undefined, 2],
+  ['a status 401', { status: 401 }, undefined, 2],
+  ['a key that is taken', { code: '23505', message: 'duplicate key' }, undefined, 1],
+  ['a refresh that fails', { message: 'JWT expired' }, () => Promise.reject(new Error('x')), 1],
+  ['a refresh that never ends', { message: 'JWT expired' }, () => new Promise(() => {}), 1],
+])('after %s the request runs in all', async (_, error, refresh, times) => {
+  const request = vi.fn(async () => ({ data: null, error }))
+  const result = withSessionRetry(clientWith(undefined, refresh), request)
+  await vi.advanceTimersByTimeAsync(4000)
+  expect((await result).error).toBe(error)
+  expect(request).toHaveBeenCalledTimes(times)
 })

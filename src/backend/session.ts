@@ -20,6 +20,16 @@ export function withTimeout<T, F>(work: PromiseLike<T>, ms: number, fallback: F)
   })
 }
 
+export function isStaleSession(error: unknown): boolean {
+  if (!error) return false
+  const { code, status, message } = error as { code?: unknown; status?: unknown; message?: unknown }
+  return (
+    code === 'PGRST301' ||
+    status === 401 ||
+    /jwt|token|expired|refresh|not authenticated/i.test(String(message ?? ''))
+  )
+}
+
 /** How long the client library answers a refresh that has just failed without asking again. */
 const FAILURE_KEPT_MS = 60_000
 
@@ -47,9 +57,13 @@ export async function ensureFreshSession(client: Client): Promise<void> {
   } catch {}
 }
 
-/** The token for a request whose first one was refused; another request may have renewed it already. */
-export async function tokenInsteadOf({ auth }: Client, refused: string): Promise<string | undefined> {
-  const held = (await auth.getSession()).data.session?.access_token
-  if (!held || !refused.endsWith(held)) return held
-  return (await auth.refreshSession()).data.session?.access_token
+/** Runs a request and, when the backend finds the session stale, once more after a refresh. */
+export async function withSessionRetry<R extends { error: unknown }>(
+  client: Client,
+  request: () => PromiseLike<R>,
+): Promise<R> {
+  await ensureFreshSession(client)
+  const result = await request()
+  if (!isStaleSession(result.error) || !(await refreshed(client))) return result
+  return request()
 }

@@ -1,6 +1,6 @@
 import { backend } from '@/backend/client'
 import { messageOf } from '@/backend/errors'
-import { ensureFreshSession } from '@/backend/session'
+import { withSessionRetry } from '@/backend/session'
 import { instant, stampAfter } from '@/sync/times'
 import type { CollectionCloud } from './collectionStore'
 
@@ -8,9 +8,9 @@ import type { CollectionCloud } from './collectionStore'
 export const collectionCloud: CollectionCloud = {
   async pull(userId) {
     try {
-      await ensureFreshSession(backend)
-      const row = backend.from('collections').select('data, updated_at').eq('user_id', userId)
-      const { data, error } = await row.maybeSingle()
+      const { data, error } = await withSessionRetry(backend, () =>
+        backend.from('collections').select('data, updated_at').eq('user_id', userId).maybeSingle(),
+      )
       if (error) throw error
       return { data: data?.data, version: data?.updated_at ?? null }
     } catch (error) {

@@ -2,7 +2,7 @@ import { backend } from '@/backend/client'
 import { messageOf } from '@/backend/errors'
 import { portionsOf } from '@/backend/portions'
 import { readAllPages } from '@/backend/readAllPages'
-import { ensureFreshSession } from '@/backend/session'
+import { withSessionRetry } from '@/backend/session'
 import type { PulledRow, SyncedItem, VersionRow } from './records'
 import { createRefusals, INTERRUPTIONS, pushOneByOne } from './refusals'
 import type { HeldRow } from './seen'
@@ -106,8 +106,10 @@ export function createCloudTable<T extends SyncedItem>({ table, key, columns, on
   const cloud: ItemCloud<T> = {
     async pull(userId, held) {
       try {
-        await ensureFreshSession(backend)
-        const { data, error } = await (held ? readNews(userId, held) : readWhole(userId))
+        // Where the clock is behind, the client takes a token that has run out for a good one.
+        const { data, error } = await withSessionRetry(backend, () =>
+          held ? readNews(userId, held) : readWhole(userId),
+        )
         if (error) console.warn(`reading ${table} failed`, error.message)
         return data
       } catch (error) {

@@ -1,8 +1,6 @@
 import { gzipSync } from 'node:zlib'
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
-import { renewingFetch } from '@/backend/renewingFetch'
-import { tokenInsteadOf } from '@/backend/session'
 import { seededRandom } from '@/basics/seededRandom'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { startServer } from '../../server/server'
@@ -362,11 +360,6 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
 
   test('a phone whose clock is behind reads the cloud with a new token once the old one has run out', async () => {
     const cloud = createCloudTable<Item>(table)
-    session.client = connect(
-      server,
-      renewingFetch(fetch, (refused) => tokenInsteadOf(session.client, refused)),
-    )
-    user = await signUp(server, session.client, `user-${++users}@example.com`)
     expect((await cloud.push(user, [made('l')])).landed).toEqual(['l'])
     const { storage, storageKey } = session.client.auth as unknown as {
       storage: { getItem(key: string): Promise<string>; setItem(key: string, text: string): Promise<void> }
@@ -375,6 +368,7 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     at('12:00')
     const kept = JSON.parse(await storage.getItem(storageKey))
     await storage.setItem(storageKey, JSON.stringify({ ...kept, expires_at: kept.expires_at + 86_400 }))
+    expect((await session.client.from(table.table).select('id')).error?.code).toBe('PGRST301')
     expect(await cloud.pull(user)).toMatchObject([{ id: 'l' }])
   })
 
