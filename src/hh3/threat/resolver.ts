@@ -73,11 +73,9 @@ export interface HH3AttackResult {
   notes: string[]
 }
 
-/** How many models a template or marker covers until the player says otherwise: no more than there are. */
-export const usuallyCovered = (defender: HH3DefenderProfile | undefined): number => {
-  const models = defender?.kind === 'vehicle' ? 1 : (defender?.models ?? 3)
-  return Math.min(3, Math.max(1, Math.ceil(models)))
-}
+/** How many models a template or marker covers: as many as the player says, but no more than there are. */
+export const modelsCovered = (defender: HH3DefenderProfile | undefined, asked = 3): number =>
+  Math.min(asked, defender?.kind === 'vehicle' ? 1 : Math.ceil(defender?.models ?? asked))
 
 /** The roll to hit by the Weapon Skills of attacker (rows) and target, as printed: it follows no single rule. */
 export const MELEE_HIT: readonly (readonly number[])[] = [
@@ -268,7 +266,7 @@ export function resolveAttack(
     notes.push(text)
   }
   const attack: Attack = { attacker, mode, defender, toggles, note }
-  const covered = toggles.modelsUnderTemplate ?? usuallyCovered(defender)
+  const covered = modelsCovered(defender, toggles.modelsUnderTemplate)
   const force = strengthOf(attack)
   let attacks: number
   let chances: HitChances

@@ -5,7 +5,7 @@ import { Pill } from '@/ui/Pill'
 import { rowStyles } from '@/ui/rowStyles'
 import { StepLine } from '@/ui/StepLine'
 import type { HH3WeaponMode } from '../../data/records'
-import { type HH3AttackToggles, type HH3DefenderProfile, usuallyCovered } from '../../threat/resolver'
+import { type HH3AttackToggles, type HH3DefenderProfile, modelsCovered } from '../../threat/resolver'
 import { type HH3Switch, hh3LiveToggles } from '../../threat/weapons'
 
 const SWITCHES: readonly { key: HH3Switch; label: string }[] = [
@@ -45,9 +45,9 @@ export function SituationPanel({ mode, toggles, defender, onChange }: SituationP
         {coverage && (
           <StepLine
             label={coverage === 'template' ? tr('Models under the template') : tr('Models under the marker')}
-            value={toggles.modelsUnderTemplate ?? usuallyCovered(defender)}
+            value={modelsCovered(defender, toggles.modelsUnderTemplate)}
             least={1}
-            most={15}
+            most={modelsCovered(defender, 15)}
             onChange={(modelsUnderTemplate) => onChange({ modelsUnderTemplate })}
           />
         )}
