@@ -16,7 +16,10 @@ export interface HH3Trigger {
 
 type Row = [rule: string, turn: HH3Trigger['turn'], prompt: HH3Trigger['prompt'], text: string]
 
-const BY_MOMENT: Record<string, Row[]> = {
+/** Rows under the moment, or the moments, at which they are told. */
+type Table = Record<string, Row[]>
+
+const BY_MOMENT: Table = {
   'setup/deploy': [
     [
       'Among the Ranks',
@@ -351,12 +354,6 @@ const BY_MOMENT: Record<string, Row[]> = {
       'The vehicle can attack several targets without having to fire snap shots.',
     ],
     [
-      'Lies and Obfuscation',
-      'reactive',
-      'applies',
-      'For the shooting, charges and reactions of enemies, these models count as 2" further away than they are.',
-    ],
-    [
       'Limited Autonomy',
       'active',
       'constraint',
@@ -406,6 +403,14 @@ const BY_MOMENT: Record<string, Row[]> = {
       'With 4 wounds or fewer left, the model shoots at the nearest unit in its sight, friend or foe.',
     ],
   ],
+  'shooting/attack, assault/charge': [
+    [
+      'Lies and Obfuscation',
+      'reactive',
+      'applies',
+      'For the shooting, charges and reactions of enemies, these models count as 2" further away than they are.',
+    ],
+  ],
   'shooting/morale': [
     [
       'Alchem-jackers',
@@ -444,28 +449,30 @@ const BY_MOMENT: Record<string, Row[]> = {
       'Outside combat, one Recovery Test before the check of its unit: if it succeeds, take 2 off the roll of the check.',
     ],
     [
-      'The Angel of Death',
-      'any',
-      'applies',
-      'The Leadership of these models is never below 6. The Fear Special Rule takes no more than 1 off their characteristics, whatever its value.',
-    ],
-    [
       'The Bitter End',
       'any',
       'applies',
       'If most of a unit are such models, the rules Panic, Pinning, Stun and Suppressive take nothing off its Cool and Leadership.',
     ],
     [
-      "The Nails' Bite",
-      'any',
-      'choice',
-      'When a unit of such models fails a Leadership Check, you can have it become Lost to the Nails.',
-    ],
-    [
       'Unchained Conviction',
       'any',
       'mandatory',
       'When the unit is Pinned, it falls back at once and is then no longer Pinned.',
+    ],
+  ],
+  'shooting/morale, assault/resolution': [
+    [
+      'The Angel of Death',
+      'any',
+      'applies',
+      'The Leadership of these models is never below 6. The Fear Special Rule takes no more than 1 off their characteristics, whatever its value.',
+    ],
+    [
+      "The Nails' Bite",
+      'any',
+      'choice',
+      'When a unit of such models fails a Leadership Check, you can have it become Lost to the Nails.',
     ],
   ],
   'assault/charge': [
@@ -523,12 +530,6 @@ const BY_MOMENT: Record<string, Row[]> = {
       'active',
       'applies',
       'After a successful charge the named characteristic is better by 1 until the phase ends.',
-    ],
-    [
-      'Lies and Obfuscation',
-      'reactive',
-      'applies',
-      'For the shooting, charges and reactions of enemies, these models count as 2" further away than they are.',
     ],
     [
       'Lightning Blows',
@@ -724,12 +725,6 @@ const BY_MOMENT: Record<string, Row[]> = {
       'choice',
       'Before the enemy says what a unit of his does after the combat, you can have it make a Willpower Check. Failed: it has to hold.',
     ],
-    [
-      "The Nails' Bite",
-      'any',
-      'choice',
-      'When a unit of such models fails a Leadership Check, you can have it become Lost to the Nails.',
-    ],
     ['The Panoply of Flame', 'any', 'applies', 'Your side has 1 Combat Resolution Point more for the unit.'],
     [
       'To Fight and Die Alone',
@@ -902,7 +897,7 @@ const BY_MOMENT: Record<string, Row[]> = {
 }
 
 /** What each Legion of a Shattered Legions force gives all its models, by the Legion's name. */
-const OF_SURVIVORS: Record<string, Row[]> = {
+const OF_SURVIVORS: Table = {
   'movement/move': [
     [
       'Death Guard',
@@ -910,6 +905,8 @@ const OF_SURVIVORS: Record<string, Row[]> = {
       'applies',
       "All models gain Children of Barbarus: difficult and dangerous terrain doesn't hinder them, and they pass every Dangerous Terrain Test.",
     ],
+  ],
+  'movement/move, assault/charge': [
     [
       'White Scars',
       'active',
@@ -924,6 +921,8 @@ const OF_SURVIVORS: Record<string, Row[]> = {
       'applies',
       'All models gain Masters of Obfuscation: if they moved in your Movement phase, they have Shrouded (6+) until your next turn.',
     ],
+  ],
+  'shooting/attack, assault/charge': [
     [
       'Ultramarines',
       'active',
@@ -932,12 +931,6 @@ const OF_SURVIVORS: Record<string, Row[]> = {
     ],
   ],
   'shooting/morale': [
-    [
-      'Dark Angels',
-      'any',
-      'applies',
-      'All models gain Children of Old Night: the Fear Special Rule only affects them within 6", in place of 12".',
-    ],
     [
       'Iron Warriors',
       'any',
@@ -949,6 +942,14 @@ const OF_SURVIVORS: Record<string, Row[]> = {
       'any',
       'applies',
       'All models gain Scions of the Flame: the Panic Special Rule of Flame weapons has no effect on their unit.',
+    ],
+  ],
+  'shooting/morale, assault/resolution': [
+    [
+      'Dark Angels',
+      'any',
+      'applies',
+      'All models gain Children of Old Night: the Fear Special Rule only affects them within 6", in place of 12".',
     ],
   ],
   'assault/charge': [
@@ -975,18 +976,6 @@ const OF_SURVIVORS: Record<string, Row[]> = {
       'active',
       'applies',
       'All models gain Spirit of Fenris: their Set-up Moves can be 1" longer, up to 6".',
-    ],
-    [
-      'Ultramarines',
-      'active',
-      'applies',
-      'All models gain Methodical Fighters: enemies who shoot at their unit in a reaction fire snap shots.',
-    ],
-    [
-      'White Scars',
-      'active',
-      'applies',
-      'All models gain Swift of Action: a unit of them that rushes or makes a Set-up Move has 1 more Initiative until the sub-phase ends.',
     ],
     [
       'Word Bearers',
@@ -1033,7 +1022,7 @@ const OF_SURVIVORS: Record<string, Row[]> = {
 }
 
 /** What ends with the first battle turn: mostly what a Primarch gives his Legion. */
-const IN_FIRST_TURN: Record<string, Row[]> = {
+const IN_FIRST_TURN: Table = {
   'start/effects': [
     [
       'Sire of the Thousand Sons',
@@ -1061,6 +1050,8 @@ const IN_FIRST_TURN: Record<string, Row[]> = {
       'applies',
       'In the first battle turn all Infantry of the Space Wolves has Move Through Cover.',
     ],
+  ],
+  'movement/move, assault/charge': [
     [
       'Sire of the White Scars',
       'active',
@@ -1100,7 +1091,7 @@ const IN_FIRST_TURN: Record<string, Row[]> = {
       'Nobody can shoot at the unit in the first battle turn, except in volleys and reactions.',
     ],
   ],
-  'shooting/morale': [
+  'shooting/morale, assault/resolution': [
     [
       'Sire of the Salamanders',
       'any',
@@ -1112,20 +1103,6 @@ const IN_FIRST_TURN: Record<string, Row[]> = {
       'any',
       'applies',
       'In the first battle turn, units of Word Bearers alone pass every Leadership Check.',
-    ],
-  ],
-  'assault/charge': [
-    [
-      'Sire of the White Scars',
-      'active',
-      'applies',
-      'In the first battle turn all Infantry and Paragons of the White Scars have Fast (2).',
-    ],
-    [
-      'Sire of the World Eaters',
-      'active',
-      'applies',
-      'In the first battle turn all Infantry and Paragons of the World Eaters have Fast (2).',
     ],
   ],
   'end/victory': [
@@ -1144,12 +1121,14 @@ const IN_FIRST_TURN: Record<string, Row[]> = {
   ],
 }
 
-const triggersOf = (table: Record<string, Row[]>): HH3Trigger[] =>
-  Object.entries(table).flatMap(([moment, rows]) => {
-    const [phase = '', subPhase = ''] = moment.split('/')
-    const window = { phase, subPhase }
-    return rows.map(([rule, turn, prompt, text]) => ({ rule, window, turn, prompt, text }))
-  })
+const triggersOf = (table: Table): HH3Trigger[] =>
+  Object.entries(table).flatMap(([moments, rows]) =>
+    moments.split(', ').flatMap((moment) => {
+      const [phase = '', subPhase = ''] = moment.split('/')
+      const window = { phase, subPhase }
+      return rows.map(([rule, turn, prompt, text]) => ({ rule, window, turn, prompt, text }))
+    }),
+  )
 
 export const HH3_TRIGGERS: readonly HH3Trigger[] = [
   ...triggersOf(BY_MOMENT),

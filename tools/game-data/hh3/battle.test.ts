@@ -92,18 +92,20 @@ test('a battle reminds all units of a Legion of what its rite gives them, at its
   ])
 })
 
-test('what a Primarch gives his Legion for the first battle turn is told in that one alone', () => {
-  const scars = fielding({ legion: 'white-scars' }, [], { 'warlord/Warlord#0': 'Jaghatai Khan' })
-  const due = (battleTurn: number) =>
-    dueHH3Reminders(
-      battleUnits(data, scars, 0),
-      { phase: 'movement', subPhase: 'move' },
-      0,
-      {},
-      battleTurn,
-    ).map(({ trigger }) => trigger.rule)
-  expect([1, 2].map(due)).toEqual([['Sire of the White Scars'], []])
-})
+test.each([
+  ['movement', 'move'],
+  ['assault', 'charge'],
+])(
+  'what a Primarch gives his Legion for the first battle turn is told in that one alone: %s, %s',
+  (phase, subPhase) => {
+    const scars = fielding({ legion: 'white-scars' }, [], { 'warlord/Warlord#0': 'Jaghatai Khan' })
+    const due = (battleTurn: number) =>
+      dueHH3Reminders(battleUnits(data, scars, 0), { phase, subPhase }, 0, {}, battleTurn).map(
+        ({ trigger }) => trigger.rule,
+      )
+    expect([1, 2].map(due)).toEqual([['Sire of the White Scars'], []])
+  },
+)
 
 test('the Inductii of the Iron Hands react as if they had a medic, those of others do not', () => {
   const canHeal = (legion: string) => {
