@@ -101,8 +101,8 @@ test('a code that the mail server doesn’t take is not told as sent, and the on
 
   answers = ['']
   const hasty = openMailer(url, 'codes@quorvel.example', 200)
-  const mail = { to: email, kind: 'email', code: '12345678', at: '', languages: '' }
-  await expect(hasty.send(mail)).rejects.toMatchObject({ code: 'email_not_sent' })
+  const mail = { to: email, kind: 'email', code: '12345678', at: '' }
+  await expect(hasty.send(mail, '')).rejects.toMatchObject({ code: 'email_not_sent' })
   expect(log).toHaveBeenLastCalledWith(expect.stringContaining('takes too long'))
   log.mockRestore()
 })

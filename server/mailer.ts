@@ -68,7 +68,7 @@ export function openMailer(url: string, from: string, longestMs = LONGEST_MS) {
   return {
     check: () => transport.verify(),
 
-    async send({ to, code, languages }: Mail): Promise<void> {
+    async send({ to, code }: Mail, languages: string): Promise<void> {
       const [beforeCode, afterCode] = wordsIn(languages)
       const signal = AbortSignal.timeout(longestMs)
       const attempt = () =>
