@@ -107,6 +107,20 @@ test('a code that the mail server doesn’t take is not told as sent, and the on
   log.mockRestore()
 })
 
+test('a slow mail server holds up nobody who wants something else', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const patient = await startServer({ sendMail: openMailer(url, 'codes@quorvel.example', 1000).send })
+  const client = connect(patient)
+  answers = Array(8).fill('')
+  const codes = answers.map((_, n) => client.auth.signInWithOtp({ email: `crowd-${n}@example.com` }))
+  await expect.poll(() => answers).toEqual([])
+  const first = await Promise.race([client.from('events').select('id'), ...codes])
+  expect(first).toMatchObject({ status: 200 })
+  await Promise.all(codes)
+  await patient.close()
+  log.mockRestore()
+})
+
 test('the password for the mail server is never sent unencrypted', async () => {
   const { check } = openMailer(url.replace('//', '//name:password@'), 'codes@quorvel.example')
   await expect(check()).rejects.toMatchObject({ code: 'ETLS' })
