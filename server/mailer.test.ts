@@ -71,15 +71,21 @@ test('each code comes by email alone, in the language of who asks', async () => 
   expect(server.outbox).toEqual([])
 })
 
-test('also who uses every code gets only so many mails', async () => {
-  const email = 'greedy@example.com'
-  const { auth } = connect(server)
-  const ask = async () => (await auth.signInWithOtp({ email })).error
-  for (let mail = 0; mail < 10; mail++) {
-    expect(await ask()).toBeNull()
-    await auth.verifyOtp({ email, token: newestCode(), type: 'email' })
+test('a network gets only so many mails a day, also for players who use every code', async () => {
+  const greedy = connect(server, (address, request) => {
+    const headers = new Headers(request?.headers)
+    headers.set('X-Forwarded-For', '203.0.113.9')
+    return fetch(address, { ...request, headers })
+  })
+  const ask = async (client: typeof greedy, email: string) =>
+    (await client.auth.signInWithOtp({ email })).error
+  for (let mail = 0; mail < 300; mail++) {
+    const email = `greedy-${mail}@example.com`
+    expect(await ask(greedy, email)).toBeNull()
+    await greedy.auth.verifyOtp({ email, token: newestCode(), type: 'email' })
   }
-  expect(await ask()).toMatchObject({ code: 'over_request_rate_limit' })
+  expect(await ask(greedy, 'greedy@example.com')).toMatchObject({ code: 'over_daily_codes' })
+  expect(await ask(connect(server), 'modest@example.com')).toBeNull()
 })
 
 test('a code that the mail server doesn’t take is not told as sent, and the one before stays good', async () => {

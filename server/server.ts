@@ -17,7 +17,7 @@ import { reportsPage } from './reports.ts'
 import { createSocialSignIn, type PROVIDERS, type ProviderKeys } from './socialSignIn.ts'
 import { type Answer, answerProcedure, answerTable, readCatalogue } from './tables.ts'
 import { readToken } from './tokens.ts'
-import { Tries } from './tries.ts'
+import { DAY_MS, Tries } from './tries.ts'
 import { Turns } from './turns.ts'
 
 export interface ServerOptions {
@@ -69,7 +69,6 @@ const STORED_LISTS = new Set(['create_list_link', 'army_lists'])
 const MOST_LISTS = 300
 /** Games in the public statistics, in a day: a long log and more. */
 const MOST_GAMES = 3000
-const DAY_MS = 24 * 3_600_000
 /** Of what the other phones of linked games say, each asks some ten times in 15 minutes. To try all codes takes weeks. */
 const CLAIMS_PER_CALLER = 3000
 /** A phone sends three or four in 15 minutes. */

@@ -59,6 +59,10 @@ const REFUSALS = new Map([
   ['same_password', trk('That’s your password already. Choose a new one.')],
   ['over_request_rate_limit', trk('Too many tries. Wait 15 minutes, then try again.')],
   ['over_email_send_rate_limit', trk('Too many codes were sent. Wait some minutes, then ask for a new one.')],
+  [
+    'over_daily_codes',
+    trk('Too many codes were asked for from this network today. Use another one, or try again tomorrow.'),
+  ],
   ['email_not_sent', trk('The code couldn’t be emailed. Check the address, or try again later.')],
   // A profile's one unique field, and the one whose letters are checked.
   ['23505', trk('This username is taken.')],
