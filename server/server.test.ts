@@ -460,6 +460,15 @@ describe('sign-in at a provider', () => {
     expect(searchParams.get('redirect_uri')).toMatch(/^https:.*callback$/)
   })
 
+  test('a stranger has only so many sign-ins kept that never come back', async () => {
+    const address = `${own.url}/auth/v1/authorize?provider=discord&redirect_to=quorvel://auth-callback`
+    const ask = async (caller: string) =>
+      (await fetch(address, { headers: { 'x-forwarded-for': caller }, redirect: 'manual' })).status
+    const answers = await Promise.all(Array.from({ length: 302 }, () => ask('203.0.113.9')))
+    expect(answers.filter((status) => status === 429)).toHaveLength(2)
+    expect(await ask('203.0.113.10')).toBe(302)
+  })
+
   test('codes go to the app alone, and a provider without keys says so', async () => {
     const statusFor = async (address: string) => (await visit(address)).status
     const own = ['https://attic.local/auth-callback', 'http://attic.local/auth-callback']

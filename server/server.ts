@@ -397,7 +397,8 @@ export async function startServer(options: ServerOptions = {}) {
       )
     const path = url.pathname
     const callback = `${url.origin}/auth/v1/callback`
-    if (path === '/auth/v1/authorize') return sendOn(response, () => social.start(url.searchParams, callback))
+    if (path === '/auth/v1/authorize')
+      return sendOn(response, () => social.start(url.searchParams, callback, callerOf(request)))
     if (path === '/auth/v1/callback') return sendOn(response, () => social.finish(url.searchParams))
     for (const [prefix, service] of services)
       if (path.startsWith(prefix)) return serve(request, response, url, service)

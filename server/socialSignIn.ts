@@ -1,6 +1,7 @@
 import { Refusal } from './database.ts'
 import { Expiring } from './expiring.ts'
 import { drawToken } from './tokens.ts'
+import { Tries } from './tries.ts'
 
 /** An outside identity provider: its three OAuth addresses, and where its user record holds what counts. */
 interface Provider {
@@ -42,6 +43,8 @@ interface Attempt {
 }
 
 const ATTEMPT_MS = 600_000
+/** Of a network address in 15 minutes: each is kept until the browser comes back. */
+const MOST_ATTEMPTS = 300
 
 /**
  * The code opens the account to whoever gets it with its verifier, so it goes to the app alone. That is also any page at
@@ -68,6 +71,7 @@ export function createSocialSignIn(
   hostNames: readonly string[] = [],
 ) {
   const attempts = new Expiring<Attempt>(ATTEMPT_MS)
+  const tries = new Tries(MOST_ATTEMPTS, MOST_ATTEMPTS)
 
   async function addressAt(
     provider: Provider,
@@ -100,7 +104,7 @@ export function createSocialSignIn(
     offered: Object.fromEntries(Object.keys(providers).map((name) => [name, !!keys[name]])),
 
     /** Where the browser goes first: the provider's own page, or back with the reason why not. */
-    start(query: URLSearchParams, callback: string): string {
+    start(query: URLSearchParams, callback: string, caller: string): string {
       const back = query.get('redirect_to') ?? ''
       const asked = new URL(callback)
       if (!leadsToApp(back, asked, hostNames))
@@ -110,6 +114,7 @@ export function createSocialSignIn(
       const key = provider && keys[name]
       if (!key)
         return withParameter(back, 'error_description', 'This server is not set up for this way to sign in.')
+      tries.spend(caller, '')
       if (back.startsWith('https:') && new URL(back).host === asked.host) asked.protocol = 'https:'
       const ownAddress = asked.href
       const state = drawToken()
