@@ -3,11 +3,11 @@
 const asyncRequire = require('metro-runtime/src/modules/asyncRequire')
 
 /**
- * The next call tries again, at another address: a page that a Wi-Fi sends in a script's place, since it wants its terms
- * accepted first, counts as a script that is there.
+ * A page that a Wi-Fi sends in a script's place, since it wants its terms accepted first, counts as a script that is there:
+ * the next call asks at another address. What could not be fetched is asked for at its own, where the browser may have it.
  */
-let failures = 0
-const addressOf = (path) => (path && failures ? `${path}?${failures}` : path)
+let pages = 0
+const addressOf = (path) => (path && pages ? `${path}?${pages}` : path)
 
 /** The modules that came, and the shared script: they need no network any more. */
 const here = new Set()
@@ -29,7 +29,7 @@ async function requireLate(id, paths, name) {
     if (needsShared) here.add(shared)
     return module
   } catch (error) {
-    failures += 1
+    if (error.name !== 'AsyncRequireError') pages += 1
     throw error
   }
 }

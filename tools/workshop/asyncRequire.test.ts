@@ -5,9 +5,10 @@ import { expect, test, vi } from 'vitest'
 const code = readFileSync(join(import.meta.dirname, 'asyncRequire.js'), 'utf8')
 
 test('what has come is there without a network, also after something else could not be fetched', async () => {
-  let isOnline = true
+  let network: 'open' | 'none' | 'sends a page' = 'open'
   const load = vi.fn(async (_address: string) => {
-    if (!isOnline) throw new Error('no network')
+    if (network === 'none') throw Object.assign(new Error('no network'), { name: 'AsyncRequireError' })
+    if (network === 'sends a page') throw new Error('Requiring unknown module')
   })
   const library = async (id: number, paths?: Record<number, string>) => {
     if (paths) await load(paths[id]!)
@@ -18,10 +19,11 @@ test('what has come is there without a network, also after something else could 
   const come = (id: number) => module.exports(id, { [id]: `/${id}.js` }).catch(() => 'failed')
 
   expect(await come(1)).toBe('module 1')
-  isOnline = false
+  network = 'none'
   expect([await come(2), await come(1)]).toEqual(['failed', 'module 1'])
-  isOnline = true
+  network = 'sends a page'
+  expect([await come(2), await come(1)]).toEqual(['failed', 'module 1'])
+  network = 'open'
   expect(await come(2)).toBe('module 2')
-  // A page may have come in its place.
-  expect(load).toHaveBeenLastCalledWith('/2.js?1')
+  expect(load.mock.calls.flat()).toEqual(['/1.js', '/2.js', '/2.js', '/2.js?1'])
 })
