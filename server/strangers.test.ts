@@ -519,6 +519,20 @@ test.each<[string, () => Promise<unknown>, unknown]>([
     400,
   ],
   [
+    'a link to a collection of endless numbers',
+    async () => {
+      const client = connect(server)
+      const user_id = await signUp(server, client, 'hoarder@example.com')
+      const entries = Array(500).fill({ factionId: 'orks', unitId: 'boyz', models: '1e130000' })
+      await client.from('collections').insert({ user_id, data: { entries }, updated_at: new Date() })
+      await client.from('collection_shares').insert({ token: 'HQARDERHQA', user_id, scope: 'owned' })
+      const address = `${server.url}/rest/v1/rpc/shared_collection`
+      const answer = await fetch(address, { method: 'POST', body: '{"p_token":"HQARDERHQA"}' })
+      return (await answer.text()).length < 1e6
+    },
+    true,
+  ],
+  [
     '7,500 invented games',
     async () => {
       const stranger = newCaller()
