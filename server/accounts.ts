@@ -131,8 +131,8 @@ export function createAccounts(db: Database, secret: string, send: SendMail) {
     db.query(`delete from auth.users where confirmed_at is null and created_at < now() - interval '7 days'`)
 
   function sessionOf(user: User, session_id: string, refresh_token: string) {
-    const expires_at = Math.floor(Date.now() / 1000) + TOKEN_LIFETIME_S
     const claims = {
+      exp: Math.floor(Date.now() / 1000) + TOKEN_LIFETIME_S,
       sub: user.id,
       role: 'authenticated',
       aud: 'authenticated',
@@ -140,10 +140,10 @@ export function createAccounts(db: Database, secret: string, send: SendMail) {
       session_id,
     }
     return {
-      access_token: signToken({ ...claims, exp: expires_at }, secret),
+      access_token: signToken(claims, secret),
       token_type: 'bearer',
+      // No `expires_at`: the client finds it by its own clock, which may be hours off.
       expires_in: TOKEN_LIFETIME_S,
-      expires_at,
       refresh_token,
       user: userRecord(user),
     }

@@ -3,7 +3,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { startServer } from './server.ts'
 import { codeFor, connect, signUp } from './testing.ts'
 
@@ -71,6 +71,24 @@ describe('accounts', () => {
     await server.db.query(`update auth.sessions set renewed_at = now() - interval '1 hour'`)
     expect(await refresh(first)).toBeUndefined()
     expect(await refresh(third!)).toBeUndefined()
+  })
+
+  test('a phone whose clock is hours ahead goes on with its token, as others do', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] })
+    onTestFinished(() => void vi.useRealTimers())
+    const now = Date.now()
+    let requests = 0
+    const client = connect(server, async (...request) => {
+      requests++
+      vi.setSystemTime(now)
+      const answer = await fetch(...request)
+      vi.setSystemTime(now + 7_200_000)
+      return answer
+    })
+    await signUp(server, client, 'ahead@example.com')
+    requests = 0
+    expect((await client.auth.getSession()).data.session).toBeTruthy()
+    expect(requests).toBe(0)
   })
 
   test('a new password ends the other sessions', async () => {
