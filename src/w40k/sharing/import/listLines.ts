@@ -19,15 +19,17 @@ export const numberIn = (digits: string): number => Number(digits.replace(/\D/g,
 
 export const isWarlordMark = (item: string): boolean => /^[\s([]*warlord[\s)\].:]*$/i.test(item)
 
-const TOOL_BULLET = /^\s*(?:[•◦▪·‣*]|[–—-]+|\.\s)\s*/
+const TOOL_BULLET = /^\s*(?:[•◦▪·‣*]|[–—-]+|\.\s|\[[ x]\])\s*/i
 /** What players put before a line, but also before the name that they give a unit. */
 const ARROW_OR_EMOJI = /^\s*(?:[\u2190-\u27bf]|[\ud83c-\ud83e][\udc00-\udfff])\ufe0f?\s*/
-const BULLET = new RegExp(`${TOOL_BULLET.source}|${ARROW_OR_EMOJI.source}`)
+const BULLET = new RegExp(`${TOOL_BULLET.source}|${ARROW_OR_EMOJI.source}`, 'i')
 
 export const hasToolBullet = (line: string): boolean => TOOL_BULLET.test(line)
 export const isBullet = (line: string): boolean => BULLET.test(line)
-export const stripBullet = (line: string): string => line.replace(BULLET, '').trim()
+/** "- [x] 10 Boyz" and "- 🔥 10 Boyz" have two. */
+export const stripBullet = (line: string): string => line.replace(BULLET, '').replace(BULLET, '').trim()
 export const isIndented = (line: string): boolean => /^\s/.test(line)
+export const indentOf = (line: string): number => line.length - line.trimStart().length
 
 // ---- Points ----
 
@@ -45,7 +47,7 @@ const NUMBER = /(?:[\s([–—-]|(?<!\d):)(\d{2,4})[)\]]?$/
 /** "Captain (95): Warlord", "Captain 95 (Warlord)", "Captain 95 Warlord" */
 const NUMBER_WITHIN =
   /[([]\s?(\d{2,4})\s?[)\]](?=[\s:])|\s(\d{2,4})(?=\s*(?:[([:]|\/\/)|\s[–—-]\s|\s+warlord\b)/i
-const NO_UNIT = /(?:\b(?:total|limit|size|army points)|^points)\W*$/i
+const NO_UNIT = /(?:\b(?:total|limit|size|army points)|^points)[\W\d]*$/i
 
 /** "Captain (95 pts)" or "Captain - 95 pts", where what follows the points satisfies `rest`; by default nothing may. */
 export function pricedLine(line: string, rest = /^\s*$/): PricedLine | undefined {
@@ -127,7 +129,7 @@ export function readSizeLimit(text: string): number | undefined {
 }
 
 export const isSizeLine = (line: string): boolean =>
-  /^(?:battle size\s*:\s*)?(?:\d\.\s*)?(?:combat patrol|incursion|strike force|onslaught|king of the colosseum|kotc)\b/i.test(
+  /^(?:battle size\s*:|(?:\d\.\s*)?(?:combat patrol|incursion|strike force|onslaught|king of the colosseum|kotc)\b)/i.test(
     stripBullet(line),
   )
 

@@ -299,7 +299,7 @@ function* unitsAmong(
   }
   const namesUnit = (line: string) =>
     line
-      .split(/\d+x?|[:()[\]/]|\s(?:[–—-]|in|with)\s/)
+      .split(/x?\d+x?|[:()[\]/]|\s(?:[–—-]|in|with)\s/)
       .some((piece) => unitNamed(piece, [faction, ...allies], ['same']))
   const tells = (line: string) => isName(numberedName(line).name) || namesUnit(line)
   return { named, others: others.filter(tells) }
@@ -357,9 +357,13 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
   const told = [...new Set([...labelled.names, ...unlabelled.names])]
   const { within, short } = detachmentForms(offered)
   const inTitle = () =>
-    [army.title ?? army.name ?? '', ...(army.unlabelled ?? [])].flatMap((line) =>
-      namesWithin(line, (key) => (within.get(key) ?? short.get(key))?.[0]).map(({ found }) => found),
-    )
+    [army.title ?? army.name ?? '', ...(army.unlabelled ?? [])].flatMap((line) => {
+      const names = namesWithin(line, (key) => (within.get(key) ?? short.get(key))?.[0])
+      // "Green Tide - Orks - War Horde": before the faction stands the list's name.
+      const [own] = namesWithin(line, (key) => (key === wordsKey(faction?.name ?? '') ? key : undefined))
+      const behind = names.filter(({ start }) => own && start > own.start)
+      return (behind.length ? behind : names).map(({ found }) => found)
+    })
   const detachmentNames = told.length ? told : [...new Set(inTitle())]
   const allyIds = faction
     ? alliedUnitSources(faction.id, detachmentNames, edition).map((ally) => ally.factionId)

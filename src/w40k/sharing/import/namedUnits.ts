@@ -1,7 +1,8 @@
-import { WITH } from '@/i18n/gearNames'
+import { AND, WITH } from '@/i18n/gearNames'
 import type { Datasheet } from '@/w40k/data/records'
 import {
-  isBullet,
+  hasToolBullet,
+  indentOf,
   isHeading,
   isSizeLine,
   isWarlordMark,
@@ -28,10 +29,13 @@ export type LexiconOf = (lines: readonly string[]) => Lexicon | undefined
 export const TELLS_WHERE = /^(?:and|for|in|inside|into|on|with)\s|^w\//i
 const WITHS = `w|${Object.values(WITH).join('|')}`
 /** What players add to a unit's name stands behind one of these. */
-const ADDITION = new RegExp(`\\s*[([,:+"“„«]|\\s+(?:[–—-]|w\\/|(?:${WITHS})(?=\\s))`, 'gi')
+const ADDITION = new RegExp(`\\s*[([,:+&"“„«]|\\s+(?:[–—-]|w\\/|(?:${WITHS})(?=\\s))`, 'gi')
 /** What stands in brackets is told of one unit. */
-const BETWEEN_UNITS = /([,;:]|\s[+&])\s+(?![^()]*\))/
+const BETWEEN_UNITS = new RegExp(`([,;:]|\\s(?:[+&]|${Object.values(AND).join('|')}))\\s+(?![^()]*\\))`, 'i')
 const JOINED = new RegExp(`(\\sw\\/|\\s(?:${WITHS})\\s)\\s*(?![^()]*\\))`, 'i')
+
+/** "Warlord: Warboss" may stand above the list, too. */
+const AS_WARLORD = /^warlord\s*[:–—-]\s+/i
 
 /** The name alone, the longest first. */
 export const withoutAdditions = (text: string): string[] => [
@@ -46,15 +50,20 @@ export function unitsApart(text: string, { unitNamed }: Lexicon): string[] {
   if (text.length > LONGEST_UNIT || unitLine(text)) return [text]
   const parts = text.split(BETWEEN_UNITS)
   const [first = '', ...rest] = parts.length > 1 ? parts : text.split(JOINED)
-  const isUnit = (piece: string) => readLine(piece, 0, (name) => unitNamed(name, false)).unit !== undefined
+  const isUnit = (piece: string) =>
+    readLine(piece, 0, (name) => unitNamed(name, parts.length > 1)).unit !== undefined
   const lines = [first]
   let margin = first.slice(0, first.indexOf(stripBullet(first)))
   for (let at = 0; at < rest.length; at += 2) {
     const [mark = '', piece = ''] = rest.slice(at)
-    if (isUnit(piece) && (lines.length > 1 || mark === ':' || isUnit(first))) {
-      if (!/[,;:]/.test(mark)) margin = `  ${margin}`
-      lines.push(margin + piece)
-    } else lines.push(`${lines.pop()}${mark} ${piece}`)
+    const isWith = !/[,;:]/.test(mark)
+    // "Warboss + attack squig"
+    if (isWith && !isUnit(piece) && numberedName(piece).size === undefined) {
+      lines.push(`${lines.pop()}${mark} ${piece}`)
+      continue
+    }
+    if (isWith) margin = `  ${margin}`
+    lines.push(margin + piece)
   }
   if (lines.length < 2 || (!isHeading(first) && lines.filter(isUnit).length < 2)) return [text]
   const [above = '', ...below] = lines
@@ -67,13 +76,17 @@ interface Line extends PricedLine {
   depth: number
   /** "10x Boyz" */
   counted: boolean
+  /** "Warlord: Warboss" */
+  asWarlord: boolean
   /** What it names, without numbers. */
   called: string
   unit?: Datasheet
 }
 
 function readLine(text: string, at: number, unitNamed: (name: string) => Datasheet | undefined): Line {
-  const line = stripBullet(text)
+  const whole = stripBullet(text)
+  const line = whole.replace(AS_WARLORD, '')
+  const asWarlord = line !== whole
   const told = unitLine(line) ?? { name: line, rest: '' }
   const { name, size } = numberedName(told.name)
   const mayBeUnit =
@@ -84,9 +97,11 @@ function readLine(text: string, at: number, unitNamed: (name: string) => Datashe
     !TELLS_WHERE.test(name)
   const read: Line = {
     ...told,
+    ...(asWarlord && { rest: `Warlord, ${told.rest}` }),
     at,
-    depth: 2 * (text.length - text.trimStart().length) + Number(isBullet(text)),
+    depth: 2 * indentOf(text) + Number(hasToolBullet(text)),
     counted: size !== undefined,
+    asWarlord,
     called: name,
   }
   for (const called of mayBeUnit ? withoutAdditions(name) : []) {
@@ -136,6 +151,7 @@ export function namedUnits(texts: readonly string[], lexicon: Lexicon): Readonly
     const isCopy = !isBelow && above?.unit === line.unit && !isModels
     const isUnit =
       line.unit !== undefined &&
+      !(line.asWarlord && isListed(line)) &&
       (isCopy || !above?.unit || !lexicon.has(above.unit, line.called, isBelow || isModels)) &&
       (!isBelow || line.points || ((line.counted || !isListed(line)) && !hasOwnLines(above!)))
     if (isUnit) found.set(line.at, line)

@@ -10,8 +10,10 @@ import {
   unitLine,
 } from './listLines'
 
-/** Tools underline their headings. */
-const UNDERLINE = /^\s*([=_~-])\1{2,}\s*$/
+/** Tools underline their headings, and tables their first row. */
+const UNDERLINE = /^\s*[=_~─—:-][\s=_~─—:-]{2,}$/
+/** "- + DETACHMENT: War Horde" */
+const NEW_RECRUIT_HEAD = /^[•*-]\s+\+\s/
 /** A tool's own last line, which no title with points is. */
 const MADE_WITH = /^\s*created with\s[^()[\]]*$/i
 /** Over what is wrong with the list, in the languages of the official app. */
@@ -58,6 +60,8 @@ export function plainLines(text: string): string {
   const title = lines.find((line) => line.trim())
   const isPlainUnit = (line: string) => !isBullet(line) && (unitLine(line)?.points ?? 0) < SMALLEST_LIST
   if (units.some((line) => line !== title && isPlainUnit(line))) return lines.join('\n')
-  const plain = (line: string) => (line !== title && units.includes(line) ? stripBullet(line) : line)
+  const isHead = (line: string) => isSizeLine(line) || NEW_RECRUIT_HEAD.test(line)
+  const plain = (line: string) =>
+    line !== title && (units.includes(line) || isHead(line)) ? stripBullet(line) : line
   return lines.map(plain).join('\n')
 }

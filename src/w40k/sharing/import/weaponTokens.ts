@@ -1,5 +1,6 @@
 import {
   ENHANCEMENT,
+  indentOf,
   isWarlordMark,
   labelledText,
   nameWithAddedPoints,
@@ -78,8 +79,8 @@ export function addWeaponTokens(
   }
 }
 
-/** "10x Boyz", "2 x Trukk", "2 Trukks", "Trukk x2", "Boyz (10)" */
-const NUMBERED = /^(?:(\d+)\s?[x×]?\s+(?=\S))?(.*?)(?:\s[x×]\s?(\d+)|\s\((\d+)\))?$/i
+/** "10x Boyz", "x10 Boyz", "2 x Trukk", "2 Trukks", "Trukk x2", "Boyz (10)" */
+const NUMBERED = /^(?:x?(\d+)\s?[x×]?\s+(?=\S))?(.*?)(?:\s[x×]\s?(\d+)|\s\((\d+)\))?$/i
 /** No unit's own name begins with one. */
 const NUMBER_WORDS =
   'one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen twenty'.split(
@@ -118,8 +119,6 @@ export function unitOf({ name, points, rest }: PricedLine, options?: { splitAtAn
   if (kept.length) addWeaponTokens(unit, kept.join(','), options)
   return unit
 }
-
-const indentOf = (line: string): number => line.length - line.trimStart().length
 
 /**
  * Some layouts write "4x Intercessor" as a bullet and the models' wargear under it, further in or with hollow bullets.

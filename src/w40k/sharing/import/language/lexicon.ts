@@ -1,5 +1,5 @@
 import { remember } from '@/basics/remember'
-import type { Datasheet, EditionId } from '@/w40k/data/records'
+import type { Datasheet, EditionId, Faction } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { alliedUnitSources } from '@/w40k/lists/rules/allies/listAllies'
 import { matchFaction, unitNamed } from '../findUnits'
@@ -14,6 +14,12 @@ import { englishIn, englishOf, type ListReverseIndex, wargearNames } from './nam
 
 /** The first lines of a list tell its faction. */
 const HEAD = 20
+
+/** What a unit is called, and what it is. */
+const wordsOf = remember(
+  ({ name, keywords }: Datasheet) =>
+    new Set([name, ...keywords].flatMap((text) => singularKey(text).split(' '))),
+)
 
 const gearOf = remember((unit: Datasheet) => new Set(wargearNames(unit).map(singularKey)))
 
@@ -31,6 +37,14 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
     (unit: Datasheet) => new Set(wargearNames(unit).map((name) => wordsKey(index?.names(name) ?? name))),
   )
   const inEnglish = (name: string) => (index && englishIn(index.units, name)) ?? name
+
+  /** "Acolytes" and "Nurgle" may mean several units. */
+  const meansOne = (name: string, factions: readonly Faction[]): boolean => {
+    const words = singularKey(name).split(' ')
+    const units = factions.flatMap((faction) => faction.units)
+    const meant = units.filter((unit) => words.every((word) => wordsOf(unit).has(word)))
+    return new Set(meant.map((unit) => unit.name)).size < 2
+  }
 
   return (lines) => {
     const told = lines.slice(0, HEAD).map(factionsIn)
@@ -52,10 +66,9 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
       factionAt,
       unitNamed(name, inPart) {
         const english = inEnglish(name)
-        if (!inPart) return unitNamed(english, factions, ['exact', 'same'])?.unit
-        return detachments.has(nameKey(english))
-          ? undefined
-          : unitNamed(english, factions, ['exact', 'same', 'start', 'part'])?.unit
+        const whole = unitNamed(english, factions, ['exact', 'same'])?.unit
+        if (whole || !inPart || detachments.has(nameKey(english)) || !meansOne(english, own)) return whole
+        return unitNamed(english, own, ['start', 'part'])?.unit
       },
       has(unit, name, others) {
         const english = inEnglish(name)

@@ -28,13 +28,13 @@ export interface ReadingRule {
 /** Pieces of the patterns. White space never reaches into another line. */
 const BLANKS = '[ \\u00a0\\u202f]*'
 const SPACE = '[^\\S\\n]'
-const LINE = `^(${SPACE}*)`
+const BOLD = '(?:\\*\\*|__)?'
+const LINE = `^(${SPACE}*${BOLD})`
 const LINE_END = `(?=${SPACE}*$)`
 /** Chats, mails and players have marks of their own for the tools' bullets. */
 const BULLET = `(?:[•◦▪·‣*➤►→–—-]+${BLANKS})?`
 const WORD_END = `(?![${LETTERS}])`
 const DASH = `(${SPACE}-${SPACE})`
-const BOLD = '(?:\\*\\*|__)?'
 /** "Personnages:", "**Personnages** (200 points)" */
 const HEADING_END = `(?=${BLANKS}:?${BOLD}:?${BLANKS}(?:$|[([–—-]?${BLANKS}\\d))`
 const COLON = `${BLANKS}:`
@@ -136,7 +136,7 @@ export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] 
       `(${anyOf([...roles.keys()])})${BLANKS}(?:\\([^()\\n]{0,60}\\))?${LINE_END}`,
     (_, before = '', role = '') => `${before}Attached as: ${roles.get(role.toLowerCase())}`,
   )
-  for (const key of HEADINGS) word(key, `^(${SPACE}*${BOLD})`, HEADING_END)
+  for (const key of HEADINGS) word(key, LINE, HEADING_END)
   for (const form of formsFor('Attached unit')) {
     // "Unité Attachée 1", "Unité 1 Attachée"
     const [first = '', ...rest] = form.split(' ').map(escaped)
