@@ -307,21 +307,27 @@ function* unitsAmong(
 
 /**
  * "Orks - War Horde - 2000pts" below units begins another list. Where the points still fit in, as those of "Imperial
- * Knights (515 pts)" above allies, it is a heading. Without points, "Necrons - Canoptek Court" begins one if they can't join.
+ * Knights (515 pts)" above allies, it is a heading. Without points, "Orks (Green Tide)" begins one, and so does "Necrons"
+ * if neither they nor what follows can join.
  */
 function nextListAmong(
   { units, pointsLimit }: ParsedArmy,
   factions: readonly Faction[],
   inList: readonly Faction[],
+  offered: readonly Detachment[],
 ): number {
   const most = Math.max(pointsLimit ?? 0, snapPointsLimit(pointsLimit))
   let left = most
+  const canJoin = ({ name }: ParsedUnit) => unitNamed(numberedName(name).name, inList, ['same']) !== undefined
   return units.findIndex(({ name, points = 0, unsure }, at) => {
-    const pieces = titlePieces(name)
+    const pieces = titlePieces(name.replace(/[():]/g, ','))
     const named = factions.filter((other) => pieces.some((piece) => isFactionName(piece, [other])))
     if (named.length && points >= SMALLEST_LIST) return at > 0 && (points > left || left === most)
-    if (named.length && unsure && pieces.length > 1)
-      return at > 0 && !named.some((faction) => inList.includes(faction))
+    if (named.length && unsure) {
+      const isOther =
+        !named.some((faction) => inList.includes(faction)) && !units.slice(at + 1, at + 2).some(canJoin)
+      return at > 0 && (isOther || pieces.some((piece) => detachmentNamed(piece, offered)))
+    }
     left -= points
     return false
   })
@@ -381,7 +387,7 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
   const remarks = unlabelled.unread.filter((name) => !ofFaction(name))
   // A title without points is the first line of the head that tells nothing else.
   const title = army.name ?? (isTitled ? first : remarks[0] === first ? remarks.shift() : undefined)
-  const nextList = nextListAmong(army, factions, faction ? [faction, ...allies] : factions)
+  const nextList = nextListAmong(army, factions, faction ? [faction, ...allies] : factions, offered)
   const { named, others } = yield* unitsAmong(nextList < 0 ? army.units : army.units.slice(0, nextList), {
     faction,
     allies,
