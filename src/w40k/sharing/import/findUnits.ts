@@ -5,7 +5,8 @@ import { type KnownNames, knownNames } from './knownNames'
 import { bareWeaponKey, weaponKey } from './loadout/keys'
 import { nameKey, type ParsedUnit } from './parsedArmy'
 
-const FACTION_ALIASES = new Map([
+/** What some armies are called, too, and their ids. */
+export const FACTION_ALIASES: ReadonlyMap<string, string> = new Map([
   ['tau empire', 'tau-empire'],
   ['agents of imperium', 'imperial-agents'],
   ['adeptus astartes', 'space-marines'],

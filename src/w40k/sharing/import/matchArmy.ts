@@ -62,8 +62,13 @@ export function factionOf(army: ParsedArmy, factions: readonly Faction[]): Facti
     const faction = matchFaction(name, factions)
     if (faction) return faction
   }
-  // Some lists tell it in their title alone: "Orks (2000 points)", "Mine 2000 points - Orks".
-  return matchFaction(factionName, factions) ?? matchFaction(army.title ?? army.name, factions)
+  // Some lists tell it in their title alone: "Orks (2000 points)", "Ultramarines - Gladius Task Force (2000 points)".
+  const title = army.title ?? army.name ?? ''
+  for (const name of [factionName, title, ...titlePieces(title)]) {
+    const faction = matchFaction(name, factions)
+    if (faction) return faction
+  }
+  return undefined
 }
 
 const sortedKey = (name: string): string => nameKey(name).split(' ').sort().join(' ')

@@ -17,6 +17,8 @@ import { numberedName } from './weaponTokens'
 export interface Lexicon {
   /** The line that tells the faction. Above it, the list has its name, or all its units. */
   factionAt: number
+  /** Whose units these are, where no line tells it. */
+  faction?: string
   /** `inPart` also finds names that lack a word: "Gravis Captain". */
   unitNamed: (name: string, inPart: boolean) => Datasheet | undefined
   /** Whether a unit has wargear of a name, and with `others` also models. */

@@ -229,6 +229,7 @@ export function parseGwArmy(text: string, lexiconOf?: LexiconOf): ParsedArmy {
     } else if (priced && !isSizeLine(line)) begin(unitOf(priced), line)
     else readHead(army, line)
   }
+  if (lexicon?.faction) army.factionCandidates = [...(army.factionCandidates ?? []), lexicon.faction]
   const missing = numbered.attach()
   return missing.length ? { ...army, leftOver: missing } : army
 }

@@ -1,9 +1,11 @@
+import { groupBy } from '@/basics/grouping'
 import { remember } from '@/basics/remember'
+import { CHAPTERS } from '@/w40k/data/chapters'
 import type { Datasheet, EditionId, Faction } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { alliedUnitSources } from '@/w40k/lists/rules/allies/listAllies'
-import { matchFaction, unitNamed } from '../findUnits'
-import { stripBullet } from '../listLines'
+import { FACTION_ALIASES, matchFaction, unitNamed } from '../findUnits'
+import { stripBullet, unitLine } from '../listLines'
 import { singularKey } from '../loadout/keys'
 import { namesModel, namesRule } from '../matchUnits'
 import { type LexiconOf, withoutAdditions } from '../namedUnits'
@@ -23,10 +25,25 @@ const wordsOf = remember(
 
 const gearOf = remember((unit: Datasheet) => new Set(wargearNames(unit).map(singularKey)))
 
+/** The army that has most of the units. All Chapters have a Captain: who tells no other one means Space Marines. */
+function mostlyOf(
+  lines: readonly string[],
+  factions: readonly Faction[],
+  isUnitOf: (line: string, factions: readonly Faction[]) => boolean,
+): Faction | undefined {
+  const found = groupBy(factions, (faction) => lines.filter((line) => isUnitOf(line, [faction])).length)
+  const most = Math.max(...found.keys())
+  const first = found.get(most)!
+  return most > 1 ? (first.find(({ id }) => id === CHAPTERS[0]) ?? first[0]) : undefined
+}
+
 /** What lists of an edition may name; without an index, in English. */
 export function lexiconOf(edition: EditionId, index?: ListReverseIndex): LexiconOf {
   const all = getEditionFactions(edition)
-  const byKey = new Map(all.map((faction) => [wordsKey(faction.name), faction]))
+  const byKey = new Map([
+    ...[...FACTION_ALIASES].map(([name, id]) => [name, all.find((faction) => faction.id === id)] as const),
+    ...all.map((faction) => [wordsKey(faction.name), faction] as const),
+  ])
   const factionOf = (key: string) => byKey.get(wordsKey((index && englishOf(index.factions, key)) ?? key))
   /** "Space Wolves - Deathwatch Support" may name two. */
   const factionsIn = (line: string) => {
@@ -47,16 +64,19 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
   }
 
   return (lines) => {
-    const told = lines.slice(0, HEAD).map(factionsIn)
-    const own = [...new Set(told.flat())]
+    const head = lines.slice(0, HEAD)
+    const told = head.map(factionsIn)
+    const isUnitOf = (line: string, factions: readonly Faction[]) => {
+      const { name } = numberedName(stripBullet(unitLine(line)?.name ?? line))
+      return withoutAdditions(name).some((text) => unitNamed(inEnglish(text), factions, ['same', 'start']))
+    }
+    const named = [...new Set(told.flat())]
+    const guess = named.length ? undefined : mostlyOf(head, all, isUnitOf)
+    const own = guess ? [guess] : named
     if (!own.length) return undefined
     // "Death Guard Cultists" are a unit.
-    const isUnit = (line: string) =>
-      withoutAdditions(numberedName(stripBullet(line)).name).some((name) =>
-        unitNamed(inEnglish(name), own, ['same']),
-      )
     const naming = told.flatMap(({ length }, at) => (length ? at : []))
-    const factionAt = naming.find((at) => !isUnit(lines[at]!)) ?? naming[0]!
+    const factionAt = naming.find((at) => !isUnitOf(lines[at]!, own)) ?? naming[0] ?? -1
     const allyIds = own.flatMap(({ id }) => alliedUnitSources(id, [], edition).map((ally) => ally.factionId))
     const factions = [...own, ...all.filter((other) => !own.includes(other) && allyIds.includes(other.id))]
     const detachments = new Set(
@@ -64,6 +84,7 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
     )
     return {
       factionAt,
+      ...(guess && { faction: guess.name }),
       unitNamed(name, inPart) {
         const english = inEnglish(name)
         const whole = unitNamed(english, factions, ['exact', 'same'])?.unit

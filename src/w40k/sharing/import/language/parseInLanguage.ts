@@ -4,21 +4,11 @@ import type { EditionId } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { type CombatPatrol, patrolsFor, patrolUnits } from '@/w40k/lists/formats/patrols'
 import { patrolFromLine } from '@/w40k/lists/formats/patrolText'
-import { listLines, unitLine } from '../listLines'
-import { factionOf } from '../matchArmy'
 import { wordsKey } from '../namesWithin'
 import { type ParsedText, parseArmy } from '../parseArmy'
-import { withWholePoints } from '../pastedText'
 import { lexiconOf } from './lexicon'
 import { delocalizeArmy, listReverseIndexFor } from './nameIndex'
 import { type LocalNames, normalizeListText } from './readingRules'
-
-/** The list may begin below the first line with points, "Here is my 2000 points list", or with it, below "Hi Ann". */
-function belowGreeting(text: string): string[] {
-  const lines = listLines(withWholePoints(text))
-  const first = lines.findIndex(unitLine)
-  return first < 0 ? [] : [first + 1, first].map((at) => lines.slice(at).join('\n'))
-}
 
 /** Reads a pasted list that may be written in another language. Without names, those of the game stay as written. */
 export function parseArmyInLanguage(
@@ -32,14 +22,7 @@ export function parseArmyInLanguage(
   const factions = getEditionFactions(edition)
   const index = names && listReverseIndexFor(`${edition}|${language}`, factions, names)
   const lexicon = lexiconOf(edition, index)
-  const read = (list: string) => inEnglish(parseArmy(list, lexicon), language, names, edition)
-  const whole = read(text)
-  if (whole.format !== 'gw' || factionOf(whole.army, factions)) return whole
-  for (const list of belowGreeting(text)) {
-    const below = read(list)
-    if (factionOf(below.army, factions)) return below
-  }
-  return whole
+  return inEnglish(parseArmy(text, lexicon), language, names, edition)
 }
 
 /** With the game's names in English, as the data has them. */
