@@ -44,9 +44,10 @@ export function askingAddress(request: IncomingMessage): string {
   return isLocal(request) && isIP(named) ? named : (request.socket.remoteAddress ?? '')
 }
 
-/** By whom a request is counted: of IPv6 a home has a whole network, which its first four groups name. */
+/** By whom a request is counted: of IPv6 a home has 256 networks, whose first 56 bits are the same. */
 export function callerOf(request: IncomingMessage): string {
   const address = askingAddress(request)
   if (isIP(address) !== 6 || address.includes('.')) return address
-  return address.split('::')[0]!.split(':').slice(0, 4).join(':')
+  const [first, second, third, fourth = ''] = address.split('::')[0]!.split(':')
+  return [first, second, third, fourth.slice(0, -2)].filter(Boolean).join(':')
 }

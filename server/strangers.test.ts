@@ -105,7 +105,9 @@ test.each([
   ['a phone that names somebody else', '192.168.1.7', '203.0.113.9', '192.168.1.7'],
   ['behind a proxy', '127.0.0.1', '203.0.113.9', '203.0.113.9'],
   ['behind a proxy, under a false name', '127.0.0.1', '198.51.100.1, 203.0.113.9', '203.0.113.9'],
-  ['a home of IPv6', '127.0.0.1', '2001:db8:1:2:a:b:c:d', '2001:db8:1:2'],
+  ['a home of IPv6', '127.0.0.1', '2001:db8:1:ab12:a:b:c:d', '2001:db8:1:ab'],
+  ['its first network', '127.0.0.1', '2001:db8:1:2:a:b:c:d', '2001:db8:1'],
+  ['that network in short', '127.0.0.1', '2001:db8:1::d', '2001:db8:1'],
 ])('who is counted: %s', (_, remoteAddress, forwarded, caller) => {
   const socket = { remoteAddress, localAddress: '127.0.0.1' }
   expect(callerOf({ socket, headers: { 'x-forwarded-for': forwarded } } as unknown as IncomingMessage)).toBe(
