@@ -152,7 +152,7 @@ function Rows({ roster, turn, phase, against, accent, dragging, onDragging }: Ro
       <Text variant="label" tone="muted" style={SHOWN}>
         {tr('SHOWN')}
       </Text>
-      <ScrollView style={isLow ? WHOLE : SCROLL} scrollEnabled={!isLow && !dragging}>
+      <ScrollView style={isLow ? WHOLE : SCROLL} scrollEnabled={!dragging}>
         <ArrangeList
           gap={Spacing.one}
           onDragging={onDragging}
