@@ -220,20 +220,22 @@ test('both have tapped Auto Sync: one types the other’s code, and sees the tab
   expect([ana.errors, bo.errors]).toEqual([[], []])
 })
 
-test('who comes by code without a list has the other’s army, and is linked once they have made one', async () => {
+test.each([
+  ['comes by code', 'joins'],
+  ['has created the room', 'creates'],
+])('who %s without a list has the other’s army, and is linked once they have made one', async (_, how) => {
   writeFileSync(film, NO_ROOM)
   const ana = await atSetup('green')
-  await press(ana.page, 'Auto Sync')
-  const code = await ana.page.getByTestId('room-code').innerText()
-
   const bo = await product.device()
   await bo.seed(SETTLED)
   await bo.open('/battle/start')
   await press(bo.page, 'Next · Armies')
-  await typeCode(bo, code)
-  await bo.page.getByText('✓ Imported Da Green Wave').waitFor()
+  const [host, guest] = how === 'joins' ? [ana, bo] : [bo, ana]
+  await press(host.page, 'Auto Sync')
+  await typeCode(guest, await host.page.getByTestId('room-code').innerText())
   await press(bo.page, 'Done')
-  await bo.page.getByText('Pick your army first to swap both ways.').waitFor()
+  await bo.page.getByText('Da Green Wave').first().waitFor()
+  await bo.page.getByText('Pick your army first to swap both ways.').first().waitFor()
   await bo.page.getByRole('button', { name: /^Select a list/ }).click()
   await press(bo.page, 'New List')
   await bo.page.getByRole('button', { name: 'Orks' }).click()

@@ -12,7 +12,7 @@ import type { RoomState } from '@/w40k/battle/room/battleRoom'
 import type { Beginning } from '@/w40k/battle/room/beginning'
 import { createLinkedSetup, type LinkedSetup } from '@/w40k/battle/room/linkedSetup'
 import type { Setup } from '@/w40k/battle/setup/setup'
-import { useSetupStore } from '../SetupProvider'
+import { useSetup, useSetupStore } from '../SetupProvider'
 import { useStartBattle } from '../useStartBattle'
 
 /** Whose army a scanned code is. */
@@ -86,15 +86,15 @@ export function useRoomSheet() {
   const { linked, sheet, open } = useRoomContext()
   const setup = useSetupStore()
   const { room } = linked
+  const isJoining = sheet?.kind === 'joining'
+  const isMet = useRoom(({ seatSizes }) => isJoining || seatSizes.size > 0)
+  const lacksOnlyList = useSetup(waitsForList) && isMet
 
   /** Gives up a room that nobody has come to. */
   function close(): void {
-    const { phase, code, seatSizes } = room.data.getState()
-    const isJoining = sheet?.kind === 'joining'
+    const { phase, code } = room.data.getState()
     if ((isJoining || sheet?.kind === 'sync') && phase !== 'connected') {
-      const isMet = isJoining || seatSizes.size > 0
-      // The link stays, and swaps the armies once this one is picked.
-      if (isMet && waitsForList(setup.data.getState())) setup.change({ linkedCode: code })
+      if (lacksOnlyList) setup.change({ linkedCode: code })
       else room.reset()
     }
     open(undefined)
@@ -103,6 +103,8 @@ export function useRoomSheet() {
   return {
     sheet,
     open,
+    /** The link stays once its sheet is closed, and swaps the armies as soon as this phone's is picked. */
+    lacksOnlyList,
     autoSync(): void {
       room.create()
       open({ kind: 'sync' })

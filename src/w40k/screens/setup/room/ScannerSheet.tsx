@@ -27,7 +27,7 @@ import { readTheirList } from '../../shared/readTheirList'
 import { useChangeSetup, useSetup, useSetupStore } from '../SetupProvider'
 import { FormatClash } from './FormatClash'
 import { RoomCodeEntry } from './RoomCodeEntry'
-import { type ScanTarget, useRoom, useRoomSheet, waitsForList } from './RoomProvider'
+import { type ScanTarget, useRoom, useRoomSheet } from './RoomProvider'
 import { Waiting } from './Waiting'
 
 const SLOW_MS = 8000
@@ -143,19 +143,19 @@ function Scan({ target }: { target: ScanTarget }) {
 // ---- What comes of it ----
 
 function Joining() {
-  const { close } = useRoomSheet()
+  const { close, lacksOnlyList } = useRoomSheet()
   const { code, failing } = useRoom((room) => ({ code: room.code, failing: room.failing }))
-  const theirs = useSetup((setup) => (waitsForList(setup) ? setup.choices.opponentArmy : undefined))
+  const name = useSetup(({ choices }) => choices.opponentArmy?.name ?? '')
   const [isSlow, setSlow] = useState(false)
   usePageEffect(() => {
     const timer = setTimeout(() => setSlow(true), SLOW_MS)
     return () => clearTimeout(timer)
   }, [])
-  if (theirs)
+  if (lacksOnlyList)
     return (
       <View style={styles.middle}>
         <Text variant="subheading" tone="success">
-          {tr('✓ Imported {name}', { name: theirs.name })}
+          {tr('✓ Imported {name}', { name })}
         </Text>
         <Text tone="secondary" style={styles.centred}>
           {tr('Pick your army first to swap both ways.')}

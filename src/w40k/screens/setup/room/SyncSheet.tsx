@@ -25,8 +25,9 @@ const CODE_SIZE = 216
 
 /** The room's code for the others at the table, until all armies are here. */
 export function SyncSheet({ visible }: { visible: boolean }) {
-  const { close } = useRoomSheet()
+  const { close, lacksOnlyList } = useRoomSheet()
   const phase = useRoom((room) => room.phase)
+  const isDone = phase === 'connected' || lacksOnlyList
   const doubles = useSetup(({ choices }) => choices.doubles === true)
   const { above, within } = useHead(<SheetHeader eyebrow={tr('LINKED BATTLE')} title={tr('Auto Sync')} />)
   return (
@@ -41,8 +42,8 @@ export function SyncSheet({ visible }: { visible: boolean }) {
       </ScrollView>
       <AccentButton
         fullWidth
-        variant={phase === 'connected' ? 'solid' : 'outline'}
-        title={phase === 'connected' ? tr('Done') : tr('Cancel')}
+        variant={isDone ? 'solid' : 'outline'}
+        title={isDone ? tr('Done') : tr('Cancel')}
         onPress={close}
       />
     </Dialog>
