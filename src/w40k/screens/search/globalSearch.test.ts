@@ -48,7 +48,7 @@ test.each([
   ['Fly;CANOPTEK', ['3 Nightmare (Fly · Canoptek)']],
   ['marauders, fly', ['3 Marauders (Fly)']],
   ['tau', ['0 T’au Scout']],
-  ['tomb marshals', ['1 Tomb Marshal']],
+  ['tomb marshals', ['2 Tomb Marshal']],
   ['pathf', ['2 T’au Scout (Pathfinder counts as this)']],
   ['markerlight', []],
   ['a, b', []],

@@ -174,7 +174,7 @@ const soughtDetachment = memoByRecord(({ name, rules = [] }: Detachment) => {
 
 function nameRank({ name, bothNames }: Sought, term: string): Rank | undefined {
   if (name.startsWith(term)) return 0
-  if (!bothNames.includes(term)) return namesOneOf(bothNames, term) ? 1 : undefined
+  if (!bothNames.includes(term)) return namesOneOf(bothNames, term) ? 2 : undefined
   return name.split(' ').some((word) => word.startsWith(term)) ? 1 : 2
 }
 
