@@ -30,6 +30,8 @@ test('a search means what the units carry', () => {
   expect(found('slugga')).toEqual([['boyz', 'Slugga']])
   expect(found('rokkit')).toEqual([])
   expect(found('move characteristic')).toEqual([['boss', 'Follow Me Ladz']])
+  const hounds = list([entry('hounds', { unitId: 'flesh-hounds' })], { factionId: 'chaos-daemons' })
+  expect(findSheets(hounds, armySheets(hounds), 'collar').count).toBe(1)
 })
 
 // "Gone" has no datasheet, so the player does not see it between the others.
