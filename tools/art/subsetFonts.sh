@@ -1,11 +1,19 @@
 #!/usr/bin/env bash
-# Rajdhani carries the Devanagari script, which makes nine tenths of its files. The app needs its Latin letters.
+# The fonts' packages carry the Devanagari and Thai scripts, which make a good part of their files: every first visit would
+# fetch them. The app needs their Latin letters and signs.
 # Needs pyftsubset (Debian's package fonttools). Writes assets/fonts, which is committed.
 set -euo pipefail
 cd "$(dirname "$0")/../.."
-source=node_modules/@expo-google-fonts/rajdhani
-for face in 500Medium/Rajdhani_500Medium 600SemiBold/Rajdhani_600SemiBold 700Bold/Rajdhani_700Bold; do
-  pyftsubset "$source/$face.ttf" --unicodes=U+0020-024F,U+2010-203A,U+20AC,U+2122,U+2190-2193,U+2212 \
-    --layout-features='*' --output-file="assets/fonts/$(basename "$face").ttf"
-done
-cp "$source/LICENSE_FONT" assets/fonts/Rajdhani-LICENSE.txt
+latin=U+0020-024F,U+2010-203A,U+20AC,U+2122,U+2190-2193,U+2212
+subset() {
+  local family=$1 source=node_modules/@expo-google-fonts/$2 letters=$3
+  shift 3
+  for face in "$@"; do
+    pyftsubset "$source/$face/${family}_$face.ttf" --layout-features='*' --name-IDs='*' \
+      --unicodes="$letters" --output-file="assets/fonts/${family}_$face.ttf"
+  done
+  cp "$source/LICENSE_FONT" "assets/fonts/$family-LICENSE.txt"
+}
+subset Rajdhani rajdhani "$latin" 500Medium 600SemiBold 700Bold
+subset ChakraPetch chakra-petch "$latin,U+0300-036F,U+1EA0-1EF9,U+2010-22FF,U+2500-25FF" \
+  300Light 400Regular 500Medium 600SemiBold 700Bold
