@@ -521,6 +521,19 @@ test.each<[string, () => Promise<unknown>, unknown]>([
     400,
   ],
   [
+    'a long text for each of 50 lists',
+    async () => {
+      const client = connect(server)
+      const user_id = await signUp(server, client, 'copies@example.com')
+      const row = { user_id, data: {}, updated_at: new Date() }
+      await client.from('rosters').insert(Array.from({ length: 50 }, (_, n) => ({ ...row, id: `copy-${n}` })))
+      const data = { text: 'x'.repeat(2 << 20) }
+      const write = client.from('rosters').update({ data })
+      return (await write.eq('user_id', user_id)).status
+    },
+    413,
+  ],
+  [
     'a link to a collection of endless numbers',
     async () => {
       const client = connect(server)
