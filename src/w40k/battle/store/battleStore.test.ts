@@ -7,7 +7,7 @@ import type { CpLogEntry, SessionPatch } from '../records'
 import { army, battle, myList } from '../testing'
 import { createBattleStore } from './battleStore'
 import { sessionText } from './sessionText'
-import { getSetupDraft, setSetupDraft } from './setupDraft'
+import { getSetupDraft, loadSetupDraft, setSetupDraft } from './setupDraft'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {} }))
@@ -393,6 +393,8 @@ test('what was prepared for the next battle is there again once one that waited 
   store.updateSession({ round: 2 })
   store.undoSession()
   store.endSession()
+  // The app may be closed at once.
+  await loadSetupDraft('')
   expect(getSetupDraft()).toEqual(next)
 })
 

@@ -22,7 +22,7 @@ import {
 import { createEndedBattle } from './endedBattle'
 import { BATTLES, battleCloud } from './savedBattles'
 import { BATTLE_FORM } from './sessionText'
-import { clearSetupDraft, getSetupDraft, setSetupDraft } from './setupDraft'
+import { clearSetupDraft, getSetupDraft } from './setupDraft'
 
 export type BattleStore = ReturnType<typeof createBattleStore>
 export type BattlesState = ReturnType<BattleStore['data']['getState']>
@@ -107,8 +107,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
   function close(): void {
     const { prepared } = running.data.getState().session ?? {}
     running.close()
-    clearSetupDraft()
-    if (prepared) setSetupDraft(prepared)
+    clearSetupDraft(prepared)
   }
 
   /**

@@ -193,8 +193,10 @@ export function setSetupDraft(next: SetupDraft): void {
   save(REST_MS)
 }
 
-export function clearSetupDraft(): void {
-  draft = null
+/** `next`: what was put aside until now. */
+export function clearSetupDraft(next: SetupDraft | null = null): void {
+  draft = next
+  chosenAt = Date.now()
   isRead = true
   save()
 }
