@@ -305,7 +305,7 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
     const now = Date.now()
     outageSince ??= now
     const wait = doubling(WATCHDOG_MS, reopened)
-    if (now - outageSince < wait) return
+    if (isWithin(outageSince, wait, now)) return
     reopened += 1
     outageSince = now
     logSync(`watchdog: ${Math.round(wait / 1000)}s without peer → re-subscribe (attempt ${reopened})`)
