@@ -64,3 +64,18 @@ inSafari('who goes back to a page that was left finds the list that was made sin
   await run((to) => history.go(to - history.length), left)
   await sees('Tomb World')
 })
+
+inSafari(
+  'a note that was being typed on a page that was left takes no list away that was made since',
+  async () => {
+    const { run, open, makeList, type, sees } = await settledDevice()
+    await makeList('Tomb World')
+    await type('Links, reminders, anything you want to keep with this list.', 'Bring dice')
+    const left = await run(() => history.length)
+    await makeList('Silent King')
+    await run((to) => history.go(to - history.length), left)
+    await sees('+ ADD UNIT')
+    await open('/rosters')
+    await sees('Silent King')
+  },
+)

@@ -60,7 +60,7 @@ export async function startWebKit() {
     press: async (name: string) =>
       call('POST', `${await find(`//button[normalize-space()="${name}"]`)}/click`, {}),
     type: async (field: string, text: string) =>
-      call('POST', `${await find(`//input[@placeholder="${field}"]`)}/value`, { text }),
+      call('POST', `${await find(`//*[@placeholder="${field}"]`)}/value`, { text }),
     /** Does something in a second window, and comes back to this one. */
     async aside(work: () => Promise<unknown>) {
       const here = await call('GET', `${session}/window`)

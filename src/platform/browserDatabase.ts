@@ -22,13 +22,25 @@ function noteWrite(): void {
   }
 }
 
-// Safari keeps a page that is left, and shows it again to who goes back. It has heard nothing meanwhile, and would write
-// over what others have stored, so it starts anew then. Other browsers give such a page up by themselves.
+/** What is begun while a page is left, Safari stores only once the player is back there. */
+const isSafari = /apple/i.test(navigator.vendor)
+/** All that is read and written waits for it. */
+let ready: Promise<void> = Promise.resolve()
+let comeBack = () => {}
+
+// Browsers keep a page that is left, and show it again to who goes back. It has heard nothing meanwhile, and would write
+// over what others have stored, so it starts anew then, and what it still had to write is dropped.
 addEventListener('pagehide', () => {
   lastWrite = localStorage.getItem(LAST_WRITE)
+  if (isSafari)
+    ready = new Promise((resolve) => {
+      comeBack = resolve
+    })
 })
 addEventListener('pageshow', ({ persisted }) => {
-  if (persisted && localStorage.getItem(LAST_WRITE) !== lastWrite) location.reload()
+  if (!persisted || localStorage.getItem(LAST_WRITE) === lastWrite) return comeBack()
+  ready = new Promise(() => {})
+  location.reload()
 })
 
 export function settled<T>(request: IDBRequest<T>): Promise<T> {
@@ -102,6 +114,9 @@ export function browserStore(database: string, name: string): BrowserStore {
   }
 
   return {
-    within: (mode, work) => (mode === 'readonly' ? reread(() => once(mode, work)) : once(mode, work)),
+    async within(mode, work) {
+      await ready
+      return mode === 'readonly' ? reread(() => once(mode, work)) : once(mode, work)
+    },
   }
 }
