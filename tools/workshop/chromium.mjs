@@ -28,16 +28,16 @@ export const findShell = () => find(SHELLS) ?? findChromium()
 /** WebKit, the engine of Safari, and the screen that it needs. */
 export const hasWebKit = () => Boolean(onPath('WebKitWebDriver') && onPath('Xvfb'))
 
-/** Is there once the system turned out to have no package of the shell, so that it is asked for only once. */
-const NO_SHELL = join(root, 'node_modules', '.cache', 'no-chromium-shell')
+/** Is there once the system was asked for all browsers. Not every one has the shell or WebKit. */
+const ASKED = join(root, 'node_modules', '.cache', 'asked-for-browsers')
 
-/** Installs Debian's or Ubuntu's packages where that is allowed. Not every system has the shell. */
+/** Installs Debian's or Ubuntu's packages where that is allowed. */
 export function ensureBrowsers() {
-  const wanted = existsSync(NO_SHELL) ? [NAMES] : [NAMES, SHELLS]
-  const missing = wanted.filter((names) => !find(names)).map(([name]) => [name])
+  const missing = [NAMES, SHELLS].filter((names) => !find(names)).map(([name]) => [name])
   // What it recommends is three times as much, for films and sounds.
   if (!hasWebKit()) missing.push(['--no-install-recommends', 'webkit2gtk-driver', 'xvfb'])
-  if (missing.length && process.getuid?.() === 0 && onPath('apt-get')) {
+  const isAsked = existsSync(ASKED) && findChromium()
+  if (missing.length && !isAsked && process.getuid?.() === 0 && onPath('apt-get')) {
     console.log('Installing browsers …')
     const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
     spawnSync('apt-get', ['update', '-qq'], { stdio: 'inherit', env })
@@ -46,10 +46,8 @@ export function ensureBrowsers() {
         stdio: ['ignore', 'ignore', 'inherit'],
         env,
       })
-    if (!find(SHELLS)) {
-      mkdirSync(dirname(NO_SHELL), { recursive: true })
-      writeFileSync(NO_SHELL, '')
-    }
+    mkdirSync(dirname(ASKED), { recursive: true })
+    writeFileSync(ASKED, '')
   }
   if (!hasWebKit())
     console.log('The tests in WebKit are left out: they need WebKitWebDriver (webkit2gtk-driver) and Xvfb.')
