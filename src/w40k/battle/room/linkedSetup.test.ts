@@ -920,6 +920,9 @@ test('an opponent who first joined as the teammate of a player without one is no
   await wait(3000)
   expect(ana.choices.myPartnerArmy?.displayName).toBe('Bo')
   ana.choose({ soloTeam: true })
+  bo.linked.room.reset()
+  // The same list is no longer the same army.
+  edit(bo)
   for (const phone of [bo, bea]) phone.linked.room.join(code, 'away')
   await wait(3000)
   expect([ana.room.phase, ana.choices.myPartnerArmy]).toEqual(['connected', undefined])

@@ -51,7 +51,7 @@ export interface RoomSeat {
 }
 
 /** It can have been renamed since. One that was typed by hand has no id. */
-const isSameList = (one: SharedArmy, other: SharedArmy) =>
+export const isSameList = (one: SharedArmy, other: SharedArmy): boolean =>
   one.listId === other.listId &&
   (one.listId !== undefined || (one.name === other.name && one.faction === other.faction))
 
