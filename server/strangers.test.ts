@@ -534,6 +534,19 @@ test.each<[string, () => Promise<unknown>, unknown]>([
     413,
   ],
   [
+    'lists of 133 MB, read at once',
+    async () => {
+      const client = connect(server)
+      const user_id = await signUp(server, client, 'epic@example.com')
+      const row = { user_id, data: { text: 'x'.repeat(19 << 20) }, updated_at: new Date() }
+      for (let n = 0; n < 7; n++) await client.from('rosters').insert({ ...row, id: `epic-${n}` })
+      const read = client.from('rosters').select('id, all:data')
+      const touch = client.from('rosters').update({ deleted: true }).eq('user_id', user_id).select()
+      return [(await read).status, (await touch).status]
+    },
+    [413, 413],
+  ],
+  [
     'a link to a collection of endless numbers',
     async () => {
       const client = connect(server)
