@@ -1,4 +1,4 @@
-import { ScrollView, View } from 'react-native'
+import { ScrollView, useWindowDimensions, View } from 'react-native'
 import { tg } from '@/i18n/content'
 import { paired, tr } from '@/i18n/tr'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -22,6 +22,8 @@ import { useRoom, useRoomSheet } from './RoomProvider'
 import { Waiting } from './Waiting'
 
 const CODE_SIZE = 216
+/** Of the screen's height, so that a phone held sideways shows it whole above the button. */
+const CODE_PART = 0.5
 
 /** The room's code for the others at the table, until all armies are here. */
 export function SyncSheet({ visible }: { visible: boolean }) {
@@ -52,10 +54,11 @@ export function SyncSheet({ visible }: { visible: boolean }) {
 
 function Code() {
   const { code, failing } = useRoom((room) => ({ code: room.code, failing: room.failing }))
+  const { height } = useWindowDimensions()
   return (
     <View style={styles.code}>
       <View style={styles.frame}>
-        <SafeQRCode value={encodeRoom(code)} size={CODE_SIZE} tooLong={code} />
+        <SafeQRCode value={encodeRoom(code)} size={Math.min(CODE_SIZE, height * CODE_PART)} tooLong={code} />
       </View>
       <Text variant="title" tone="accent" selectable style={styles.typed} testID="room-code">
         {code}
