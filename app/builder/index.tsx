@@ -2,7 +2,7 @@ import { Redirect, useLocalSearchParams } from 'expo-router'
 import { readLink } from '@/basics/links'
 import { parts } from '@/shell/parts'
 
-const SharedList = parts.w40k.page('SharedListScreen')
+const SharedList = parts.sharedList.page('SharedListScreen')
 
 /** Links to the web app all come here, and say behind the "#" what they open. Lists stay. */
 export default function LinkedPage() {

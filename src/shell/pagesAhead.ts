@@ -6,13 +6,13 @@ import type { LatePart } from './latePart'
 import { parts } from './parts'
 
 /** The part of the game in which the app opens, or of the page at whose address it does. */
-export function partAtStart([section, page]: readonly string[], system: GameSystemId | null) {
+export function partAtStart([section]: readonly string[], system: GameSystemId | null) {
   const named = (name: string | null | undefined) =>
     Object.entries(parts).find(([part]) => part === name)?.[1]
   if (!section || section === '(tabs)') return named(system)
   if (section === 'u') return parts.community
-  // A shared game shows armies.
-  return page === 'game' ? parts.w40k : (named(section) ?? parts.w40k)
+  if (section === 'l' || section === 'builder') return parts.sharedList
+  return named(section) ?? parts.w40k
 }
 
 /** Most screen tests open few pages. To read all others would take a fifth of their time. */

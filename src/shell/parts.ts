@@ -14,6 +14,8 @@ export const parts = {
     const [pages] = await withRules(Promise.all([import('@/w40k/pages'), fetchFactions()]))
     return pages
   }, EditionFrame),
+  /** For who opens a link to a list and may never have had the app: it comes by itself, and fetches that list's armies. */
+  sharedList: latePart(() => import('@/w40k/screens/share/SharedListScreen'), EditionFrame),
   hh3: latePart(() => import('@/hh3/pages')),
   killteam: latePart(() => import('@/killteam/pages')),
   necromunda: latePart(() => import('@/necromunda/pages')),

@@ -1,5 +1,5 @@
 // What `import()` becomes in the app. Code that several late parts share comes with the first of them, not with the
-// start: the built page names its script, and the parts that need it (`leaveSharedCode` in buildWeb.mjs).
+// start: the built page names its scripts, and the parts that need them (`splitSharedCode` in buildWeb.mjs).
 const asyncRequire = require('metro-runtime/src/modules/asyncRequire')
 
 /**
@@ -9,24 +9,28 @@ const asyncRequire = require('metro-runtime/src/modules/asyncRequire')
 let pages = 0
 const addressOf = (path) => (path && pages ? `${path}?${pages}` : path)
 
-/** The modules that came, and the shared script: they need no network any more. */
+/** The modules that came, and the shared scripts: they need no network any more. */
 const here = new Set()
+
+/** The shared scripts that a module needs. One without a script of its own lies in those that the start names. */
+function sharedBy(path) {
+  const needed = JSON.parse(globalThis.document?.documentElement.dataset.shared ?? '{}')
+  return needed[path ? /([^/]+)\.js$/.exec(path)[1] : 'start'] ?? []
+}
 
 async function requireLate(id, paths, name) {
   if (here.has(id)) return asyncRequire(id)
-  const { shared, sharing } = globalThis.document?.documentElement.dataset ?? {}
-  const [, script] = /([^/]+)\.js$/.exec(paths?.[id]) ?? []
-  const needsShared = shared && (!script || sharing.includes(script))
+  const shared = sharedBy(paths?.[id])
+  const missing = shared.filter((script) => !here.has(script))
   const addresses = paths && { [id]: addressOf(paths[id]) }
   try {
-    if (needsShared && !here.has(shared)) {
-      // Both are fetched at once.
+    if (missing.length) {
+      // All are fetched at once.
       asyncRequire.prefetch(id, addresses, name)
-      await globalThis.__loadBundleAsync(addressOf(shared))
+      await Promise.all(missing.map((script) => globalThis.__loadBundleAsync(addressOf(script))))
     }
     const module = await asyncRequire(id, addresses, name)
-    here.add(id)
-    if (needsShared) here.add(shared)
+    for (const came of [id, ...shared]) here.add(came)
     return module
   } catch (error) {
     if (error.name !== 'AsyncRequireError') pages += 1

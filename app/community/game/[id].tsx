@@ -1,4 +1,4 @@
 import { parts } from '@/shell/parts'
 
-export default parts.w40k.page('SharedGameScreen')
-export const ErrorBoundary = parts.w40k.page('SharedGameErrorPage')
+export default parts.community.page('SharedGameScreen')
+export const ErrorBoundary = parts.community.page('SharedGameErrorPage')

@@ -3,7 +3,7 @@ import { downloadProblem, ShownError } from '@/backend/errors'
 import { type LoadState, type OneLoad, useLoad } from '@/backend/oneLoad'
 import { tr } from '@/i18n/tr'
 import type { DownloadedEdition } from './editionIds'
-import { fetchFactions } from './packedFactions'
+import { fetchFactions, fetchFactionsIn } from './packedFactions'
 import type { EditionId } from './records'
 import { dataVersion, subscribeEditions } from './registry'
 import { TENTH_DOWNLOAD } from './tenth'
@@ -23,17 +23,39 @@ const downloadOf = (edition: string | undefined): EditionDownload | undefined =>
     ? DOWNLOADS[edition as DownloadedEdition]
     : undefined
 
+const notFetchedText = () => tr('Couldn’t download the datasheets. Check your connection and try again.')
+
 const notFetched = (): never => {
-  throw new ShownError(tr('Couldn’t download the datasheets. Check your connection and try again.'))
+  throw new ShownError(notFetchedText())
 }
 
 /** Before anything is made of the datasheets of an edition. Browsers fetch those that come with the app, too. */
 export const ensureDatasheets = (edition: EditionId | undefined): Promise<void> =>
   downloadOf(edition)?.ensure() ?? fetchFactions().catch(notFetched)
 
-/** What to tell of a failed `ensureDatasheets`. */
+/**
+ * Makes something of a list as soon as the datasheets are there that it needs, and not all of its edition. Where it reads one
+ * that hasn't come, such as that of an army from which its detachment borrows, it is made anew.
+ */
+export async function withDatasheetsOf<T>(
+  list: object,
+  edition: EditionId | undefined,
+  make: () => T | Promise<T>,
+): Promise<T> {
+  await (downloadOf(edition)?.ensure() ?? fetchFactionsIn(async () => [JSON.stringify(list)]))
+  for (;;) {
+    try {
+      return await make()
+    } catch (thrown) {
+      if (!(thrown instanceof Promise)) throw thrown
+      await thrown
+    }
+  }
+}
+
+/** What to tell where datasheets could not be fetched. */
 export const datasheetsProblem = (error: unknown, edition: EditionId | undefined): string =>
-  downloadProblem(error, downloadOf(edition)?.failed() ?? '')
+  downloadProblem(error, downloadOf(edition)?.failed() ?? notFetchedText())
 
 /**
  * Fetches the datasheets of a list, battle or unit whose edition may not be the one on the screen. Who shows them is

@@ -25,27 +25,22 @@ export function lateFiles(fetches: Fetches) {
     return fetching
   }
 
-  const fetchMissing = (ids: Iterable<string>) => Promise.all(missing(ids).map(fetchFile))
-
   return {
     /**
-     * For what is being drawn: it waits for a file that hasn't come, with all others, and is drawn again. Where the file
-     * can't be fetched the drawing fails, until `fetch` tries anew: each further drawing would ask again, without end.
+     * For what is being drawn: it waits for a file that hasn't come, and is drawn again. Where the file can't be fetched the
+     * drawing fails, until `fetch` tries anew: each further drawing would ask again, without end.
      */
     read(id: string): string[] | undefined {
       if (!missing([id]).length) return here.get(id)
       if (inVain.has(id)) throw inVain.get(id)
-      throw fetchMissing(fetches.keys())
-        .catch(() => fetchFile(id))
-        .catch((error) => void inVain.set(id, error))
+      throw fetchFile(id).catch((error) => void inVain.set(id, error))
     },
     /** Those among these files that haven't come. */
     missing,
     /** Resolves when these are there, or all; a failed fetch can be tried again. */
     fetch: async (ids: Iterable<string> = fetches.keys()): Promise<void> => {
-      const wanted = [...ids]
-      for (const id of wanted) inVain.delete(id)
-      await fetchMissing(wanted)
+      inVain.clear()
+      await Promise.all(missing(ids).map(fetchFile))
     },
   }
 }

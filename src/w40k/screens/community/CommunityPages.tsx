@@ -8,6 +8,8 @@ import { FeedCard } from './FeedCard'
 import { FriendListsPanel } from './FriendListsPanel'
 import { SharedListsPanel } from './SharedListsPanel'
 
+export { SharedGameErrorPage, SharedGameScreen } from './SharedGameScreen'
+
 const game: CommunityGame = {
   useLog: () => useBattles((state) => state.battles),
   FeedCard,

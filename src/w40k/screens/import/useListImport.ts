@@ -1,10 +1,7 @@
 import { useRouter } from 'expo-router'
 import { startTransition, useCallback, useRef, useState } from 'react'
-import { tg } from '@/i18n/content'
-import { tr, trn } from '@/i18n/tr'
 import { eachWhenIdle } from '@/platform/idle'
 import { pickFile } from '@/platform/pickedFile'
-import { confirm } from '@/ui/confirm'
 import { usePageEffect } from '@/ui/pageOpening'
 import { useEditionId } from '@/w40k/data/edition'
 import { getEditionFactions } from '@/w40k/data/registry'
@@ -21,23 +18,9 @@ import {
   readPickedFile,
   readScanned,
 } from './readImport'
+import { tellLeftOut } from './tellLeftOut'
 
 const TYPING_PAUSE_MS = 300
-
-/** Units of a share code that the list made from it lacks. */
-export function tellLeftOut(names: readonly string[]): void {
-  if (!names.length) return
-  const message = trn(
-    names.length,
-    '{n} unit of this list is not in this version of Quorvel and was left out.',
-    '{n} units of this list are not in this version of Quorvel and were left out.',
-  )
-  confirm({
-    eyebrow: tr('IMPORT'),
-    title: tr('Some Units Are Missing'),
-    message: `${message}\n\n${names.map(tg).join(', ')}`,
-  })
-}
 
 /** Reads whatever the player brings, and takes one list in. */
 export function useListImport() {

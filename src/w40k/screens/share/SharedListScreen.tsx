@@ -13,7 +13,7 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { usePageFaction } from '@/ui/usePageFaction'
-import { datasheetsProblem, ensureDatasheets } from '@/w40k/data/downloads'
+import { datasheetsProblem, useDatasheetsOf, withDatasheetsOf } from '@/w40k/data/downloads'
 import { useEdition } from '@/w40k/data/edition'
 import { editionReady, rosterEdition } from '@/w40k/data/registry'
 import { useRosters } from '@/w40k/lists/RostersProvider'
@@ -34,7 +34,7 @@ import {
   SHORT_ID_RE,
 } from '@/w40k/sharing/listLinks'
 import { prettyDocument } from '@/w40k/sharing/paper/sharePdf'
-import { tellLeftOut } from '../import/useListImport'
+import { tellLeftOut } from '../import/tellLeftOut'
 
 type Opened =
   | { kind: 'list'; roster: Roster; leftOut: string[] }
@@ -58,12 +58,13 @@ async function readCode(text: string): Promise<Opened> {
   if (!editionReady(edition) && !offered)
     return { kind: 'problem', message: otherEditionCodeMessage(edition, offered) }
   try {
-    await ensureDatasheets(edition)
+    return await withDatasheetsOf(code, edition, () => {
+      const roster = compactToRoster(code)
+      return { kind: 'list', roster, leftOut: unitsLeftOut(code, roster) }
+    })
   } catch (error) {
     return { kind: 'problem', message: datasheetsProblem(error, edition), passing: true }
   }
-  const roster = compactToRoster(code)
-  return { kind: 'list', roster, leftOut: unitsLeftOut(code, roster) }
 }
 
 async function openPointer(pointer: ListPointer | null): Promise<Opened> {
@@ -124,7 +125,12 @@ function SharedList({ roster, leftOut }: { roster: Roster; leftOut: string[] }) 
   const { edition: shown, setEdition } = useEdition()
   const edition = rosterEdition(roster)
   const faction = tg(roster.factionName)
-  const write = useCallback(() => prettyDocument(roster), [roster])
+  const version = useDatasheetsOf(edition)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: names may come late in the reader's language
+  const write = useCallback(
+    () => withDatasheetsOf(roster, edition, () => prettyDocument(roster)),
+    [roster, edition, version],
+  )
   usePageFaction(roster.factionId)
   const taken = useRef(false)
   const take = () => {
