@@ -7,7 +7,9 @@ import { GameClock } from './GameClock'
 
 vi.mock('./ClockLimit', () => ({ ClockLimit: () => null }))
 
-test('the time goes on where the phone’s own clock is set back, also while the battle is closed', async () => {
+const HOUR = 3_600_000
+
+test('what has run stays and the time goes on where the phone’s own clock is set, also while the battle is closed', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   vi.useFakeTimers()
   const place = document.body.appendChild(document.createElement('div'))
@@ -16,21 +18,31 @@ test('the time goes on where the phone’s own clock is set back, also while the
   const clock = <GameClock battle="b" activeTurn="me" at="1" sides={{ me: side, opponent: side }} />
   const show = (isShown: boolean) => act(async () => root.render(isShown && clock))
   const pass = (seconds: number) => act(() => vi.advanceTimersByTimeAsync(seconds * 1000))
-  const setBack = () => vi.setSystemTime(Date.now() - 7_200_000)
-  const shown = () => /\d\d:\d\d/.exec(place.textContent!)![0]
+  const setBy = (hours: number) => vi.setSystemTime(Date.now() + hours * HOUR)
+  const shown = () => /(\d+:)?\d\d:\d\d/.exec(place.textContent!)![0]
 
   await show(true)
   await act(async () => startClock('b', 'me'))
   await pass(60)
-  setBack()
-  // The second in which that happens is not counted.
-  await pass(61)
-  expect(shown()).toBe('02:00')
+  for (const [hours, time] of [
+    [-2, '02:00'],
+    [24, '03:00'],
+    [-24, '04:00'],
+  ] as const) {
+    setBy(hours)
+    // The second in which that happens is not counted.
+    await pass(61)
+    expect(shown(), `set by ${hours} hours`).toBe(time)
+  }
   await show(false)
-  setBack()
+  setBy(-2)
   await show(true)
-  await pass(31)
-  expect(shown()).toBe('00:30')
+  await pass(30)
+  expect(shown()).toBe('04:30')
+  // The phone was asleep.
+  setBy(1)
+  await pass(1)
+  expect(shown()).toBe('1:04:31')
   await act(async () => root.unmount())
   vi.useRealTimers()
 })

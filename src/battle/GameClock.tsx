@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
@@ -9,7 +9,7 @@ import { Text } from '@/ui/Text'
 import { useLargeText } from '@/ui/useLargeText'
 import { ClockLimit } from './ClockLimit'
 import { type BattleClock, clockInUse, formatClock, formatCountdown, remainingNow, usedNow } from './clock'
-import { followSetBack, passClock, pauseClock, startClock, useBattleClock } from './clockStore'
+import { countTime, passClock, pauseClock, startClock, useBattleClock } from './clockStore'
 import type { BySide, Side } from './sides'
 import { flip } from './sides'
 
@@ -32,12 +32,16 @@ export function GameClock(props: GameClockProps) {
   const { battle, activeTurn, at, sides, disabled = false, hideUntilUsed = false } = props
   useThemeRepaint()
   const clock = useBattleClock(battle, activeTurn, at)
-  const now = useNow(clock)
+  const isRunning = clock.running !== undefined
+  useEffect(() => {
+    if (!isRunning) return
+    countTime()
+    const timer = setInterval(countTime, SECOND)
+    return () => clearInterval(timer)
+  }, [isRunning])
   const isLarge = useLargeText()
   if (hideUntilUsed && !clockInUse(clock)) return null
-  const half = (side: Side) => (
-    <Half clock={clock} side={side} now={now} {...sides[side]} disabled={disabled} />
-  )
+  const half = (side: Side) => <Half clock={clock} side={side} {...sides[side]} disabled={disabled} />
   const control = (
     <Control
       clock={clock}
@@ -59,37 +63,17 @@ export function GameClock(props: GameClockProps) {
   )
 }
 
-/** The time, anew each second while a side's clock runs. */
-function useNow({ battle, running, since }: BattleClock): number {
-  const [now, setNow] = useState(Date.now)
-  // Also anew with `since`: another window may have followed the phone's clock already.
-  useEffect(() => {
-    if (!running) return
-    // It may also have been set back while this didn't show.
-    let last = Math.max(Date.now(), since ?? 0)
-    setNow(last)
-    const timer = setInterval(() => {
-      const next = Date.now()
-      if (next < last) followSetBack(battle, last - next)
-      last = next
-      setNow(next)
-    }, SECOND)
-    return () => clearInterval(timer)
-  }, [battle, running, since])
-  return now
-}
-
 interface HalfProps {
   clock: BattleClock
   side: Side
-  now: number
   name: string
   accent: string
   disabled: boolean
 }
 
 /** One side's time. While the other side's runs, a tap passes the clock to this one. */
-function Half({ clock, side, now, name, accent, disabled }: HalfProps) {
+function Half({ clock, side, name, accent, disabled }: HalfProps) {
+  const now = Date.now()
   const left = remainingNow(clock, side, now)
   const over = left !== undefined && left < 0
   const runs = clock.running === side

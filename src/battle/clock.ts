@@ -1,4 +1,5 @@
 import { withFields } from '@/basics/fields'
+import { isWithin } from '@/basics/isWithin'
 import { asRecord } from '@/basics/readers'
 import type { BySide, Side } from './sides'
 import { flip } from './sides'
@@ -24,12 +25,18 @@ export interface BattleClock {
 export const CLOCK_LIMIT_MINUTES = [60, 75, 90, 105, 120, 150, 180] as const
 
 const SECOND = 1000
+/** No turn takes so long, not even with the phone asleep: its own clock has been set meanwhile. */
+const LONGEST_MS = 4 * 60 * 60_000
 
 export const clockFor = (clock: BattleClock | null, battle: string): BattleClock =>
   clock?.battle === battle ? clock : { battle, used: { me: 0, opponent: 0 } }
 
-export function usedNow({ used, running, since }: BattleClock, side: Side, now: number): number {
-  return used[side] + (running === side && since !== undefined ? Math.max(0, now - since) : 0)
+/** Whether the phone's own clock tells what has passed since the time was last counted. */
+export const canCount = ({ since = 0 }: BattleClock, now: number): boolean => isWithin(since, LONGEST_MS, now)
+
+export function usedNow(clock: BattleClock, side: Side, now: number): number {
+  const { used, running, since = now } = clock
+  return used[side] + (running === side && canCount(clock, now) ? now - since : 0)
 }
 
 export const settleClock = (clock: BattleClock, now: number): BattleClock =>

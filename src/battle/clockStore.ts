@@ -9,6 +9,7 @@ import {
   afterStored,
   atPhase,
   type BattleClock,
+  canCount,
   clockFor,
   handedTo,
   paused,
@@ -94,9 +95,16 @@ export const startClock = (battle: string, side: Side): void =>
 
 export const pauseClock = (battle: string): void => change(battle, (clock) => paused(clock, Date.now()))
 
-/** The phone's own clock has been set back by so much: what has run stays counted, and the time goes on. */
-export const followSetBack = (battle: string, by: number): void =>
-  change(battle, (clock) => (clock.since === undefined ? clock : { ...clock, since: clock.since - by }))
+/**
+ * Counts what has passed, to be called every second: so little is lost where the phone's own clock is set. Only then is it
+ * stored; else the stored time tells as much.
+ */
+export function countTime(): void {
+  const [clock, now] = [currentClock(), Date.now()]
+  if (!clock?.running) return
+  store.setState({ clock: settleClock(clock, now) })
+  if (!canCount(clock, now)) save()
+}
 
 export const setClockLimit = (battle: string, minutes: number | undefined): void =>
   change(battle, (clock) => withLimit(settleClock(clock, Date.now()), minutes && minutes * MINUTE))
