@@ -24,6 +24,12 @@ export function versionOf(row: PulledRow): string {
   return version === undefined || instant(version) < instant(row.updated_at) ? row.updated_at : version
 }
 
+/** The ids of the items that the cloud holds in an older version, also where it has had them before: a backup was put back. */
+export function outdatedIn(rows: readonly PulledRow[], items: readonly SyncedItem[]): ReadonlySet<string> {
+  const versions = new Map(items.map(({ id, updatedAt }) => [id, instant(updatedAt)]))
+  return new Set(rows.filter((row) => versions.get(row.id)! > instant(versionOf(row))).map(({ id }) => id))
+}
+
 /** Changes that were made elsewhere, but not in the cloud, in the form in which the cloud tells them. */
 export const changeRows = (
   changed: readonly SyncedItem[],

@@ -58,11 +58,19 @@ export function withSeen(seen: Seen, more: readonly (readonly [id: string, SeenV
 export const sameTime = (a: string | undefined, b: string | undefined): boolean =>
   a === b || instant(a) === instant(b)
 
-/** The items that are newer than what the cloud was last seen to hold under their ids. */
-export function unsent<T extends SyncedItem>(items: readonly T[], seen: Seen): T[] {
+/**
+ * The items that are newer than what the cloud was last seen to hold under their ids, and those that it holds `outdated`
+ * by now.
+ */
+export function unsent<T extends SyncedItem>(
+  items: readonly T[],
+  seen: Seen,
+  outdated: ReadonlySet<string> = new Set(),
+): T[] {
   return items.filter(({ id, updatedAt }) => {
     const known = seen.get(id)?.version
-    return known === undefined || (updatedAt !== known && !(instant(updatedAt) <= instant(known)))
+    if (known === undefined || outdated.has(id)) return true
+    return updatedAt !== known && !(instant(updatedAt) <= instant(known))
   })
 }
 

@@ -3,7 +3,7 @@ import type { TextStore } from '@/platform/textStore'
 import { createDeviceStore, type DeviceStore } from './deviceStore'
 import { noteHeld } from './held'
 import type { ItemKind } from './itemKind'
-import { withoutOld } from './merge'
+import { outdatedIn, withoutOld } from './merge'
 import { dropPending, pendingToFlush } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
 import { lostVersions, seenIn, withHeld, withRests } from './rivals'
@@ -48,6 +48,12 @@ export interface ItemCloud<T> {
   keepRefused(items: readonly T[]): void
 }
 
+/** What is to be sent once the cloud has been read. */
+interface AfterPull {
+  deletions: { entry: PendingDelete; upTo?: string }[]
+  outdated: ReadonlySet<string>
+}
+
 /** Keeps a device's items and those of the cloud in step while their user is signed in. */
 export function followCloud<T extends SyncedItem, Extra extends string>(
   device: DeviceStore<T, Extra>,
@@ -60,7 +66,7 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
   let pushing: Promise<boolean> = Promise.resolve(true)
   const pulled = createSignal()
 
-  const runner = createSyncRunner<PulledRow[], { entry: PendingDelete; upTo?: string }[]>({
+  const runner = createSyncRunner<PulledRow[], AfterPull>({
     pull(userId) {
       const { identity, items, seen } = data.getState()
       return cloud.pull(userId, identity === userId && seen.size ? heldRows(items, seen) : undefined)
@@ -84,13 +90,16 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
       })
       pulled.emit()
       const updatedAt = new Map(rows.map((row) => [row.id, row.updated_at]))
-      return tombstone.map((entry) => ({ entry, upTo: updatedAt.get(entry.id) }))
+      return {
+        deletions: tombstone.map((entry) => ({ entry, upTo: updatedAt.get(entry.id) })),
+        outdated: outdatedIn(rows, items),
+      }
     },
-    async push(userId, deletions, current) {
-      let settled = await inTurn(() => sendChanges(userId))
+    async push(userId, { deletions, outdated }, current) {
+      let settled = await inTurn(() => sendChanges(userId, outdated))
       for (const { entry, upTo } of deletions) {
         if (!current()) return false
-        if (await cloud.softDelete(userId, entry, upTo)) dropDeletion(userId, entry.id)
+        if (await cloud.softDelete(userId, entry, upTo)) dropDeletion(userId, entry)
         else settled = false
       }
       return settled
@@ -105,10 +114,10 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
     return pushing
   }
 
-  async function sendChanges(userId: string): Promise<boolean> {
+  async function sendChanges(userId: string, outdated?: ReadonlySet<string>): Promise<boolean> {
     const { identity, items, seen } = data.getState()
     if (identity !== userId) return true
-    const changed = unsent(items, seen)
+    const changed = unsent(items, seen, outdated)
     if (!changed.length) return true
     const see = (some: readonly T[], next: (item: T) => SeenVersion) => {
       const now = data.getState()
@@ -130,17 +139,18 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
     return answer.settled
   }
 
-  function dropDeletion(userId: string, id: string) {
-    const { identity, pending } = data.getState()
+  function dropDeletion(userId: string, { id, at }: PendingDelete) {
+    const { identity, pending, seen } = data.getState()
     // Before the first sync the row may still come back with a pull.
-    if (identity === userId && runner.isSynced(userId)) device.change({ pending: dropPending(pending, [id]) })
+    if (identity !== userId || !runner.isSynced(userId)) return
+    device.change({ pending: dropPending(pending, [id]), seen: withSeen(seen, [[id, { version: at }]]) })
   }
 
   async function sendDeletion(userId: string, entry: PendingDelete) {
     // Ahead of a new item's own push the deletion would find no row, and the item would come back.
     await pushing
     const version = data.getState().seen.get(entry.id)?.version
-    if (version && (await cloud.softDelete(userId, entry, version))) dropDeletion(userId, entry.id)
+    if (version && (await cloud.softDelete(userId, entry, version))) dropDeletion(userId, entry)
     // The cloud may hold a version that this device has not seen: reading it tells which of the two counts.
     else if (runner.isSynced(userId)) syncAnew()
   }

@@ -307,6 +307,21 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     expect([named(a), named(b)]).toEqual([['edited again'], ['edited again']])
   })
 
+  test('a server that is put back to a backup gets again what a phone has changed since', async () => {
+    const [a] = await twoPhones('l', 'm')
+    await server.db.exec(`create table backup as select * from public.${table.table}`)
+    at('10:05')
+    a.edit('l', { name: 'edited' })
+    a.delete('m')
+    a.add('n')
+    await a.quiet()
+    await server.db.exec(`delete from public.${table.table};
+      insert into public.${table.table} select * from backup; drop table backup`)
+    await a.restart()
+    expect(a.names()).toEqual({ l: 'edited', n: 'n v1' })
+    expect(await rows()).toMatchObject(a.names())
+  })
+
   test('what another phone does to an open item arrives within seconds', async () => {
     const [a, b] = await twoPhones('l')
     a.watch('l')
