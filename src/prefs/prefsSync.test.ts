@@ -208,6 +208,7 @@ describe('one key', async () => {
       {},
     ],
     ['lost there', '0', undefined, { v: '0', at: T }, { send: '0', meta: { v: '0', at: now } }],
+    ['older there again', '1', row('0'), { v: '1', at: now }, { send: '1', meta: { v: '1', at: now } }],
     ['removed there', '0', row(null, now), { v: '0', at: T }, { take: null, meta: { v: null, at: now } }],
     ['removed here', null, row('0'), { v: '0', at: T }, { send: null, meta: { v: null, at: now } }],
     [

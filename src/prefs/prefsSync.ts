@@ -97,8 +97,10 @@ export function mergeOne(
     const agreed = { v: value, at: row.updated_at }
     return value === local ? { meta: agreed } : { take: value, meta: agreed }
   }
+  // The service had a newer one before: a backup was put back.
+  const isOutdated = row !== undefined && instant(row.updated_at) < instant(meta?.at)
   // What another user chose stays on this device until it is changed here.
-  if (meta && meta.v === local && (row || local === null || !meta.at)) return {}
+  if (meta && meta.v === local && !isOutdated && (row || local === null || !meta.at)) return {}
   // Nothing is agreed on where neither side has a value: whatever comes first counts, of whatever time it is.
   const isUnset = local === null || (local === UNTOUCHED && !meta)
   return isUnset && !row ? {} : { send: local, meta: { v: local, at: now } }
