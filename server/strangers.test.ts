@@ -571,6 +571,19 @@ test.each<[string, () => Promise<unknown>, unknown]>([
     [200, 200, 429, 429, 429],
   ],
   [
+    'the page of an event full of invented guests',
+    async () => {
+      const { event_id } = await organizer('stuffer@example.com', 'STUFFR')
+      await server.db.query(
+        `insert into public.event_players (event_id, name, crusade)
+          select $1, 'Guest ' || n, jsonb_build_object('notes', repeat('x', 65000)) from generate_series(1, 500) n`,
+        [event_id],
+      )
+      return statusOf('/rest/v1/rpc/event_page', newCaller(), { p_code: 'STUFFR' })
+    },
+    400,
+  ],
+  [
     'invitations to everybody',
     async () => {
       const { invite } = await organizer('herald@example.com', 'HERALD')
