@@ -278,6 +278,8 @@ export function createPhotoStore({
       await files.removeAll()
     })
 
+  const forgetDeletions = (): Promise<void> => inTurn(() => change(({ gone }) => gone.clear()))
+
   // ---- Pictures of single copies go with their lists ----
 
   async function carry(from: string, to: string): Promise<void> {
@@ -359,6 +361,7 @@ export function createPhotoStore({
     // ---- For the player's other devices, whose times are taken as they are ----
 
     tombstones: () => gone,
+    forgetDeletions,
     async readBytes(key: string): Promise<Uint8Array | null> {
       const photo = get(key)
       return photo ? files.read(photo.file) : null

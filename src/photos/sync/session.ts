@@ -16,6 +16,8 @@ import { deriveSyncKeys, newSecret, parseSecret } from './seal'
 /** The switch of Photo Sync, and the spans of time in which this device looks for the player's others. */
 
 const ON_KEY = 'quorvel.photoSync.on.v1'
+/** Who switched it on last: others who sign in here have devices, and pictures, of their own. */
+const USER_KEY = 'quorvel.photoSync.user.v1'
 const DEVICE_KEY = 'quorvel.photoSync.device.v1'
 const LAST_KEY = 'quorvel.photoSync.last.v1'
 /** Where the account keeps what the devices share. */
@@ -84,6 +86,9 @@ export function createPhotoSync(client: LateBackend, store: PhotoStore, label: s
   }))
   let deviceId = ''
   let user: User | null = null
+  let isOn = false
+  /** Who switched it on last. Empty where that was an earlier version of the app. */
+  let onFor = ''
   let session: Session | undefined
   let isOpening = false
   /** The last channel on its way out: nobody is on two at once. */
@@ -97,14 +102,29 @@ export function createPhotoSync(client: LateBackend, store: PhotoStore, label: s
     data.setState({ ...state, phase: phaseOf(state) })
   }
 
+  function turn(on: boolean, by = onFor): void {
+    isOn = on
+    onFor = by
+    showSwitch()
+  }
+
+  function showSwitch(): void {
+    if (isOn && !onFor && user) {
+      onFor = user.id
+      void kvSet(USER_KEY, onFor)
+    }
+    set({ enabled: isOn && (!user || user.id === onFor) })
+  }
+
   const loading = (async () => {
-    const [on, device, last] = await Promise.all([ON_KEY, DEVICE_KEY, LAST_KEY].map(kvGet))
+    const [on, by, device, last] = await Promise.all([ON_KEY, USER_KEY, DEVICE_KEY, LAST_KEY].map(kvGet))
     deviceId = device ?? ''
     if (!deviceId) {
       deviceId = bytesToHex(randomBytes(12))
       await kvSet(DEVICE_KEY, deviceId)
     }
-    set({ loaded: true, enabled: on === '1', last: readLast(last ?? null) })
+    turn(on === '1', by ?? '')
+    set({ loaded: true, last: readLast(last ?? null) })
   })().catch(() => {})
 
   // ---- The secret ----
@@ -259,7 +279,7 @@ export function createPhotoSync(client: LateBackend, store: PhotoStore, label: s
     const { photoChannel: other, photoSyncOn: on } = asRecord(message) ?? {}
     if (typeof other === 'number' && other > claim) stop()
     if (typeof on !== 'boolean') return
-    set({ enabled: on })
+    turn(on, on ? user?.id : undefined)
     if (!on) stop()
   })
   store.data.subscribe((now, before) => {
@@ -277,6 +297,7 @@ export function createPhotoSync(client: LateBackend, store: PhotoStore, label: s
       user = next
       if (isSame) return
       set({ signedIn: next !== null })
+      showSwitch()
       stop()
       void look(WINDOW_MS.opened)
     },
@@ -285,7 +306,7 @@ export function createPhotoSync(client: LateBackend, store: PhotoStore, label: s
       await loading
       set({ error: undefined })
       if (!on) {
-        set({ enabled: false })
+        turn(false)
         stop()
         tellOtherWindows({ photoSyncOn: false })
         await kvSet(ON_KEY, '0')
@@ -301,9 +322,11 @@ export function createPhotoSync(client: LateBackend, store: PhotoStore, label: s
         set({ error: tr('Photo Sync could not be turned on. Check your connection and try again.') })
         return
       }
-      set({ enabled: true })
+      // What another player has deleted here stays on this one's devices.
+      if (onFor && onFor !== present.id) await store.forgetDeletions()
+      turn(true, present.id)
       tellOtherWindows({ photoSyncOn: true })
-      await kvSet(ON_KEY, '1')
+      await Promise.all([kvSet(ON_KEY, '1'), kvSet(USER_KEY, present.id)])
       void look(WINDOW_MS.opened)
     },
     syncNow: () => void look(WINDOW_MS.wanted),
