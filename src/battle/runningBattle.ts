@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla'
 import type { TextQueue } from '@/platform/textQueue'
 import type { TextStore } from '@/platform/textStore'
+import { createTurns } from '@/platform/turns'
 import { whenAnswered } from '@/platform/whenAnswered'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import { noteDamage } from '@/sync/damage'
@@ -69,7 +70,10 @@ export function createRunningBattle<Session extends object>(
     readings: 0,
   }))
   const history = createUndoHistory<Session>()
+  const inTurn = createTurns()
   let loads = 0
+  /** What is tapped while the battle is read anew: another window may have gone on with it. */
+  let early: (() => void)[] | undefined
   /** Where the battle is kept. Until the stored one has been read, that is a key of its own. */
   let key = ''
   const isRead = () => !key.startsWith(lateKeys)
@@ -95,7 +99,26 @@ export function createRunningBattle<Session extends object>(
     }
     // What another window has stored meanwhile is older.
     loads += 1
+    catchUp()
     whenAnswered(() => void queue.flush().then(() => tellOtherWindows({ store: name, identity })))
+  }
+
+  function catchUp(): void {
+    const taps = early ?? []
+    early = undefined
+    for (const tap of taps) tap()
+  }
+
+  function update(next: (session: Session) => Session, isStep = true): void {
+    if (early) {
+      early.push(() => update(next, isStep))
+      return
+    }
+    const { session } = data.getState()
+    const changed = session && next(session)
+    if (!changed || changed === session) return
+    if (isStep && form.keepsStep(session, changed)) history.push(session)
+    change(changed)
   }
 
   /** The battle kept under a key. What cannot be read as one is put aside. */
@@ -127,8 +150,17 @@ export function createRunningBattle<Session extends object>(
     return (await Promise.all(keys.map(read))).flat()
   }
 
-  async function load(identity: string): Promise<void> {
+  /** A window that the browser had frozen hears of all changes at once: only the last one has it read. */
+  function load(identity: string): Promise<void> {
     const own = ++loads
+    if (isRead()) early ??= []
+    return inTurn(async () => {
+      if (own === loads) await readStored(identity, own)
+      if (own === loads) catchUp()
+    })
+  }
+
+  async function readStored(identity: string, own: number): Promise<void> {
     const home = form.keyOf(identity)
     try {
       const kept = await readAll(identity)
@@ -181,13 +213,7 @@ export function createRunningBattle<Session extends object>(
       change(session)
     },
     /** A change that `isStep` denies is none that the player would take back. */
-    update(next: (session: Session) => Session, isStep = true): void {
-      const { session } = data.getState()
-      const changed = session && next(session)
-      if (!changed || changed === session) return
-      if (isStep && form.keepsStep(session, changed)) history.push(session)
-      change(changed)
-    },
+    update,
     /** Changes the unfinished battles that wait. */
     updateWaiting(next: (session: Session) => Session): void {
       const { waiting } = data.getState()
