@@ -28,7 +28,7 @@ export function BattleNotesPanel({ title, notes, onSave, ...panel }: BattleNotes
     }
     onSave(patch)
   }
-  useSaveOnLeaving(save)
+  useSaveOnLeaving(save, text.typed)
 
   return (
     <Panel title={tr('Name and Notes')} {...panel}>

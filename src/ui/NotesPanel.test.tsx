@@ -60,6 +60,18 @@ test('notes from another phone wait while the player types', async () => {
   expect(field().value).toBe('Later')
 })
 
+test('what is typed is saved in its pauses, and no blank goes before which the player may write on', async () => {
+  vi.useFakeTimers()
+  await show('captain')
+  const rest = () => act(async () => void vi.advanceTimersByTime(3000))
+  await type('Took the relic')
+  await rest()
+  await type('Took the relic and ')
+  await rest()
+  expect([saved, field().value]).toEqual([[['captain', 'Took the relic']], 'Took the relic and '])
+  vi.useRealTimers()
+})
+
 test('notes that were only looked at are not saved, and cleared ones go', async () => {
   await show('captain', { notes: 'A list\n' })
   await leave()

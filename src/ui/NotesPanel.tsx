@@ -33,7 +33,7 @@ function OwnersNotes(props: NotesPanelProps) {
     setTyped(text)
     if (text !== held.current) onSave(text || undefined)
   }
-  useSaveOnLeaving(save)
+  useSaveOnLeaving(save, typed)
 
   return (
     <Panel title={title} hold={hold}>

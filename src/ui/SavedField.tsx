@@ -20,7 +20,7 @@ export function SavedField({ stored, longest, onSave, ...field }: SavedFieldProp
     setTyped(held.current)
     if (text !== held.current) onSave(text)
   }
-  useSaveOnLeaving(save)
+  useSaveOnLeaving(save, field.multiline ? typed : undefined)
   return (
     <Field
       {...field}

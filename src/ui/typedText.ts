@@ -34,11 +34,22 @@ export function useLeftFields() {
 /** Hears that something is entered in a sheet, which a slip of the finger must not put away then. */
 export const TypingContext = createContext<(() => void) | undefined>(undefined)
 
-/** Saves when the page is left, and when the app is: the system may end it there. */
-export function useSaveOnLeaving(save: () => void): void {
+const REST_MS = 3000
+
+/**
+ * Saves when the page is left, and when the app is: the system may end it there. Long texts are also saved while `typed`
+ * rests, since a battery that dies leaves nothing.
+ */
+export function useSaveOnLeaving(save: () => void, typed?: string): void {
   const latest = useRef(save)
   latest.current = save
   const sheet = use(LeavingContext)
+  useEffect(() => {
+    // Saving takes the blanks at its end away, to which the player may still add a word.
+    if (!typed || typed !== typed.trim()) return
+    const resting = setTimeout(() => latest.current(), REST_MS)
+    return () => clearTimeout(resting)
+  }, [typed])
   useEffect(() => {
     const leave = () => latest.current()
     const stop = onAppActivity((activity) => activity !== 'active' && leave())
