@@ -63,7 +63,8 @@ test('two squads of one name that die one after the other both end destroyed', (
 test('without the enemy’s list nobody could mark its units, and how many fell isn’t known', () => {
   const game = table({ rosterId: 'mine', opponentArmy }, mustered)
   game.play('toggleUnitDestroyed', 'opponent', 'Warriors', 'opp-0')
-  const { destroyedLog } = game.session
+  const { destroyedLog = [] } = game.session
+  const takenBack = destroyedLog.map((row) => ({ ...row, dead: false, at: '2026-01-01T00:00:00.000Z' }))
   const destroyed = (fields: Partial<BattleRecord>) => crusadeGameOf(logged(fields), find)!.enemyDestroyed
   const opponentList = archiveRoster(mustered, 0)
   expect([
@@ -73,7 +74,9 @@ test('without the enemy’s list nobody could mark its units, and how many fell 
     destroyed({ opponentList, opponentListAdded: { factionId: 'orks' } }),
     // What was marked counts, though the record has lost the list.
     destroyed({ opponentList: undefined, destroyedLog }),
-  ]).toEqual([0, undefined, undefined, 1])
+    // The phone's clock was set back before the mark was taken back.
+    destroyed({ opponentList, destroyedLog: [...destroyedLog, ...takenBack] }),
+  ]).toEqual([0, undefined, undefined, 1, 0])
 })
 
 test('a unit that joined the list after a battle gains nothing from it', () => {

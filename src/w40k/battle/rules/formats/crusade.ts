@@ -126,10 +126,8 @@ export interface CrusadeGame {
 /** The marks with which a side ended: its log tells of marks that came and went. */
 function finalMarks({ destroyedLog = [] }: BattleRecord, side: Side): UnitMark[] {
   const marks = new Set<UnitMark>()
-  const rows = destroyedLog
-    .filter((row) => row.side === side)
-    .sort((a, b) => (a.at < b.at ? -1 : a.at > b.at ? 1 : 0))
-  for (const row of rows) {
+  for (const row of destroyedLog) {
+    if (row.side !== side) continue
     if (row.dead) marks.add(markToken(row))
     else marks.delete(markToken(row))
   }
