@@ -25,7 +25,6 @@ const nothing = () => ({
   deleted: new Set<string>(),
 })
 
-const HOUR = 60 * 60_000
 const now = () => new Date().toISOString()
 
 /** An item, also where one of its versions is kept apart, which has a longer id. */
@@ -150,11 +149,7 @@ playCourses<Played<RosterShelf>>('no game of a roster is lost, nor a battle that
   async end(table) {
     const there = await rosters.rest(table, (store) => store.view().items)
     const games = there.flatMap(gamesIn)
-    // After a change by a clock that is an hour ahead of theirs, two devices can make versions of one time. Who deletes
-    // one of them then takes the other one for it.
-    const clocks = table.apps.map(({ device }) => device.clock)
-    if (!table.deleted.size || Math.max(...clocks) - Math.min(...clocks) < HOUR)
-      expect([...games, ...battleIdsIn(table)]).toEqual(expect.arrayContaining([...table.played.keys()]))
+    expect([...games, ...battleIdsIn(table)]).toEqual(expect.arrayContaining([...table.played.keys()]))
     expect(games.filter((id) => table.mistaken.has(id))).toEqual([])
     // A roster that was deleted may be back as it was where a game was logged.
     const former = there.map(editIn).filter((edit) => table.former.has(edit))
@@ -168,6 +163,8 @@ describe('what courses meet only once in thousands', () => {
   beforeEach(() => {
     vi.useFakeTimers()
     at('10:00')
+    // Two devices find the same time after one that is ahead, as earlier apps always do.
+    vi.spyOn(Math, 'random').mockReturnValue(0)
   })
   afterEach(() => void vi.useRealTimers())
 

@@ -6,10 +6,15 @@ export const RESYNC_AFTER_MS = 30_000
 /** A missing time is the epoch; a text that is no time gives NaN, with which every comparison is false. */
 export const instant = (time: string | null | undefined): number => (time ? Date.parse(time) : 0)
 
-/** The time for a change of an item: later than the version it changes, even where the clock is behind. */
+/**
+ * The time for a change of an item: later than the version it changes, even where the clock is behind. No other device
+ * finds the same one then, or it would take its player's change for this one. `now` is 0 for what devices change by
+ * themselves, which gives way to all players.
+ */
 export function stampAfter(version: string | undefined, now = Date.now()): string {
   const before = instant(version)
-  return new Date(before >= now ? before + 1 : now).toISOString()
+  const own = now && 1 + Math.floor(Math.random() * 1000)
+  return new Date(before >= now ? before + 1 + own : now).toISOString()
 }
 
 export function syncRetryDelay(attempt: number): number {

@@ -188,6 +188,10 @@ export async function accountWith<Modules, Store extends AppStore>(
     await sync(app)
     return isKilled ? 'is killed and starts anew' : 'starts anew'
   })
+  const setsClock = somewhere<Store, Account<Store>>(({ device }, _, chance) => {
+    device.clock = chance.oneOf([0, 0, -24 * 60, 24 * 60, 60, -60]) * MINUTE
+    return `sets its clock to ${device.clock / MINUTE}`
+  })
   const connects = somewhere<Store, Account<Store>>(({ device }, _, chance) => {
     device.isOnline = !chance.oneIn(3)
     device.hears = !chance.oneIn(3)
@@ -216,6 +220,7 @@ export async function accountWith<Modules, Store extends AppStore>(
       [2, signs],
       [2, starts],
       [4, connects],
+      [2, setsClock],
     ] as [number, Move<Account<Store>>][],
     async begin(chance: Chance): Promise<Account<Store>> {
       const { rows, cloud } = createCloud()
