@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { entry, list } from '../src/w40k/lists/testing'
+import { readTexts } from './deviceTexts'
 import { holding, restart, startProduct } from './harness'
 
 const product = startProduct()
@@ -30,7 +31,9 @@ test('a tournament is started, one of its games logged, and both are there after
   await page.getByRole('button', { name: 'Necrons' }).click()
   await page.getByRole('textbox', { name: 'Your score' }).fill('71')
   await page.getByRole('textbox', { name: 'Opponent', exact: true }).fill('64')
-  await page.waitForTimeout(400)
+  // While the player looks something up, the browser puts the page away.
+  await restart(page)
+  await page.getByText('Begun earlier, and not saved yet.').waitFor()
   await shot('log-game/form')
   // Two taps make one record.
   await page
@@ -43,6 +46,7 @@ test('a tournament is started, one of its games logged, and both are there after
   await page.getByText('1-0-0 · VP 71:64').waitFor()
   await expect.poll(() => page.getByTestId('battle-row').filter({ visible: true }).count()).toBe(1)
   await page.getByRole('button', { name: 'Play Round 2' }).waitFor()
+  expect((await page.evaluate(readTexts))['quorvel.prefs.drafts']).toBe('{}')
 
   await restart(page)
   await page.getByText('1-0-0 · VP 71:64').waitFor()

@@ -45,6 +45,7 @@ import { ListsOfPage, listsRead, RostersProvider, useRosters } from '@/w40k/list
 // Read before the router, the preferences and the first datasheet: a module that nothing in use names is not run.
 import '@/app-services/install/offer'
 import '@/platform/systemBack'
+import '@/prefs/drafts'
 import '@/w40k/lists/crucible/builds'
 import '@/w40k/lists/formats/patrols'
 import { AnonRostersPrompt } from './AnonRostersPrompt'

@@ -1,5 +1,7 @@
-import { useRef, useState } from 'react'
+import { useRef } from 'react'
 import { View } from 'react-native'
+import { DraftNotice } from '@/account/DraftNotice'
+import { type ChangeForm, useDraft } from '@/account/useDraft'
 import { resultFromScores } from '@/basics/gameResult'
 import { DatePlayed } from '@/battle/DatePlayed'
 import { tgHeresy as tg } from '@/i18n/content'
@@ -49,7 +51,7 @@ interface Form
   theirVp: string
 }
 
-type Change = (fields: Partial<Form>) => void
+type Change = ChangeForm<Form>
 
 /** What a force settles: its size, and whom it fights. */
 const ofForce = (force: HH3Roster | undefined) =>
@@ -70,14 +72,14 @@ export function HH3LogBattleScreen() {
 function LogForm() {
   const { rosters, active } = useHH3Rosters(({ rosters, active }) => ({ rosters, active }))
   const { data } = useHH3Data()
-  const [form, setForm] = useState<Form>(() => ({
+  const draft = useDraft<Form>('hh3 game', {
     date: todayIso(),
     opponentName: '',
     myVp: '',
     theirVp: '',
     ...ofForce(active),
-  }))
-  const change: Change = (fields) => setForm((before) => ({ ...before, ...fields }))
+  })
+  const { form, change } = draft
   const force = rosters.find(({ id }) => id === form.forceId)
   const legion = force?.legion ?? SHARED_LIST
   return (
@@ -89,6 +91,7 @@ function LogForm() {
           title={tr('Log Battle')}
           image={getHH3Banner(legion)}
         />
+        <DraftNotice of={draft} />
         <Panel title={tr('Date')}>
           <DatePlayed date={form.date} onChange={(date) => change({ date })} />
         </Panel>
@@ -97,7 +100,7 @@ function LogForm() {
         <GamePanel data={data} form={form} change={change} />
         <PointsPanel form={form} change={change} />
         <FirstTurnPanel form={form} change={change} />
-        <SaveButton data={data} form={form} force={force} />
+        <SaveButton data={data} form={form} force={force} onSaved={draft.forget} />
       </Screen>
     </ThemeScope>
   )
@@ -337,9 +340,10 @@ interface SaveButtonProps {
   data: HH3Data | undefined
   form: Form
   force: HH3Roster | undefined
+  onSaved: () => void
 }
 
-function SaveButton({ data, form, force }: SaveButtonProps) {
+function SaveButton({ data, form, force, onSaved }: SaveButtonProps) {
   const goBack = useGoBack()
   const busy = useRef(false)
   const { forceId: _, missionId, myVp, theirVp, ...kept } = form
@@ -357,6 +361,7 @@ function SaveButton({ data, form, force }: SaveButtonProps) {
     }
     try {
       await battleLog.record(loggedGameRecord(game, (id) => legionName(data, id), tr('Opponent')))
+      onSaved()
       goBack()
     } catch {
       busy.current = false

@@ -1,8 +1,9 @@
 import { useLocalSearchParams } from 'expo-router'
-import { useMemo, useRef, useState } from 'react'
+import { useMemo, useRef } from 'react'
+import { DraftNotice } from '@/account/DraftNotice'
+import { useDraft } from '@/account/useDraft'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
-import { usePageEffect } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
@@ -16,7 +17,7 @@ import { PlayedAtPanel } from './PlayedAtPanel'
 import { FormatPanel, OpponentPanel, YourArmyPanel } from './PlayersPanels'
 import { ResultPanel, SecondariesPanel, SidePanels } from './ResultPanels'
 import { TournamentPanel } from './TournamentPanel'
-import { type ChangeForm, FormContext } from './useForm'
+import { FormContext } from './useForm'
 
 /** Records a game that was played without the app. */
 export function LogGameScreen() {
@@ -35,20 +36,15 @@ function GameFormPage() {
   const edition = useEditionId()
   const addBattle = useBattles((state) => state.addBattle)
   const { lists, active } = useRosters((state) => ({ lists: state.allRosters, active: state.activeRoster }))
-  const [form, setForm] = useState(() => emptyForm(active ?? undefined))
   const surroundings = useMemo(() => ({ edition, lists }), [edition, lists])
-  const change: ChangeForm = (next) =>
-    setForm((before) => (typeof next === 'function' ? next(before) : { ...before, ...next }))
-
-  // The tournament may be read after the page has opened. Once it has filled the form in, the player decides.
-  const { tournament, round } = useLocalSearchParams<{ tournament?: string; round?: string }>()
+  const { tournament = '', round = '' } = useLocalSearchParams<{ tournament?: string; round?: string }>()
   const named = useTournamentRuns(({ views }) => views.find(({ run }) => run.id === tournament))
-  const [isApplied, setApplied] = useState(false)
-  usePageEffect(() => {
-    if (!named || isApplied) return
-    setApplied(true)
-    setForm((before) => withTournament(before, named, round, lists))
-  }, [named, isApplied, round, lists])
+  const first = useMemo(() => {
+    const form = emptyForm(active ?? undefined)
+    return named ? withTournament(form, named, round, lists) : form
+  }, [active, named, round, lists])
+  const draft = useDraft(`game ${tournament} ${round}`, first)
+  const { form, change } = draft
 
   const game = gameOf(form, surroundings)
   const isSaved = useRef(false)
@@ -56,6 +52,7 @@ function GameFormPage() {
     if (isSaved.current) return
     isSaved.current = true
     addBattle(recordOfForm(form, surroundings))
+    draft.forget()
     goBack()
   }
   const saveLabel = () => {
@@ -66,6 +63,7 @@ function GameFormPage() {
     <FormContext value={{ form, game, change }}>
       <Screen>
         <ScreenHeader title={tr('Log Battle')} />
+        <DraftNotice of={draft} />
         <DatePanel />
         <FormatPanel />
         <YourArmyPanel />

@@ -1,14 +1,13 @@
 import { createContext, use } from 'react'
+import type { ChangeForm } from '@/account/useDraft'
 import type { FormGame, GameForm } from '@/w40k/battle/log/gameForm'
-
-export type ChangeForm = (next: Partial<GameForm> | ((form: GameForm) => GameForm)) => void
 
 /** The form as its panels see it. */
 export interface FormState {
   form: GameForm
   /** What follows from it. */
   game: FormGame
-  change: ChangeForm
+  change: ChangeForm<GameForm>
 }
 
 export const FormContext = createContext<FormState | null>(null)

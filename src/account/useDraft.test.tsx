@@ -1,0 +1,56 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { expect, test, vi } from 'vitest'
+import { type Draft, useDraft } from './useDraft'
+
+let identity = 'anon'
+vi.mock('./AuthProvider', () => ({ useAuth: () => ({ identity }) }))
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+
+interface Game {
+  foe: string
+  size?: number
+}
+
+const FIRST: Game = { foe: '', size: 500 }
+const Form = ({ shown }: { shown: object }) => void Object.assign(shown, useDraft('game', FIRST))
+
+/** The form as a page that is opened now shows it. Pages before it have ended without a word. */
+async function opened(): Promise<Draft<Game>> {
+  const shown = {} as Draft<Game>
+  await act(async () => createRoot(document.createElement('div')).render(<Form shown={shown} />))
+  return shown
+}
+
+test('what was entered is there again, until it is saved', async () => {
+  const page = await opened()
+  await act(async () => {
+    page.change({ foe: 'Ana' })
+    page.change((form) => ({ ...form, foe: `${form.foe}s`, size: undefined }))
+  })
+  const next = await opened()
+  expect([next.begun, next.form]).toEqual([true, { foe: 'Anas', size: undefined }])
+  next.forget()
+  expect(await opened()).toMatchObject({ begun: false, form: { foe: '', size: 500 } })
+})
+
+test('a form whose entries were taken back was not begun', async () => {
+  const page = await opened()
+  await act(async () => page.change({ foe: 'A' }))
+  await act(async () => page.change({ foe: '' }))
+  expect((await opened()).begun).toBe(false)
+})
+
+test('who signs in goes on with what they have begun, and no other account sees it', async () => {
+  const page = await opened()
+  await act(async () => page.change({ foe: 'Ana' }))
+  identity = 'kim'
+  const signedIn = await opened()
+  expect(signedIn.form.foe).toBe('Ana')
+  await act(async () => signedIn.startAnew())
+  expect([signedIn.begun, signedIn.form.foe]).toEqual([false, ''])
+  await act(async () => signedIn.change({ foe: 'Bo' }))
+  identity = 'lea'
+  expect((await opened()).begun).toBe(false)
+})

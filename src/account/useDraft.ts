@@ -1,0 +1,60 @@
+import { useRef, useState } from 'react'
+import { isSame } from '@/basics/fields'
+import { draftAt, forgetDraft, keepDraft } from '@/prefs/drafts'
+import { ANON } from '@/sync/signedOut'
+import { useAuth } from './AuthProvider'
+
+export type ChangeForm<T> = (change: Partial<T> | ((form: T) => T)) => void
+
+export interface Draft<T> {
+  form: T
+  change: ChangeForm<T>
+  /** Whether the form came back with what was left in it. */
+  begun: boolean
+  startAnew: () => void
+  /** For what was saved, or put away on purpose. */
+  forget: () => void
+}
+
+/** Stored records know no undefined: what the player has cleared would come back. */
+const stored = (form: object) =>
+  Object.fromEntries(Object.entries(form).map(([field, value]) => [field, value ?? null]))
+const restored = (draft: object = {}) =>
+  Object.fromEntries(Object.entries(draft).map(([field, value]) => [field, value ?? undefined]))
+
+/**
+ * The state of a form that a button saves. Whatever takes the player away before that, it is there again when they come
+ * back, for two weeks. `place` names the form and what it is about; `first` shows as long as nothing is entered.
+ */
+export function useDraft<T extends object>(place: string, first: T): Draft<T> {
+  const { identity } = useAuth()
+  const own = `${place}:${identity}`
+  // Who signs in goes on with what they have begun before.
+  const [from] = useState(() => (draftAt(own) ? own : `${place}:${ANON}`))
+  const [begun, setBegun] = useState(() => draftAt(from) !== undefined)
+  const [typed, setTyped] = useState(() => (begun ? { ...first, ...restored(draftAt(from)) } : undefined))
+  const latest = useRef(first)
+  latest.current = typed ?? first
+  const forget = () => {
+    forgetDraft(from)
+    forgetDraft(own)
+  }
+  return {
+    form: latest.current,
+    change(change) {
+      const before = latest.current
+      const next = typeof change === 'function' ? change(before) : { ...before, ...change }
+      latest.current = next
+      setTyped(next)
+      forget()
+      if (!isSame(stored(next), stored(first))) keepDraft(own, stored(next))
+    },
+    begun,
+    startAnew() {
+      forget()
+      setBegun(false)
+      setTyped(undefined)
+    },
+    forget,
+  }
+}

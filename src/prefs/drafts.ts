@@ -1,0 +1,29 @@
+import { asRecord, type Fields, finite } from '@/basics/readers'
+import { pref } from './pref'
+import { readObject } from './readers'
+
+/** Nobody remembers to have begun what is older. */
+const LASTS_MS = 14 * 24 * 60 * 60_000
+
+const isRemembered = (draft: unknown): boolean =>
+  Math.abs(Date.now() - finite(asRecord(draft)?.at)) < LASTS_MS
+
+/** What was typed and left before it was saved, each under the name of its place. It outlives the page, and the app too. */
+const drafts = pref({
+  key: 'drafts',
+  first: {},
+  read: (text) =>
+    Object.fromEntries(Object.entries(readObject(text)).filter(([, draft]) => isRemembered(draft))),
+  synced: false,
+})
+
+export const draftAt = (place: string): Fields | undefined => asRecord(asRecord(drafts.get()[place])?.typed)
+
+export function keepDraft(place: string, typed: object): void {
+  const draft = { typed, at: Date.now() }
+  drafts.set((all) => ({ ...all, [place]: draft }))
+}
+
+export function forgetDraft(place: string): void {
+  if (place in drafts.get()) drafts.set(({ [place]: _, ...others }) => others)
+}
