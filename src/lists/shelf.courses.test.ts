@@ -267,6 +267,28 @@ describe('what courses meet only once in thousands', () => {
     rosters.clear({ apps })
   })
 
+  test('a window that was frozen sends no edit over a game that was logged elsewhere since', async () => {
+    const { apps } = await rosters.begin(CALM)
+    const [, tablet, first, second] = apps as [unknown, App<RosterShelf>, App<RosterShelf>, App<RosterShelf>]
+    second.window!.isFrozen = true
+    first.device.hears = false
+    first.store.add(testRoster('i', { createdAt: now(), updatedAt: now() }))
+    await vi.advanceTimersByTimeAsync(2000)
+    await sync(tablet)
+    at('10:10')
+    tablet.store.editAside('i', (roster) => recordGame(roster, testGame('game')))
+    await sync(tablet)
+    at('10:20')
+    first.store.edit('i', (roster) => ({ ...roster, name: 'e2' }))
+    await vi.advanceTimersByTimeAsync(1000)
+    first.device.hears = true
+    second.window!.thaw()
+    await vi.advanceTimersByTimeAsync(2000)
+    for (const app of [tablet, first, second]) await sync(app)
+    expect(tablet.store.view().items).toMatchObject([{ name: 'e2', games: [{ id: 'game' }] }])
+    rosters.clear({ apps })
+  })
+
   test('two windows show the same of a gang that was changed elsewhere at the same time', async () => {
     const { apps } = await gangs.begin(CALM)
     const [phone, , first, second] = apps as [App<GangShelf>, unknown, App<GangShelf>, App<GangShelf>]

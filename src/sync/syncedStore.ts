@@ -104,14 +104,23 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
       }
       return settled
     },
-    // What went out before may have arrived unheard: then the cloud is read first.
-    pushChanges: (userId) => inTurn((settled) => settled && sendChanges(userId)),
+    // What went out before, here or from another window, may have arrived unheard: then the cloud is read first.
+    pushChanges: (userId) => inTurn(() => !hasUnheard() && sendChanges(userId)),
   })
 
   /** One push at a time: an older version never overtakes a newer one. */
-  function inTurn(send: (settled: boolean) => boolean | Promise<boolean>): Promise<boolean> {
+  function inTurn(send: () => boolean | Promise<boolean>): Promise<boolean> {
     pushing = pushing.then(send)
     return pushing
+  }
+
+  /** Whether an earlier version of what has changed was sent, and no answer has come. */
+  function hasUnheard(): boolean {
+    const { items, seen } = data.getState()
+    return unsent(items, seen).some((item) => {
+      const { sent } = seen.get(item.id) ?? {}
+      return sent !== undefined && sent !== markOf(item)
+    })
   }
 
   async function sendChanges(userId: string, outdated?: ReadonlySet<string>): Promise<boolean> {

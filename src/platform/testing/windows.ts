@@ -1,7 +1,21 @@
 import { vi } from 'vitest'
 
+/** Hears what the other windows of its browser tell: once it runs again, where the browser has frozen it meanwhile. */
+export class BrowserWindow extends EventTarget {
+  isFrozen = false
+  private missed: (() => void)[] = []
+  hear(tell: () => void): void {
+    if (this.isFrozen) this.missed.push(tell)
+    else tell()
+  }
+  thaw(): void {
+    this.isFrozen = false
+    for (const tell of this.missed.splice(0)) tell()
+  }
+}
+
 /** What the windows of one browser tell each other goes through these channels. */
-export type Browser = Set<EventTarget>
+export type Browser = Set<BrowserWindow>
 
 const MESSAGE_MS = 5
 
@@ -13,7 +27,7 @@ export async function inWindowOf<T>(browser: Browser, load: () => Promise<T>): P
   vi.resetModules()
   vi.stubGlobal(
     'BroadcastChannel',
-    class extends EventTarget {
+    class extends BrowserWindow {
       constructor() {
         super()
         browser.add(this)
@@ -22,7 +36,10 @@ export async function inWindowOf<T>(browser: Browser, load: () => Promise<T>): P
         const data = structuredClone(message)
         for (const other of browser)
           if (other !== this)
-            setTimeout(() => other.dispatchEvent(new MessageEvent('message', { data })), MESSAGE_MS)
+            setTimeout(
+              () => other.hear(() => other.dispatchEvent(new MessageEvent('message', { data }))),
+              MESSAGE_MS,
+            )
       }
     },
   )

@@ -1,7 +1,7 @@
 import { expect, vi } from 'vitest'
 import type { Chance, Move } from '@/platform/testing/courses'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
-import { type Browser, inWindowOf } from '@/platform/testing/windows'
+import { type Browser, type BrowserWindow, inWindowOf } from '@/platform/testing/windows'
 import type { TextStore } from '@/platform/textStore'
 import type { PulledRow, SyncedItem } from '../records'
 import type { ItemCloud } from '../syncedStore'
@@ -36,6 +36,8 @@ export interface App<Store> {
   name: string
   device: Device
   store: Store
+  /** Its place among the windows of its browser. */
+  window: BrowserWindow | undefined
   /** Opens it anew. What the former one still does is neither stored nor sent. */
   open(): void
 }
@@ -95,6 +97,10 @@ export const somewhere =
   async (table, chance) => {
     const app = chance.oneOf(table.apps)
     turnTo(table, app, chance.oneIn(50) ? MONTH : MINUTE + chance.below(MINUTE))
+    if (app.window?.isFrozen) {
+      app.window.thaw()
+      await pass(1)
+    }
     const did = await act(app, table, chance)
     if (did) await pass(chance.oneIn(2) ? 100 : 3000)
     return did && `${app.name} ${did}`
@@ -118,10 +124,13 @@ export async function accountWith<Modules, Store extends AppStore>(
 ) {
   vi.doMock('@/backend/client', () => ({ backend: {} }))
   vi.doMock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
-  const places: { name: string; home: Browser; modules: Modules }[] = []
+  const places: { name: string; home: Browser; modules: Modules; window?: BrowserWindow }[] = []
   for (const names of [['phone'], ['tablet'], ['window', 'second window']]) {
     const home: Browser = new Set()
-    for (const name of names) places.push({ name, home, modules: await inWindowOf(home, load) })
+    for (const name of names) {
+      const modules = await inWindowOf(home, load)
+      places.push({ name, home, modules, window: [...home].at(-1) })
+    }
   }
 
   function appIn(
@@ -130,6 +139,7 @@ export async function accountWith<Modules, Store extends AppStore>(
     device: Device,
     cloud: ItemCloud<SyncedItem>,
     chance: Chance,
+    window?: BrowserWindow,
   ) {
     let opened = 0
     function start(): Store {
@@ -137,6 +147,7 @@ export async function accountWith<Modules, Store extends AppStore>(
       /** Takes its time. Who has closed the app meanwhile hears no more. */
       const whileOpen = async (longest: number) => {
         await after(chance.below(longest))
+        while (window?.isFrozen) await after(100)
         if (own !== opened) await new Promise(() => {})
       }
       const call = async <T>(ask: () => Promise<T>, failed: T): Promise<T> => {
@@ -164,6 +175,7 @@ export async function accountWith<Modules, Store extends AppStore>(
     const app: App<Store> = {
       name,
       device,
+      window,
       store: start(),
       open() {
         app.store.stop()
@@ -198,9 +210,17 @@ export async function accountWith<Modules, Store extends AppStore>(
     return device.isOnline ? (device.hears ? 'is online' : 'hears no answers') : 'is offline'
   })
 
+  const freezes: Move<Account<Store>> = ({ apps }) => {
+    const app = apps.at(-1)!
+    if (!app.window || app.window.isFrozen) return
+    app.window.isFrozen = true
+    return `${app.name} is frozen`
+  }
+
   /** Lets all hear of each other, until nothing more is sent. */
   async function calm<Item>(account: Account<Store>): Promise<Item[]> {
     const { apps, rows } = account
+    for (const { window } of apps) window?.thaw()
     for (const { device } of apps) Object.assign(device, { identity: USER, isOnline: true, hears: true })
     const held = () => JSON.stringify([...rows])
     let before: string | undefined
@@ -221,11 +241,13 @@ export async function accountWith<Modules, Store extends AppStore>(
       [2, starts],
       [4, connects],
       [2, setsClock],
+      [4, freezes],
     ] as [number, Move<Account<Store>>][],
     async begin(chance: Chance): Promise<Account<Store>> {
       const { rows, cloud } = createCloud()
       const devices = new Map<object, Device>()
-      const apps = places.map(({ name, home, modules }) => {
+      const apps = places.map(({ name, home, modules, window }) => {
+        window?.thaw()
         const device = devices.get(home) ?? {
           storage: createMemoryStore(),
           identity: USER,
@@ -234,7 +256,7 @@ export async function accountWith<Modules, Store extends AppStore>(
           hears: true,
         }
         devices.set(home, device)
-        return appIn(name, modules, device, cloud, chance)
+        return appIn(name, modules, device, cloud, chance, window)
       })
       for (const app of apps) await sync(app)
       return { apps, rows, ahead: 0 }
