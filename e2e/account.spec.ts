@@ -9,7 +9,7 @@ import { startServer } from '../server/server'
 import { list } from '../src/w40k/lists/testing'
 import { findShell } from '../tools/workshop/chromium.mjs'
 import { enterCode, fill, newEmail, press, signUp } from './accounts'
-import { PHONE, startProduct, WEB_DIR } from './harness'
+import { PHONE, restart, startProduct, WEB_DIR } from './harness'
 import { deviceOf, player } from './players'
 
 const product = startProduct()
@@ -73,6 +73,9 @@ test('a forgotten password is set anew before anything of the account is shown',
   await press(page, 'Forgot password?')
   await fill(page, 'Email', email)
   await page.keyboard.press('Enter')
+  await page.getByText('We emailed a sign-in code').waitFor()
+  // The phone ends the page while the player reads the mail.
+  await restart(page)
   await page.evaluate(() => {
     const seen = () => document.body.textContent?.includes('Save Profile')
     new MutationObserver(() => {

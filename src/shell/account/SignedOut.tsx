@@ -3,12 +3,14 @@ import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import type { CodeType } from '@/account/accounts'
 import { tr } from '@/i18n/tr'
+import { draftAt, forgetDraft, keepDraft } from '@/prefs/drafts'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { LanguagePanel } from '@/ui/LanguagePanel'
 import { LinkButton } from '@/ui/LinkButton'
 import { Notice } from '@/ui/Notice'
 import { Panel } from '@/ui/Panel'
+import { usePageEffect } from '@/ui/pageOpening'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
@@ -43,6 +45,18 @@ const BACK_TO: Record<Mode, Mode> = {
   forgot: 'forgot',
 }
 
+/** While the player reads the mail, a phone may end the page that waits for its code. */
+const SENT_CODE = 'code'
+
+function sentCode(): { mode: Mode; email: string } | undefined {
+  const { mode, email } = draftAt(SENT_CODE) ?? {}
+  return typeof email === 'string' && Object.hasOwn(CODE_TYPE, String(mode))
+    ? { mode: mode as Mode, email }
+    : undefined
+}
+
+const toldSent = (email: string) => tr('We emailed a sign-in code to {trim}.', { trim: email.trim() })
+
 interface SignedOutProps {
   /** The account was, a moment ago. */
   deleted: boolean
@@ -52,17 +66,20 @@ interface SignedOutProps {
 
 export function SignedOut({ deleted, onRecovering }: SignedOutProps) {
   const auth = useAuth()
-  const [mode, setMode] = useState<Mode>('signin')
-  const [view, setView] = useState<'form' | 'code'>('form')
-  const [email, setEmail] = useState('')
+  const [sent] = useState(sentCode)
+  const [mode, setMode] = useState<Mode>(sent?.mode ?? 'signin')
+  const [view, setView] = useState<'form' | 'code'>(sent ? 'code' : 'form')
+  const [email, setEmail] = useState(sent?.email ?? '')
   const [password, setPassword] = useState('')
   const [code, setCode] = useState('')
-  const [info, setInfo] = useState<string>()
+  const [info, setInfo] = useState(sent && toldSent(sent.email))
+  usePageEffect(() => () => forgetDraft(SENT_CODE), [])
   const { busy, error, run, clearError } = useOperation()
 
   const emailValid = /.+@.+\..+/.test(email)
 
   function switchTo(next: Mode) {
+    forgetDraft(SENT_CODE)
     setMode(next)
     setView('form')
     clearError()
@@ -75,8 +92,9 @@ export function SignedOut({ deleted, onRecovering }: SignedOutProps) {
   function openCodeView() {
     setMode(mode)
     setCode('')
-    setInfo(tr('We emailed a sign-in code to {trim}.', { trim: email.trim() }))
+    setInfo(toldSent(email))
     setView('code')
+    keepDraft(SENT_CODE, { mode, email })
   }
 
   const codeReady = code.length >= MIN_CODE && !busy
