@@ -2,6 +2,8 @@ import { useLocalSearchParams } from 'expo-router'
 import { useRef, useState } from 'react'
 import { View } from 'react-native'
 import { useSignedIn } from '@/account/AuthProvider'
+import { DraftNotice } from '@/account/DraftNotice'
+import { useDraft } from '@/account/useDraft'
 import { backend } from '@/backend/client'
 import { tr, trn } from '@/i18n/tr'
 import { appVersion, platform, updateId } from '@/platform/environment'
@@ -24,16 +26,23 @@ import { BUG_CATEGORIES, type BugCategory } from './records'
 import { Screenshots } from './Screenshots'
 import { type SentReport, submitBugReport } from './submit'
 
+interface ReportForm {
+  category: BugCategory
+  message: string
+  contact: string
+}
+
 /** A player tells the developer of a fault, wrong data or an idea. */
 export function ReportBugScreen() {
   const params = useLocalSearchParams<{ category?: string; ref?: string }>()
   const isSignedIn = useSignedIn()
-  const [category, setCategory] = useState<BugCategory>(
-    BUG_CATEGORIES.find(({ id }) => id === params.category)?.id ?? 'bug',
-  )
   const start = params.ref ? `${params.ref}: ` : ''
-  const [message, setMessage] = useState(start)
-  const [contact, setContact] = useState('')
+  const draft = useDraft<ReportForm>(`report ${start}`, {
+    category: BUG_CATEGORIES.find(({ id }) => id === params.category)?.id ?? 'bug',
+    message: start,
+    contact: '',
+  })
+  const { category, message, contact } = draft.form
   const [images, setImages] = useState<readonly Screenshot[]>([])
   const [sending, setSending] = useState(false)
   const [sent, setSent] = useState<SentReport>()
@@ -59,18 +68,25 @@ export function ReportBugScreen() {
     }
     const result = await submitBugReport(backend, report, leaving.current.signal)
     setSending(false)
-    if (result.ok) setSent(result)
-    else setError(result.error)
+    if (!result.ok) return setError(result.error)
+    draft.forget()
+    setSent(result)
   }
 
   if (sent) return <ReportSent sent={sent} isSignedIn={isSignedIn} />
   return (
     <Screen>
       <ScreenHeader title={tr('Report a Bug')} overline={tr('Support')} />
+      <DraftNotice of={draft} />
       <Panel accent title={tr('What kind of report?')}>
         <View style={rowStyles.column}>
           {BUG_CATEGORIES.map(({ id, label, hint }) => (
-            <ChoiceRow key={id} radio selected={id === category} onPress={() => setCategory(id)}>
+            <ChoiceRow
+              key={id}
+              radio
+              selected={id === category}
+              onPress={() => draft.change({ category: id })}
+            >
               <View style={rowStyles.name}>
                 <Text variant="subheading">{tr(label)}</Text>
                 <Text variant="caption" tone="muted">
@@ -92,7 +108,7 @@ export function ReportBugScreen() {
             multiline
             numberOfLines={6}
             value={message}
-            onChangeText={setMessage}
+            onChangeText={(text) => draft.change({ message: text })}
             style={styles.message}
           />
           <TextField
@@ -100,7 +116,7 @@ export function ReportBugScreen() {
             placeholder={tr('Discord handle or email')}
             autoCapitalize="none"
             value={contact}
-            onChangeText={setContact}
+            onChangeText={(text) => draft.change({ contact: text })}
           />
           <Screenshots images={images} onChange={setImages} onError={setError} />
           {!isSignedIn && (

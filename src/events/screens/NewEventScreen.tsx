@@ -1,6 +1,8 @@
 import { useRouter } from 'expo-router'
-import { useMemo, useState } from 'react'
+import { useState } from 'react'
 import { useAuth, useSignedIn } from '@/account/AuthProvider'
+import { DraftNotice } from '@/account/DraftNotice'
+import { useDraft } from '@/account/useDraft'
 import { eventJoinUrl, genEventCode, PRIVATE_CODE_LENGTH } from '@/events/codes'
 import type { Event } from '@/events/records'
 import { createEvent } from '@/events/service/running'
@@ -71,14 +73,21 @@ function Created({ event: { code, name, private: hidden } }: { event: Event }) {
 
 // ---- The form ----
 
+interface NewForm extends EventForm {
+  /** One for all tries with what is typed now: an event whose answer was lost isn't created again. */
+  code: string
+}
+
 function Form({ userId, onCreated }: { userId: string; onCreated: (event: Event) => void }) {
-  const [form, setForm] = useState(NEW_EVENT)
+  const draft = useDraft<NewForm>('event', { ...NEW_EVENT, code: '' })
+  const { form } = draft
   const [busy, setBusy] = useState(false)
   const [problem, setProblem] = useState<string>()
-  // One for all tries with what is typed now: an event whose answer was lost isn't created again.
-  const code = useMemo(() => genEventCode(form.isPrivate ? PRIVATE_CODE_LENGTH : undefined), [form])
   const change = (patch: Partial<EventForm>) => {
-    setForm((before) => ({ ...before, ...patch }))
+    draft.change((before) => {
+      const next = { ...before, ...patch }
+      return { ...next, code: genEventCode(next.isPrivate ? PRIVATE_CODE_LENGTH : undefined) }
+    })
     setProblem(undefined)
   }
   const create = async () => {
@@ -86,13 +95,15 @@ function Form({ userId, onCreated }: { userId: string; onCreated: (event: Event)
     setProblem(missing)
     if (missing) return
     setBusy(true)
-    const { data, error } = await createEvent(userId, { ...newEventOf(form), code })
+    const { data, error } = await createEvent(userId, { ...newEventOf(form), code: form.code })
     setBusy(false)
-    if (error !== null) setProblem(error)
-    else onCreated(data)
+    if (error !== null) return setProblem(error)
+    draft.forget()
+    onCreated(data)
   }
   return (
     <>
+      <DraftNotice of={draft} />
       <EventFields form={form} change={change} userId={userId} />
       <Notice tone="danger" text={problem} />
       <AccentButton

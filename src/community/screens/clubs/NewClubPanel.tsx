@@ -1,9 +1,11 @@
 import { useState } from 'react'
 import { View } from 'react-native'
+import { DraftNotice } from '@/account/DraftNotice'
+import { useDraft } from '@/account/useDraft'
 import { isValidHandle, normalizeHandle } from '@/community/handles'
 import { CLUB_KIND_LABEL } from '@/community/labels'
-import type { ClubKind, JoinPolicy, Venue } from '@/community/records'
-import { CLUB_NAME_MAX, createClub } from '@/community/service/clubs'
+import type { ClubKind, Venue } from '@/community/records'
+import { CLUB_NAME_MAX, createClub, type NewClub } from '@/community/service/clubs'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { Chip } from '@/ui/Chip'
@@ -27,14 +29,12 @@ interface NewClubPanelProps {
 const SHORTEST_NAME = 2
 const MOST_VENUES = 8
 const KINDS = Object.keys(CLUB_KIND_LABEL) as ClubKind[]
+const UNNAMED: NewClub = { name: '', handle: '', kind: 'club', joinPolicy: 'approval', description: '' }
 
 export function NewClubPanel({ userId, invitesPlayers, venues, onDone, onCancel }: NewClubPanelProps) {
-  const [name, setName] = useState('')
-  const [handle, setHandle] = useState('')
-  const [kind, setKind] = useState<ClubKind>('club')
-  const [joinPolicy, setJoinPolicy] = useState<JoinPolicy>('approval')
-  const [homeVenueId, setHomeVenueId] = useState<string>()
-  const [description, setDescription] = useState('')
+  const draft = useDraft('club', UNNAMED)
+  const { form, change, forget } = draft
+  const { name, handle, kind, joinPolicy, homeVenueId, description = '' } = form
   const [busy, setBusy] = useState(false)
   const [problem, setProblem] = useState<string>()
   const homes = venues.filter(({ visibility }) => visibility === 'public').slice(0, MOST_VENUES)
@@ -42,14 +42,19 @@ export function NewClubPanel({ userId, invitesPlayers, venues, onDone, onCancel 
   const create = async () => {
     setBusy(true)
     setProblem(undefined)
-    const club = { name, handle, kind, joinPolicy, description, homeVenueId }
-    const { data, error } = await createClub(userId, club)
+    const { data, error } = await createClub(userId, form)
     setBusy(false)
-    if (error === null) onDone(data.handle)
-    else setProblem(error)
+    if (error !== null) return setProblem(error)
+    forget()
+    onDone(data.handle)
+  }
+  const cancel = () => {
+    forget()
+    onCancel()
   }
   return (
     <FormPanel accent title={tr('New Club')}>
+      <DraftNotice of={draft} />
       <TextField
         // Brings the form into view, which opens below the button.
         autoFocus
@@ -57,7 +62,7 @@ export function NewClubPanel({ userId, invitesPlayers, venues, onDone, onCancel 
         placeholder={tr('Name, e.g. Dice Dojo Wargamers')}
         maxLength={CLUB_NAME_MAX}
         value={name}
-        onChangeText={setName}
+        onChangeText={(text) => change({ name: text })}
       />
       <TextField
         accessibilityLabel={tr('Handle')}
@@ -66,7 +71,7 @@ export function NewClubPanel({ userId, invitesPlayers, venues, onDone, onCancel 
         autoCorrect={false}
         maxLength={24}
         value={handle}
-        onChangeText={(text) => setHandle(normalizeHandle(text))}
+        onChangeText={(text) => change({ handle: normalizeHandle(text) })}
       />
       <Notice
         tone="warning"
@@ -84,11 +89,15 @@ export function NewClubPanel({ userId, invitesPlayers, venues, onDone, onCancel 
             role="radio"
             label={tr(CLUB_KIND_LABEL[each]).toUpperCase()}
             on={each === kind}
-            onPress={() => setKind(each)}
+            onPress={() => change({ kind: each })}
           />
         ))}
       </View>
-      <JoinPolicyField value={joinPolicy} onChange={setJoinPolicy} invitesPlayers={invitesPlayers} />
+      <JoinPolicyField
+        value={joinPolicy}
+        onChange={(policy) => change({ joinPolicy: policy })}
+        invitesPlayers={invitesPlayers}
+      />
       {homes.length > 0 && (
         <Labelled tone="muted" label={tr('HOME VENUE (OPTIONAL)')}>
           <View style={rowStyles.pills}>
@@ -98,16 +107,16 @@ export function NewClubPanel({ userId, invitesPlayers, venues, onDone, onCancel 
                 small
                 label={venue.name.toUpperCase()}
                 on={venue.id === homeVenueId}
-                onPress={() => setHomeVenueId(venue.id === homeVenueId ? undefined : venue.id)}
+                onPress={() => change({ homeVenueId: venue.id === homeVenueId ? undefined : venue.id })}
               />
             ))}
           </View>
         </Labelled>
       )}
-      <DescriptionField value={description} onChange={setDescription} />
+      <DescriptionField value={description} onChange={(text) => change({ description: text })} />
       <Notice variant="bodySm" tone="warning" text={problem} />
       <View style={rowStyles.buttons}>
-        <AccentButton variant="ghost" title={tr('Cancel')} onPress={onCancel} style={rowStyles.half} />
+        <AccentButton variant="ghost" title={tr('Cancel')} onPress={cancel} style={rowStyles.half} />
         <AccentButton
           title={busy ? tr('Creating…') : tr('Create the Club')}
           disabled={busy || name.trim().length < SHORTEST_NAME || !isValidHandle(handle)}

@@ -1,5 +1,7 @@
 import { useState } from 'react'
 import { View } from 'react-native'
+import { DraftNotice } from '@/account/DraftNotice'
+import { useDraft } from '@/account/useDraft'
 import type { Place } from '@/community/places'
 import type { Venue } from '@/community/records'
 import { createVenue } from '@/community/service/venues'
@@ -23,13 +25,14 @@ interface NewVenuePanelProps {
 const SHORTEST_NAME = 2
 
 export function NewVenuePanel({ userId, here, onDone, onCancel }: NewVenuePanelProps) {
-  const [form, setForm] = useState<VenueForm>({
+  const draft = useDraft<VenueForm>('venue', {
     name: '',
     kind: 'store',
     address: '',
     city: here?.city ?? '',
     country: '',
   })
+  const { form, change, forget } = draft
   const [pinned, setPinned] = useState(here !== undefined)
   const [busy, setBusy] = useState(false)
   const [problem, setProblem] = useState<string>()
@@ -40,16 +43,18 @@ export function NewVenuePanel({ userId, here, onDone, onCancel }: NewVenuePanelP
     const pin = pinned && here ? { lat: here.lat, lng: here.lng } : {}
     const { data, error } = await createVenue(userId, { ...form, ...pin })
     setBusy(false)
-    if (error === null) onDone(data)
-    else setProblem(error || tr('Could not add the venue. Try again.'))
+    if (error !== null) return setProblem(error || tr('Could not add the venue. Try again.'))
+    forget()
+    onDone(data)
+  }
+  const cancel = () => {
+    forget()
+    onCancel()
   }
   return (
     <FormPanel accent title={tr('New Venue')}>
-      <VenueFields
-        offersHome
-        form={form}
-        change={(patch) => setForm((before) => ({ ...before, ...patch }))}
-      />
+      <DraftNotice of={draft} />
+      <VenueFields offersHome form={form} change={change} />
       {here && (
         <CheckboxRow
           label={tr('Pin it at my current location{v}', { v: here.city ? ` (${here.city})` : '' })}
@@ -64,7 +69,7 @@ export function NewVenuePanel({ userId, here, onDone, onCancel }: NewVenuePanelP
       </Text>
       <Notice variant="bodySm" tone="warning" text={problem} />
       <View style={rowStyles.buttons}>
-        <AccentButton variant="ghost" title={tr('Cancel')} onPress={onCancel} style={rowStyles.half} />
+        <AccentButton variant="ghost" title={tr('Cancel')} onPress={cancel} style={rowStyles.half} />
         <AccentButton
           title={busy ? tr('Adding…') : tr('Add the Venue')}
           disabled={busy || form.name.trim().length < SHORTEST_NAME}
