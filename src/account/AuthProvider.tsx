@@ -24,7 +24,7 @@ export interface Auth {
   updatePassword: typeof accounts.updatePassword
   changePassword(proof: accounts.PasswordProof, password: string): Promise<accounts.Outcome>
   sendProofCode(): Promise<accounts.Outcome>
-  signOut(): Promise<void>
+  signOut: typeof accounts.signOut
   deleteAccount(): Promise<accounts.Outcome>
 }
 

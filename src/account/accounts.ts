@@ -8,6 +8,7 @@ import { REFRESH_TIMEOUT_MS, withTimeout } from '@/backend/session'
 import { sessionKey } from '@/backend/storedSession'
 import { tr } from '@/i18n/tr'
 import { storage } from '@/platform/storage'
+import { sendLastChanges } from '@/sync/lastChanges'
 
 /** How an account operation ended: without an error text it succeeded. */
 export interface Outcome {
@@ -140,8 +141,10 @@ async function endEverywhere(session: Session): Promise<Answer> {
   return backend.auth.admin.signOut((data.session ?? session).access_token, 'global')
 }
 
-export async function signOut(): Promise<void> {
+/** Answers whether the account has all that was changed here. What it lacks stays until its player signs in here again. */
+export async function signOut(): Promise<boolean> {
   const { session, cachedId } = account.getState()
+  const hasAll = await withTimeout(sendLastChanges(), REFRESH_TIMEOUT_MS, false)
   const id = session?.user.id ?? cachedId
   // A full device must not keep anybody signed in.
   if (id) await storage.set(leftKey, id).catch(() => {})
@@ -150,6 +153,7 @@ export async function signOut(): Promise<void> {
   void withTimeout(leftIsDeleted(), REFRESH_TIMEOUT_MS, false).then((deleted) => {
     if (deleted && !account.getState().session) void restartApp()
   })
+  return hasAll
 }
 
 /** Nobody could sign in again to what the device has of a deleted account. */

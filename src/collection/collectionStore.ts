@@ -5,6 +5,7 @@ import { whenAnswered } from '@/platform/whenAnswered'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import { noteDamage } from '@/sync/damage'
 import { noteHeld } from '@/sync/held'
+import { onLastChanges } from '@/sync/lastChanges'
 import { sideKey } from '@/sync/savedItems'
 import { newLateKey } from '@/sync/shelf'
 import { ANON } from '@/sync/signedOut'
@@ -319,6 +320,8 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     pushChanges,
   })
 
+  const endLastChanges = onLastChanges(async () => !row || pushChanges(row.userId))
+
   function followCloud(): void {
     const { identity, loaded } = data.getState()
     runner.setUser(null)
@@ -358,6 +361,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     saved: queue.flush,
     stop(): void {
       runner.stop()
+      endLastChanges()
       endForeground()
       endWindows()
     },

@@ -3,6 +3,7 @@ import type { TextStore } from '@/platform/textStore'
 import { createDeviceStore, type DeviceStore } from './deviceStore'
 import { noteHeld } from './held'
 import type { ItemKind } from './itemKind'
+import { onLastChanges } from './lastChanges'
 import { outdatedIn, withoutOld } from './merge'
 import { dropPending, pendingToFlush } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
@@ -19,6 +20,7 @@ import {
   unsent,
   withSeen,
 } from './seen'
+import { ANON } from './signedOut'
 import { createSyncRunner } from './syncRunner'
 
 export interface PushAnswer {
@@ -148,6 +150,16 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
     return answer.settled
   }
 
+  const endLastChanges = onLastChanges(async () => {
+    const isSent = () => {
+      const { identity, items, seen } = data.getState()
+      return identity === ANON || !unsent(items, seen).length
+    }
+    const userId = user
+    if (!isSent() && userId && runner.isSynced(userId)) await inTurn(() => sendChanges(userId))
+    return isSent()
+  })
+
   function dropDeletion(userId: string, { id, at }: PendingDelete) {
     const { identity, pending, seen } = data.getState()
     // Before the first sync the row may still come back with a pull.
@@ -222,6 +234,7 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
       }),
     stop(): void {
       runner.stop()
+      endLastChanges()
       endChanges()
       endEvents()
     },

@@ -6,6 +6,7 @@ import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { startServer } from '../../server/server'
 import { connect, signUp } from '../../server/testing'
 import { createCloudTable } from './cloudTable'
+import { sendLastChanges } from './lastChanges'
 import { createSyncedStore, type ItemCloud } from './syncedStore'
 import { KINDS } from './testing/kinds'
 
@@ -305,6 +306,16 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     await a.restart()
     await b.restart()
     expect([named(a), named(b)]).toEqual([['edited again'], ['edited again']])
+  })
+
+  test('what was changed a moment ago is sent before its player signs out, and told where it can’t be', async () => {
+    const [a] = await twoPhones('l')
+    a.edit('l', { name: 'edited' })
+    expect(await sendLastChanges()).toBe(true)
+    expect(await rows()).toEqual({ l: 'edited' })
+    a.state.online = false
+    a.edit('l', { name: 'edited again' })
+    expect(await sendLastChanges()).toBe(false)
   })
 
   test('a server that is put back to a backup gets again what a phone has changed since', async () => {

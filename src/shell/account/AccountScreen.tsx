@@ -8,7 +8,7 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { NewPassword } from './NewPassword'
 import { SignedIn } from './SignedIn'
-import { SignedOut } from './SignedOut'
+import { type Left, SignedOut } from './SignedOut'
 
 /** Sign-in and account; `reason` is set while a new password is to be chosen. */
 export function AccountScreen() {
@@ -16,9 +16,9 @@ export function AccountScreen() {
   const signedIn = useSignedIn()
   const [reason, setReason] = useState<'change' | 'reset'>()
   const [updated, setUpdated] = useState(false)
-  const [deleted, setDeleted] = useState(false)
+  const [left, setLeft] = useState<Left>()
   usePageEffect(() => {
-    if (user) setDeleted(false)
+    if (user) setLeft(undefined)
   }, [user])
 
   // Told once the page is there on which it is read.
@@ -44,11 +44,8 @@ export function AccountScreen() {
   }
   if (!user)
     return (
-      <SignedOut
-        deleted={deleted}
-        onRecovering={(recovering) => setReason(recovering ? 'reset' : undefined)}
-      />
+      <SignedOut left={left} onRecovering={(recovering) => setReason(recovering ? 'reset' : undefined)} />
     )
   if (reason) return <NewPassword reason={reason} onDone={finish} />
-  return <SignedIn onChangePassword={() => setReason('change')} onDeleted={() => setDeleted(true)} />
+  return <SignedIn onChangePassword={() => setReason('change')} onLeft={setLeft} />
 }

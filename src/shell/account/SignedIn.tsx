@@ -21,20 +21,22 @@ import { TextField } from '@/ui/TextField'
 import { CommunityProfilePanel } from './CommunityProfilePanel'
 import { CentredCaption, Form } from './controls'
 import { entriesFollowName } from './displayName'
+import type { Left } from './SignedOut'
 
 const MAX_USERNAME = 24
 const MAX_DISPLAY_NAME = 40
 
 interface SignedInProps {
   onChangePassword: () => void
-  onDeleted: () => void
+  onLeft: (left: Left | undefined) => void
 }
 
-export function SignedIn({ onChangePassword, onDeleted }: SignedInProps) {
+export function SignedIn({ onChangePassword, onLeft }: SignedInProps) {
   const { user, profile, refreshProfile, signOut, deleteAccount } = useAuth()
   const [username, setUsername] = useState(profile?.username ?? '')
   const [displayName, setDisplayName] = useState(profile?.displayName ?? '')
   const [saving, setSaving] = useState(false)
+  const [leaving, setLeaving] = useState(false)
   const [deleting, setDeleting] = useState(false)
   const [undeleted, setUndeleted] = useState<string>()
   const [notice, setNotice] = useState<{ text?: string; success?: boolean }>({})
@@ -82,13 +84,18 @@ export function SignedIn({ onChangePassword, onDeleted }: SignedInProps) {
     setNotice(result)
   }
 
+  async function leave() {
+    setLeaving(true)
+    onLeft((await signOut()) ? undefined : 'unsent')
+  }
+
   async function remove() {
     setUndeleted(undefined)
     setDeleting(true)
     const { error } = await deleteAccount()
     setDeleting(false)
     if (error) setUndeleted(error)
-    else onDeleted()
+    else onLeft('deleted')
   }
 
   function askToRemove() {
@@ -162,7 +169,13 @@ export function SignedIn({ onChangePassword, onDeleted }: SignedInProps) {
       <CentredCaption>{tr('Forces and battles of the Horus Heresy stay on this device.')}</CentredCaption>
       <CentredCaption>{tr('A running battle stays on the device where it was started.')}</CentredCaption>
       <AccentButton fullWidth variant="outline" title={tr('Change Password')} onPress={onChangePassword} />
-      <AccentButton fullWidth variant="outline" title={tr('Sign Out')} onPress={() => void signOut()} />
+      <AccentButton
+        fullWidth
+        variant="outline"
+        title={leaving ? tr('Please wait…') : tr('Sign Out')}
+        disabled={leaving}
+        onPress={() => void leave()}
+      />
       <Notice text={undeleted} tone="danger" />
       <AccentButton
         fullWidth

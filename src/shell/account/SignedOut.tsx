@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { View } from 'react-native'
 import { useAuth } from '@/account/AuthProvider'
 import type { CodeType } from '@/account/accounts'
-import { tr } from '@/i18n/tr'
+import { tr, trk } from '@/i18n/tr'
 import { draftAt, forgetDraft, keepDraft } from '@/prefs/drafts'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -57,14 +57,24 @@ function sentCode(): { mode: Mode; email: string } | undefined {
 
 const toldSent = (email: string) => tr('We emailed a sign-in code to {trim}.', { trim: email.trim() })
 
+/** How the player has left their account: it is deleted, or lacks what was changed here last. */
+export type Left = 'deleted' | 'unsent'
+
+const LEFT_WORDS: Record<Left, string> = {
+  deleted: trk('Your account has been deleted.'),
+  unsent: trk(
+    'Your last changes haven’t reached your account. They stay on this device, and are sent once you sign in here again.',
+  ),
+}
+
 interface SignedOutProps {
-  /** The account was, a moment ago. */
-  deleted: boolean
+  /** A moment ago. */
+  left?: Left
   /** True before a recovery code is verified, false when that failed. */
   onRecovering: (recovering: boolean) => void
 }
 
-export function SignedOut({ deleted, onRecovering }: SignedOutProps) {
+export function SignedOut({ left, onRecovering }: SignedOutProps) {
   const auth = useAuth()
   const [sent] = useState(sentCode)
   const [mode, setMode] = useState<Mode>(sent?.mode ?? 'signin')
@@ -198,8 +208,8 @@ export function SignedOut({ deleted, onRecovering }: SignedOutProps) {
       <ScreenHeader title={tr('Account')} />
       <Brand />
       <Notice
-        text={deleted ? tr('Your account has been deleted.') : undefined}
-        tone="success"
+        text={left && tr(LEFT_WORDS[left])}
+        tone={left === 'unsent' ? 'danger' : 'success'}
         variant="body"
       />
       {auth.identity !== 'anon' && (
