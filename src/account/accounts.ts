@@ -143,8 +143,8 @@ async function endEverywhere(session: Session): Promise<Answer> {
 
 /** Answers whether the account has all that was changed here. What it lacks stays until its player signs in here again. */
 export async function signOut(): Promise<boolean> {
-  const { session, cachedId } = account.getState()
   const hasAll = await withTimeout(sendLastChanges(), REFRESH_TIMEOUT_MS, false)
+  const { session, cachedId } = account.getState()
   const id = session?.user.id ?? cachedId
   // A full device must not keep anybody signed in.
   if (id) await storage.set(leftKey, id).catch(() => {})
