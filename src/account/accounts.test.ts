@@ -89,6 +89,17 @@ test('a device whose session was ended from another one is told how to change th
   expect(await accounts.signInWithPassword(email, 'secret-1')).toEqual({})
 })
 
+test('a sign-up whose right code was heard, but not answered, is over with the next try', async () => {
+  const email = 'unheard@example.com'
+  await accounts.signUpWithPassword(email, 'secret-1')
+  const code = codeFor(server, email)
+  const confirm = (password?: string) => accounts.verifyCode(email, code, 'signup', password)
+  expect((await accounts.verifyCode(email, '00000000', 'signup', 'secret-1')).error).toContain('isn’t right')
+  expect((await connect(server).auth.verifyOtp({ email, token: code, type: 'signup' })).error).toBeNull()
+  expect((await confirm()).error).toContain('isn’t right')
+  expect(await confirm('secret-1')).toEqual({})
+})
+
 test('an address that has an account is told so, and gets no code', async () => {
   await signedUp('twice@example.com')
   const sent = server.outbox.length

@@ -64,8 +64,21 @@ export const sendEmailCode = (email: string) => settle(backend.auth.signInWithOt
 export const resendSignupCode = (email: string) =>
   settle(backend.auth.resend({ type: 'signup', email: clean(email) }))
 
-export const verifyCode = (email: string, code: string, type: CodeType) =>
-  settle(backend.auth.verifyOtp({ email: clean(email), token: code.trim(), type }))
+/**
+ * A code is good once. Where it was, and the answer got lost on the way, the `password` of the sign-up that it confirmed
+ * lets the player in.
+ */
+export async function verifyCode(
+  email: string,
+  code: string,
+  type: CodeType,
+  password?: string,
+): Promise<Outcome> {
+  const { error } = await answerOf(backend.auth.verifyOtp({ email: clean(email), token: code.trim(), type }))
+  const isRefused = (error as { code?: string } | null)?.code === 'otp_expired'
+  if (isRefused && password && !(await signInWithPassword(email, password)).error) return {}
+  return outcomeOf(error)
+}
 
 export const sendPasswordReset = (email: string) => settle(backend.auth.resetPasswordForEmail(clean(email)))
 

@@ -114,7 +114,7 @@ export function SignedOut({ left, onRecovering }: SignedOutProps) {
     const recovering = mode === 'forgot'
     // The code signs the user in: the route has to know before that a new password is to follow.
     if (recovering) onRecovering(true)
-    const verified = await run(() => auth.verifyCode(email, code, CODE_TYPE[mode]))
+    const verified = await run(() => auth.verifyCode(email, code, CODE_TYPE[mode], password))
     if (recovering && !verified) onRecovering(false)
   }
 
