@@ -1,11 +1,11 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { account } from './identity'
 import { type Draft, useDraft } from './useDraft'
 
-let identity = 'anon'
-vi.mock('./AuthProvider', () => ({ useAuth: () => ({ identity }) }))
+const signIn = (cachedId: string | null) => account.setState({ cachedId })
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
 interface Game {
@@ -14,7 +14,8 @@ interface Game {
 }
 
 const FIRST: Game = { foe: '', size: 500 }
-const Form = ({ shown }: { shown: object }) => void Object.assign(shown, useDraft('game', FIRST))
+let saved: object | undefined
+const Form = ({ shown }: { shown: object }) => void Object.assign(shown, useDraft('game', FIRST, saved))
 
 /** The form as a page that is opened now shows it. Pages before it have ended without a word. */
 async function opened(): Promise<Draft<Game>> {
@@ -22,6 +23,8 @@ async function opened(): Promise<Draft<Game>> {
   await act(async () => createRoot(document.createElement('div')).render(<Form shown={shown} />))
   return shown
 }
+
+beforeEach(() => signIn(null))
 
 test('what was entered is there again, until it is saved', async () => {
   const page = await opened()
@@ -45,12 +48,21 @@ test('a form whose entries were taken back was not begun', async () => {
 test('who signs in goes on with what they have begun, and no other account sees it', async () => {
   const page = await opened()
   await act(async () => page.change({ foe: 'Ana' }))
-  identity = 'kim'
+  signIn('kim')
   const signedIn = await opened()
   expect(signedIn.form.foe).toBe('Ana')
   await act(async () => signedIn.startAnew())
   expect([signedIn.begun, signedIn.form.foe]).toEqual([false, ''])
   await act(async () => signedIn.change({ foe: 'Bo' }))
-  identity = 'lea'
+  signIn('lea')
+  expect((await opened()).begun).toBe(false)
+})
+
+test('a change to what somebody else has changed since does not come back', async () => {
+  saved = { foe: 'Ana' }
+  const page = await opened()
+  await act(async () => page.change({ foe: 'Anna' }))
+  expect((await opened()).form.foe).toBe('Anna')
+  saved = { foe: 'Anouk' }
   expect((await opened()).begun).toBe(false)
 })

@@ -1,8 +1,9 @@
 import { useRef, useState } from 'react'
+import { useStore } from 'zustand'
 import { isSame } from '@/basics/fields'
 import { draftAt, forgetDraft, keepDraft } from '@/prefs/drafts'
 import { ANON } from '@/sync/signedOut'
-import { useAuth } from './AuthProvider'
+import { account, identityOf } from './identity'
 
 export type ChangeForm<T> = (change: Partial<T> | ((form: T) => T)) => void
 
@@ -24,15 +25,17 @@ const restored = (draft: object = {}) =>
 
 /**
  * The state of a form that a button saves. Whatever takes the player away before that, it is there again when they come
- * back, for two weeks. `place` names the form and what it is about; `first` shows as long as nothing is entered.
+ * back, for two weeks. `place` names the form and what it is about; `first` shows as long as nothing is entered. A form that
+ * changes what is saved already gives that as `over`: once somebody else has changed it, theirs stays.
  */
-export function useDraft<T extends object>(place: string, first: T): Draft<T> {
-  const { identity } = useAuth()
-  const own = `${place}:${identity}`
+export function useDraft<T extends object>(place: string, first: T, over?: object): Draft<T> {
+  const own = `${place}:${useStore(account, identityOf)}`
   // Who signs in goes on with what they have begun before.
-  const [from] = useState(() => (draftAt(own) ? own : `${place}:${ANON}`))
-  const [begun, setBegun] = useState(() => draftAt(from) !== undefined)
-  const [typed, setTyped] = useState(() => (begun ? { ...first, ...restored(draftAt(from)) } : undefined))
+  const [from] = useState(() => (draftAt(own, over) ? own : `${place}:${ANON}`))
+  const [begun, setBegun] = useState(() => draftAt(from, over) !== undefined)
+  const [typed, setTyped] = useState(() =>
+    begun ? { ...first, ...restored(draftAt(from, over)) } : undefined,
+  )
   const latest = useRef(first)
   latest.current = typed ?? first
   const forget = () => {
@@ -47,7 +50,7 @@ export function useDraft<T extends object>(place: string, first: T): Draft<T> {
       latest.current = next
       setTyped(next)
       forget()
-      if (!isSame(stored(next), stored(first))) keepDraft(own, stored(next))
+      if (!isSame(stored(next), stored(first))) keepDraft(own, stored(next), over)
     },
     begun,
     startAnew() {

@@ -1,3 +1,4 @@
+import { isSame } from '@/basics/fields'
 import { asRecord, type Fields, finite } from '@/basics/readers'
 import { pref } from './pref'
 import { readObject } from './readers'
@@ -17,10 +18,14 @@ const drafts = pref({
   synced: false,
 })
 
-export const draftAt = (place: string): Fields | undefined => asRecord(asRecord(drafts.get()[place])?.typed)
+/** `over`: what is changed. Where that is another by now, the draft would undo what somebody else has saved. */
+export function draftAt(place: string, over?: object): Fields | undefined {
+  const draft = asRecord(drafts.get()[place])
+  return isSame(draft?.over, over) ? asRecord(draft?.typed) : undefined
+}
 
-export function keepDraft(place: string, typed: object): void {
-  const draft = { typed, at: Date.now() }
+export function keepDraft(place: string, typed: object, over?: object): void {
+  const draft = { typed, over, at: Date.now() }
   drafts.set((all) => ({ ...all, [place]: draft }))
 }
 

@@ -14,6 +14,8 @@ interface CrusadeSheetProps {
   visible: boolean
   /** The sheet never closes by itself. */
   onClose: () => void
+  /** In place of `onClose`, for who puts away on purpose what they have entered. */
+  onCancel?: () => void
   eyebrow: string
   icon?: IconName
   title: string
@@ -34,7 +36,18 @@ interface CrusadeSheetProps {
  * entered that its button saves, a press beside it no longer closes it.
  */
 export function CrusadeSheet(props: CrusadeSheetProps) {
-  const { visible, onClose, eyebrow, icon = 'crusade', title, caption, chip, primary, footer } = props
+  const {
+    visible,
+    onClose,
+    onCancel = onClose,
+    eyebrow,
+    icon = 'crusade',
+    title,
+    caption,
+    chip,
+    primary,
+    footer,
+  } = props
   const { fields, afterFields } = useLeftFields()
   const action = useRef<() => void>(undefined)
   action.current = primary?.disabled ? undefined : primary?.onPress
@@ -73,7 +86,7 @@ export function CrusadeSheet(props: CrusadeSheetProps) {
           title={primary.title}
           disabled={primary.disabled}
           onPress={afterFields(() => action.current?.())}
-          onCancel={onClose}
+          onCancel={onCancel}
         />
       ) : (
         <AccentButton fullWidth variant="ghost" title={tr('Close')} onPress={onClose} />

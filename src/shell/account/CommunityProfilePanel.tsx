@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { View } from 'react-native'
+import { DraftNotice } from '@/account/DraftNotice'
 import { SHARE_GAMES_LABEL } from '@/community/labels'
 import type { HomeBase, ShareGames } from '@/community/records'
 import { BIO_MAX } from '@/community/service/profiles'
@@ -33,8 +34,9 @@ interface CommunityProfilePanelProps {
 
 /** What others see of the player. Drawn anew for each user, so that no answer for one reaches another's fields. */
 export function CommunityProfilePanel({ userId, username }: CommunityProfilePanelProps) {
+  const community = useCommunityProfile(userId)
   const { fields, homes, message, saving, unread, readAgain, hasSettings, canSave, edit, save, letGo } =
-    useCommunityProfile(userId)
+    community
   const wayTo = useWayTo()
 
   return (
@@ -55,6 +57,7 @@ export function CommunityProfilePanel({ userId, username }: CommunityProfilePane
           />
         )}
         <AccentButton fullWidth variant="outline" title={tr('Friends and Clubs')} {...wayTo('/community')} />
+        <DraftNotice of={community} />
         <TextField
           label={tr('ABOUT YOU')}
           multiline

@@ -12,6 +12,7 @@ import {
   updateMyProfileExtras,
 } from '@/community/service/profiles'
 import { tr } from '@/i18n/tr'
+import { draftAt, forgetDraft, keepDraft } from '@/prefs/drafts'
 import { usePageEffect } from '@/ui/pageOpening'
 
 type Profile = Required<ProfileExtras>
@@ -47,10 +48,25 @@ export function useCommunityProfile(userId: string) {
   const [hasSettings, setHasSettings] = useState(true)
   const [homes, setHomes] = useState<HomeBase[]>()
   const [edits, setEdits] = useState<Partial<Fields>>({})
+  const [begun, setBegun] = useState(false)
   const [saving, setSaving] = useState(false)
   const [message, setMessage] = useState<Message>()
   const [unread, setUnread] = useState(false)
   const [reading, setReading] = useState(1)
+
+  const place = `profile:${userId}`
+  /** With what was edited and not saved before, unless another device has changed the profile since. */
+  function takeUp(read: Profile): void {
+    const left = draftAt(place, read)
+    setProfile(read)
+    setBegun(left !== undefined)
+    setEdits((now) => ({ ...left, ...now }))
+  }
+  usePageEffect(() => {
+    if (!profile) return
+    if (isEmpty(edits)) forgetDraft(place)
+    else keepDraft(place, edits, profile)
+  }, [edits, profile, place])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: read anew each time that the player asks for it
   usePageEffect(() => {
@@ -64,7 +80,7 @@ export function useCommunityProfile(userId: string) {
       (await communitySettingsAvailable()) ? getCommunitySettings(userId) : { data: null }
     void getMyProfileExtras(userId).then(({ data, error }) => {
       if (gone) return
-      if (data) setProfile({ ...NO_PROFILE, ...data })
+      if (data) takeUp({ ...NO_PROFILE, ...data })
       setMessage(error === null ? undefined : { text: error })
       setUnread(error !== null)
     })
@@ -107,6 +123,8 @@ export function useCommunityProfile(userId: string) {
 
   return {
     fields,
+    begun: begun && !isEmpty(edits),
+    startAnew: () => setEdits({}),
     homes,
     message,
     saving,

@@ -1,4 +1,6 @@
 import { useState } from 'react'
+import { DraftNotice } from '@/account/DraftNotice'
+import { useDraft } from '@/account/useDraft'
 import { changesOf, isEmpty } from '@/community/changes'
 import type { Club } from '@/community/records'
 import { updateClub } from '@/community/service/clubs'
@@ -18,7 +20,6 @@ const formOf = ({ description = '', website = '', discord = '', joinPolicy }: Cl
   discord,
   joinPolicy,
 })
-type Form = ReturnType<typeof formOf>
 
 export function EditButton() {
   const sheet = useSheetOf<'club'>()
@@ -34,16 +35,20 @@ export function EditButton() {
 function EditSheet({ visible, onClose }: PickerProps) {
   const { club, invitesPlayers, page } = useClub()
   const [before] = useState(() => formOf(club))
-  const [form, setForm] = useState(before)
+  const draft = useDraft(`club ${club.id}`, before, before)
+  const { form, change } = draft
   const [problem, setProblem] = useState<string>()
-  const change = (patch: Partial<Form>) => setForm({ ...form, ...patch })
+  const close = () => {
+    draft.forget()
+    onClose()
+  }
   const save = async () => {
     setProblem(undefined)
     const changes = changesOf(form, before)
-    if (isEmpty(changes)) return onClose()
+    if (isEmpty(changes)) return close()
     const result = await page.act(() => updateClub(club.id, changes))
     if (result?.error) setProblem(result.error)
-    else if (result) onClose()
+    else if (result) close()
   }
   const link = (label: string, field: 'website' | 'discord') => (
     <TextField
@@ -61,6 +66,7 @@ function EditSheet({ visible, onClose }: PickerProps) {
     <CrusadeSheet
       visible={visible}
       onClose={onClose}
+      onCancel={close}
       icon="community"
       eyebrow={tr('CLUB')}
       title={tr('Edit the Club')}
@@ -70,6 +76,7 @@ function EditSheet({ visible, onClose }: PickerProps) {
         onPress: () => void save(),
       }}
     >
+      <DraftNotice of={draft} />
       <DescriptionField value={form.description} onChange={(description) => change({ description })} />
       {link(tr('Website (https://)'), 'website')}
       {link(tr('Discord (https://)'), 'discord')}

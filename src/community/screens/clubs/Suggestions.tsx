@@ -1,5 +1,7 @@
 import { useState } from 'react'
 import { View } from 'react-native'
+import { DraftNotice } from '@/account/DraftNotice'
+import { useDraft } from '@/account/useDraft'
 import { formatBattleDate } from '@/battle/battleDate'
 import { playerLabel } from '@/community/labels'
 import { CHANGE_REQUEST_MAX, CHANGE_REQUEST_MIN } from '@/community/permissions'
@@ -120,18 +122,25 @@ export function SuggestChange({ waiting, ...suggestion }: SuggestionProps & { wa
 
 function SuggestionSheet(props: SuggestionProps & PickerProps) {
   const { target, mine, page, eyebrow, caption, visible, onClose } = props
-  const [text, setText] = useState(mine?.message ?? '')
+  const [before] = useState({ text: mine?.message ?? '' })
+  const draft = useDraft(`change ${Object.values(target)}`, before, before)
+  const { text } = draft.form
   const [problem, setProblem] = useState<string>()
   const send = async () => {
     setProblem(undefined)
     const result = await page.act(() => requestChange(target, text))
     if (result?.error) setProblem(result.error)
-    else if (result) onClose()
+    else if (result) close()
+  }
+  const close = () => {
+    draft.forget()
+    onClose()
   }
   return (
     <CrusadeSheet
       visible={visible}
       onClose={onClose}
+      onCancel={close}
       icon="community"
       eyebrow={eyebrow}
       title={tr('Suggest a Change')}
@@ -142,13 +151,14 @@ function SuggestionSheet(props: SuggestionProps & PickerProps) {
         onPress: () => void send(),
       }}
     >
+      <DraftNotice of={draft} />
       <Field
         multiline
         label={tr('What should change?')}
         placeholder={tr('What should change?')}
         maxLength={CHANGE_REQUEST_MAX}
         value={text}
-        onChangeText={setText}
+        onChangeText={(typed) => draft.change({ text: typed })}
       />
       <Notice tone="danger" text={problem} />
     </CrusadeSheet>

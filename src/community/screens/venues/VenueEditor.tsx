@@ -1,5 +1,7 @@
 import { useState } from 'react'
 import { View } from 'react-native'
+import { DraftNotice } from '@/account/DraftNotice'
+import { useDraft } from '@/account/useDraft'
 import { changesOf, isEmpty } from '@/community/changes'
 import type { VenuePage } from '@/community/clubPage'
 import type { Position } from '@/community/places'
@@ -33,11 +35,15 @@ const SHORTEST_NAME = 2
 export function VenueEditor({ venue, page, onDelete, deleteBlocked, onClose }: VenueEditorProps) {
   const { name, kind, address = '', city = '', country = '' } = venue
   const [before] = useState({ name, kind, address, city, country, website: venue.website ?? '' })
-  const [form, setForm] = useState(before)
+  const draft = useDraft(`venue ${venue.id}`, before, before)
+  const { form, change } = draft
   const [moved, setMoved] = useState<Position>()
   const [locating, setLocating] = useState(false)
   const [problem, setProblem] = useState<string>()
-  const change = (patch: Partial<typeof form>) => setForm((now) => ({ ...now, ...patch }))
+  const close = () => {
+    draft.forget()
+    onClose()
+  }
 
   const move = async () => {
     setProblem(undefined)
@@ -54,10 +60,10 @@ export function VenueEditor({ venue, page, onDelete, deleteBlocked, onClose }: V
     }
     setProblem(undefined)
     const changes = { ...changesOf(form, before), ...moved }
-    if (isEmpty(changes)) return onClose()
+    if (isEmpty(changes)) return close()
     const result = await page.act(() => updateVenue(venue.id, changes))
     if (result?.error) setProblem(result.error)
-    else if (result) onClose()
+    else if (result) close()
   }
   const moveTitle = () => {
     if (locating) return tr('Locating…')
@@ -65,6 +71,7 @@ export function VenueEditor({ venue, page, onDelete, deleteBlocked, onClose }: V
   }
   return (
     <FormPanel accent title={tr('Edit the Venue')}>
+      <DraftNotice of={draft} />
       <VenueFields form={form} change={change} offersHome={venue.visibility === 'private'} />
       <TextField
         accessibilityLabel={tr('Website (https://)')}
@@ -87,7 +94,7 @@ export function VenueEditor({ venue, page, onDelete, deleteBlocked, onClose }: V
       )}
       <Notice variant="bodySm" tone="warning" text={problem} />
       <View style={rowStyles.buttons}>
-        <AccentButton variant="ghost" title={tr('Cancel')} onPress={onClose} style={rowStyles.half} />
+        <AccentButton variant="ghost" title={tr('Cancel')} onPress={close} style={rowStyles.half} />
         <AccentButton
           title={page.busy ? tr('Saving…') : tr('Save')}
           disabled={page.busy}

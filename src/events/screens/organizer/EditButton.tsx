@@ -1,4 +1,6 @@
 import { useState } from 'react'
+import { DraftNotice } from '@/account/DraftNotice'
+import { useDraft } from '@/account/useDraft'
 import type { Venue } from '@/community/records'
 import { getVenue } from '@/community/service/venues'
 import { useAnswer } from '@/community/useAnswer'
@@ -37,13 +39,13 @@ export function EditButton({ busy }: { busy: boolean }) {
 function EditSheet({ venue, visible, onClose }: PickerProps & { venue: Venue | null | undefined }) {
   const { event, pairings, matches, userId } = useEvent()
   const { busy, problem, run } = useEventAction()
-  /** What the reader has changed. The rest stays as another organizer leaves it meanwhile. */
-  const [changed, setChanged] = useState<Partial<EventForm>>({})
-  const [missing, setMissing] = useState<string>()
   const stored = formOf(event, venue ?? undefined)
-  const form = { ...stored, ...changed }
+  /** What the reader has changed. The rest stays as another organizer leaves it meanwhile. */
+  const draft = useDraft<Partial<EventForm>>(`event ${event.id}`, {}, stored)
+  const [missing, setMissing] = useState<string>()
+  const form = { ...stored, ...draft.form }
   const change = (patch: Partial<EventForm>) => {
-    setChanged((before) => ({ ...before, ...patch }))
+    draft.change(patch)
     setMissing(undefined)
   }
   const save = async () => {
@@ -51,18 +53,24 @@ function EditSheet({ venue, visible, onClose }: PickerProps & { venue: Venue | n
     setMissing(wrong)
     if (wrong) return
     const changes = changesTo(event, stored, form)
-    if (!Object.keys(changes).length || (await run(() => updateEvent(event.id, changes)))) onClose()
+    if (!Object.keys(changes).length || (await run(() => updateEvent(event.id, changes)))) close()
+  }
+  const close = () => {
+    draft.forget()
+    onClose()
   }
   return (
     <CrusadeSheet
       visible={visible}
       onClose={onClose}
+      onCancel={close}
       icon="laurel"
       eyebrow={tr('EVENT')}
       title={tr('Edit the Event')}
       primary={{ title: busy ? tr('Saving…') : tr('Save'), disabled: busy, onPress: () => void save() }}
       footer={<Notice tone="danger" text={missing ?? problem} />}
     >
+      <DraftNotice of={draft} />
       <EventFields
         form={form}
         change={change}
