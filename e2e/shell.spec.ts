@@ -113,7 +113,7 @@ test('who comes back to a page has the keyboard on what they pressed there, with
   await comesBackTo('Units, rules, stratagems', true)
 })
 
-test('while the code is on its way a ring turns, and it goes as the app comes', async () => {
+test('while the code is on its way a ring turns over the app’s name, and it goes as the app comes', async () => {
   const { page, seed } = await product.device()
   await seed(SETTLED)
   let send = () => {}
@@ -122,6 +122,7 @@ test('while the code is on its way a ring turns, and it goes as the app comes', 
   await page.goto('/', { waitUntil: 'commit' })
   const ring = () => page.evaluate(() => getComputedStyle(document.body, '::before').opacity)
   await expect.poll(ring).toBe('1')
+  expect(await page.evaluate(() => getComputedStyle(document.body, '::after').content)).toBe('"Quorvel"')
   send()
   await page.getByText('Forge New List').waitFor()
   expect(await page.locator('#start').count()).toBe(0)

@@ -1,5 +1,6 @@
 import type { AppUpdates, UpdateState } from './appUpdates'
 import { createSignal } from './signal'
+import { lineIsFree } from './waits'
 
 /** Browsers keep apps only for pages from this computer or by https. */
 export const canKeepApp = !__DEV__ && globalThis.isSecureContext === true && 'serviceWorker' in navigator
@@ -89,5 +90,8 @@ export const appUpdates: AppUpdates = {
 
 /** Has the browser fetch the whole app, so that it opens without a network. */
 export function keepAppHere(): void {
-  if (canKeepApp && !registration) register().catch((error) => console.warn('the app is not kept', error))
+  if (!canKeepApp || registration) return
+  lineIsFree()
+    .then(register)
+    .catch((error) => console.warn('the app is not kept', error))
 }

@@ -1,9 +1,9 @@
 import { readUriAsBase64 } from './files'
-import { whenIdle } from './idle'
+import { lineIsFree } from './waits'
 
 /** Over a network the first screen does not wait for pictures: they are fetched once it has been drawn. */
 export async function preloadPictures(pictures: readonly unknown[]): Promise<void> {
-  whenIdle(() => {
+  void lineIsFree().then(() => {
     const { Asset } = require('expo-asset') as typeof import('expo-asset')
     Asset.loadAsync(pictures as number[]).catch(() => {})
   })

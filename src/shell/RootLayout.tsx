@@ -17,12 +17,14 @@ import { AuthProvider } from '@/account/AuthProvider'
 import { recallAccount } from '@/account/identity'
 import { installCrashLogger } from '@/app-services/crashLog'
 import { CollectionProvider } from '@/collection/CollectionProvider'
+import { tr } from '@/i18n/tr'
 import { UnitPhotoProvider } from '@/photos/UnitPhotoProvider'
 import { setBrowserTheme } from '@/platform/browserTheme'
 import { loadFonts } from '@/platform/fonts'
 import { watchInstallOffer } from '@/platform/installOffer'
 import { useAppKeepAwake } from '@/platform/keepAwake'
 import { lightNavigationBar, lockPhonesToPortrait } from '@/platform/screen'
+import { usePlayerWaits } from '@/platform/waits'
 import { isWebApp } from '@/platform/webApp'
 import { primeLastSystem } from '@/prefs/gameSystems'
 import { initLanguage } from '@/prefs/language'
@@ -56,6 +58,7 @@ import { FONT_FACES } from './fonts'
 import { GalleryOr } from './GalleryOr'
 import { LockedListNotice } from './LockedListNotice'
 import { LookChooser } from './LookChooser'
+import { Coming } from './latePart'
 import { GameSystemGate, SplashGate } from './launchGates'
 import { PageStack } from './PageStack'
 import { PrefsCloudBridge } from './PrefsCloudBridge'
@@ -105,6 +108,7 @@ function usePreparations(): boolean {
   const [prepared, setPrepared] = useState(false)
   const [failure, setFailure] = useState<unknown>()
   const address = useSegments()
+  usePlayerWaits(!prepared)
   // biome-ignore lint/correctness/useExhaustiveDependencies: only the page that the app is opened with counts
   useEffect(() => {
     void primeLastSystem().then((system) => partAtStart(address, system)?.fetch())
@@ -145,7 +149,7 @@ const App = memo(function App() {
                           <AppChrome>
                             <GalleryOr>
                               <PagesWithSaveNotice>
-                                <Suspense fallback={null}>
+                                <Suspense fallback={<Coming what={tr('Loading Datasheets')} />}>
                                   <AppStack />
                                 </Suspense>
                               </PagesWithSaveNotice>

@@ -5,12 +5,14 @@ import {
   Fragment,
   type ReactNode,
   useEffect,
+  useState,
   useSyncExternalStore,
 } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { createSignal } from '@/platform/signal'
-import { Palette, themedSheet } from '@/theme/tokens'
+import { usePlayerWaits } from '@/platform/waits'
+import { Palette, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import { Screen } from '@/ui/Screen'
@@ -84,12 +86,25 @@ export function latePart<P extends Pages>(load: () => Promise<P>, Frame: Frame =
   }
 }
 
-/** What is on its way, and has nothing to tell yet. */
-export const Coming = () => (
-  <View style={styles.coming}>
-    <ActivityIndicator color={Palette.textMuted} />
-  </View>
-)
+const LONG_MS = 1500
+
+/** What is on its way. Where that takes long, it says what the player waits for. */
+export function Coming({ what = tr('Fetching this page…') }: { what?: string }) {
+  const [isLong, setIsLong] = useState(false)
+  usePlayerWaits()
+  useEffect(() => {
+    const timer = setTimeout(() => setIsLong(true), LONG_MS)
+    return () => clearTimeout(timer)
+  }, [])
+  return (
+    <View style={styles.coming}>
+      <ActivityIndicator color={Palette.textMuted} />
+      <Text tone="muted" accessibilityLiveRegion="polite">
+        {isLong && what}
+      </Text>
+    </View>
+  )
+}
 
 const Failed = ({ onRetry }: { onRetry: () => void }) => (
   <Screen>
@@ -101,4 +116,6 @@ const Failed = ({ onRetry }: { onRetry: () => void }) => (
   </Screen>
 )
 
-const styles = themedSheet(() => ({ coming: { flex: 1, alignItems: 'center', justifyContent: 'center' } }))
+const styles = themedSheet(() => ({
+  coming: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: Spacing.two },
+}))

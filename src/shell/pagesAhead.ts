@@ -1,4 +1,5 @@
-import { eachWhenIdle, whenIdle } from '@/platform/idle'
+import { eachWhenIdle } from '@/platform/idle'
+import { lineIsFree } from '@/platform/waits'
 import type { GameSystemId } from '@/prefs/gameSystems'
 import { rulesThere } from '@/prefs/language'
 import { fetchEffects } from '@/w40k/data/packedEffects'
@@ -29,7 +30,7 @@ export function readPagesAhead(): void {
   if (onDemand()) return
   const fetchAll = async (missing: LatePart[], againMs: number) => {
     for (const part of missing) {
-      await new Promise<void>((resolve) => whenIdle(resolve))
+      await lineIsFree()
       await part.fetch()
       eachWhenIdle(part.names(), part.read)
     }

@@ -12,6 +12,7 @@ import { saidByOthers } from '@/events/handReports'
 import { tg } from '@/i18n/content'
 import { paired, tr } from '@/i18n/tr'
 import { openLink } from '@/platform/openLink'
+import { usePlayerWaits } from '@/platform/waits'
 import { isWebApp } from '@/platform/webApp'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -75,6 +76,7 @@ interface NoEventProps {
 }
 
 function NoEvent({ code, state: { loading, problem, deleted }, reload }: NoEventProps) {
+  usePlayerWaits(loading)
   if (loading) return <Without text={tr('Loading…')} />
   if (problem) return <Without text={eventProblem(problem)} onRetry={() => void reload()} />
   if (deleted) return <Without text={tr('This event is no longer available.')} />

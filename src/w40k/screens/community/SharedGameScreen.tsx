@@ -8,6 +8,7 @@ import { getSharedGameRecord, resolveSharedGame, unshareGame } from '@/community
 import { gameCard, openedGame, type SettledGame } from '@/community/sharedGames'
 import { useAnswer } from '@/community/useAnswer'
 import { tr } from '@/i18n/tr'
+import { usePlayerWaits } from '@/platform/waits'
 import { homeOf, lastSystem } from '@/prefs/gameSystems'
 import { accentForMode, Factions } from '@/theme/factionThemes'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
@@ -60,6 +61,7 @@ function SharedGame({ id, viewerId, waits }: SharedGameProps) {
 }
 
 function Message({ status, onRetry }: { status?: SettledGame['status']; onRetry: () => void }) {
+  usePlayerWaits(!status)
   const texts = {
     nobackend: communityMissing,
     error: () => tr('Couldn’t load this game. Check your connection and try again.'),

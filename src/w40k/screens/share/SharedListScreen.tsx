@@ -3,6 +3,7 @@ import { useCallback, useMemo, useReducer, useRef, useState } from 'react'
 import { tg } from '@/i18n/content'
 import { tr } from '@/i18n/tr'
 import { DocumentView } from '@/platform/DocumentView'
+import { usePlayerWaits } from '@/platform/waits'
 import { EDITION_NAMES } from '@/prefs/editions'
 import { lastSystem, rememberSystem, systemOfEdition, systemOffered } from '@/prefs/gameSystems'
 import { AccentButton } from '@/ui/AccentButton'
@@ -101,6 +102,7 @@ export function SharedListScreen() {
       wanted = false
     }
   }, [pointer, attempts])
+  usePlayerWaits(!opened)
   if (opened?.kind === 'list') return <SharedList {...opened} />
   return (
     <Screen>
