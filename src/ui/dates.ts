@@ -58,17 +58,23 @@ export function dayOfTime(time: string): string {
 
 export const isoDaysAgo = (days: number): string => shiftDate(todayIso(), -days)
 
-/** The day's local midnight; undefined for a text that names no day, such as one in a thirteenth month. */
-function dateOf(iso: string | undefined): Date | undefined {
+/**
+ * A local day, by its noon. Where summer time begins at midnight, as in Chile or Lebanon, there is no midnight that day: the
+ * phone's engine takes the evening before for it.
+ */
+const noonOf = (year: number, month: number, day: number): Date => new Date(year, month, day, 12)
+
+/** Undefined for a text that names no day, such as one in a thirteenth month. */
+export function dateOf(iso: string | undefined): Date | undefined {
   const [, year, month, day] = DATE_RE.exec(iso ?? '') ?? []
-  const date = new Date(Number(year), Number(month) - 1, Number(day))
+  const date = noonOf(Number(year), Number(month) - 1, Number(day))
   return isoOf(date) === iso ? date : undefined
 }
 
 /** By whole days of the calendar. A text that is no date stays. */
 export function shiftDate(iso: string, days: number): string {
   const date = dateOf(iso)
-  return date ? isoOf(new Date(date.getFullYear(), date.getMonth(), date.getDate() + days)) : iso
+  return date ? isoOf(noonOf(date.getFullYear(), date.getMonth(), date.getDate() + days)) : iso
 }
 
 export const isValidIso = (text: string | undefined): text is string => dateOf(text) !== undefined
@@ -115,7 +121,7 @@ export function rangeLabel(range: DateRange): string {
 }
 
 export function monthTitle({ year, month }: MonthCursor): string {
-  const local = formatDateLocal(new Date(year, month, 1), { month: 'long', year: 'numeric' })
+  const local = formatDateLocal(noonOf(year, month, 1), { month: 'long', year: 'numeric' })
   return local ? local.charAt(0).toUpperCase() + local.slice(1) : `${MONTHS[month]} ${year}`
 }
 
@@ -141,10 +147,10 @@ export function monthOf(iso: string | undefined): MonthCursor {
 /** Six weeks from the Sunday on or before the first of the month. */
 export function monthGrid(year: number, month: number): MonthDay[][] {
   const today = todayIso()
-  const start = 1 - new Date(year, month, 1).getDay()
+  const start = 1 - noonOf(year, month, 1).getDay()
   return Array.from({ length: WEEKS_SHOWN }, (_, week) =>
     Array.from({ length: DAYS_A_WEEK }, (_, day) => {
-      const date = new Date(year, month, start + week * DAYS_A_WEEK + day)
+      const date = noonOf(year, month, start + week * DAYS_A_WEEK + day)
       const iso = isoOf(date)
       return { iso, day: date.getDate(), inMonth: date.getMonth() === month, isToday: iso === today }
     }),
