@@ -521,6 +521,17 @@ test.each<[string, () => Promise<unknown>, unknown]>([
     400,
   ],
   [
+    'an account that grows with each change',
+    async () => {
+      const client = connect(server)
+      await signUp(server, client, 'growing@example.com')
+      const grow = async (name: string) =>
+        (await client.auth.updateUser({ data: { [name]: 'x'.repeat(3000) } })).error?.code
+      return [await grow('one'), await grow('two')]
+    },
+    [undefined, 'validation_failed'],
+  ],
+  [
     'a long text for each of 50 lists',
     async () => {
       const client = connect(server)
