@@ -66,7 +66,7 @@ test('signed out of an account that was deleted elsewhere, every window shows it
 
 test('a forgotten password is set anew before anything of the account is shown', async () => {
   const email = newEmail('bob')
-  const { page, errors, shot } = await product.device()
+  const { page, context, errors, shot } = await product.device()
   await signUp(product, page, email, 'Bob')
   await shot('account-signed-in')
   await press(page, 'Sign Out')
@@ -102,6 +102,12 @@ test('a forgotten password is set anew before anything of the account is shown',
   await press(page, 'Cancel')
   await page.getByText('Save Profile').waitFor()
   expect(errors.filter((error) => !error.includes('400'))).toEqual([])
+
+  await context.setOffline(true)
+  await press(page, 'Sign Out')
+  await page.getByText('Sign Out Without a Connection?').waitFor()
+  await press(page, 'Cancel')
+  await page.getByText('Save Profile').waitFor()
 })
 
 test('saving a profile that could not be read empties none of its names', async () => {

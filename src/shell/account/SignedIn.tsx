@@ -21,6 +21,7 @@ import { TextField } from '@/ui/TextField'
 import { CommunityProfilePanel } from './CommunityProfilePanel'
 import { CentredCaption, Form } from './controls'
 import { entriesFollowName } from './displayName'
+import { mayLeave } from './mayLeave'
 import type { Left } from './SignedOut'
 
 const MAX_USERNAME = 24
@@ -86,7 +87,8 @@ export function SignedIn({ onChangePassword, onLeft }: SignedInProps) {
 
   async function leave() {
     setLeaving(true)
-    onLeft((await signOut()) ? undefined : 'unsent')
+    if (await mayLeave()) onLeft((await signOut()) ? undefined : 'unsent')
+    else setLeaving(false)
   }
 
   async function remove() {

@@ -28,6 +28,7 @@ import {
   useOperation,
 } from './controls'
 import { FormPage } from './FormPage'
+import { mayLeave } from './mayLeave'
 import { SocialAuth } from './SocialAuth'
 
 type Mode = 'signin' | 'signup' | 'emailcode' | 'forgot'
@@ -150,6 +151,10 @@ export function SignedOut({ left, onRecovering }: SignedOutProps) {
       </FormPage>
     )
 
+  async function putAway() {
+    if (await mayLeave()) void auth.signOut()
+  }
+
   function askForCode() {
     if (busy || !emailValid) return
     void run(() => (mode === 'forgot' ? auth.sendPasswordReset : auth.sendEmailCode)(email), openCodeView)
@@ -220,7 +225,7 @@ export function SignedOut({ left, onRecovering }: SignedOutProps) {
                 'This device is no longer signed in, but keeps what it has of your account. Sign in again to sync it, or sign out to put it away.',
               )}
             </Text>
-            <LinkButton label={tr('Sign Out')} onPress={() => void auth.signOut()} />
+            <LinkButton label={tr('Sign Out')} onPress={() => void putAway()} />
           </Form>
         </Panel>
       )}
