@@ -1,5 +1,7 @@
 import { useRef, useState } from 'react'
 import { View } from 'react-native'
+import { DraftNotice } from '@/account/DraftNotice'
+import { useDraft } from '@/account/useDraft'
 import { resultFromScores } from '@/basics/gameResult'
 import { newId } from '@/basics/ids'
 import { tr } from '@/i18n/tr'
@@ -53,14 +55,22 @@ export function LogScreen() {
   )
 }
 
+interface GameForm {
+  opponent: Opponent
+  mission: Mission
+  us: number
+  them: number
+}
+
+const UNPLAYED: GameForm = { opponent: { name: '' }, mission: {}, us: 0, them: 0 }
+
 function Game({ roster }: { roster: KTRoster }) {
   const goBack = useGoBack()
   // One for the whole visit: pressed twice, the game is logged once.
   const id = useRef(newId('game'))
-  const [opponent, setOpponent] = useState<Opponent>({ name: '' })
-  const [mission, setMission] = useState<Mission>({})
-  const [us, setUs] = useState(0)
-  const [them, setThem] = useState(0)
+  const draft = useDraft('killteam game', UNPLAYED)
+  const { change } = draft
+  const { opponent, mission, us, them } = draft.form
   const name = opponentName(opponent)
 
   const save = () => {
@@ -80,16 +90,26 @@ function Game({ roster }: { roster: KTRoster }) {
         logged: true,
       }),
     )
+    draft.forget()
     goBack()
   }
   return (
     <>
-      <OpponentPanel opponent={opponent} onChange={setOpponent} />
-      <MissionPanel mission={mission} onChange={setMission} />
+      <DraftNotice of={draft} />
+      <OpponentPanel opponent={opponent} onChange={(next) => change({ opponent: next })} />
+      <MissionPanel mission={mission} onChange={(next) => change({ mission: next })} />
       <Panel title={tr('Final Score')}>
         <View style={rowStyles.column}>
-          <Score label={tr('You')} value={us} onChange={setUs} />
-          <Score label={name} value={them} onChange={setThem} />
+          <Score
+            label={tr('You')}
+            value={us}
+            onChange={(next) => change((form) => ({ ...form, us: next(form.us) }))}
+          />
+          <Score
+            label={name}
+            value={them}
+            onChange={(next) => change((form) => ({ ...form, them: next(form.them) }))}
+          />
         </View>
       </Panel>
       <AccentButton fullWidth title={tr('Save to Roster')} onPress={save} />

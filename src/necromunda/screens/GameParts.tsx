@@ -23,7 +23,7 @@ export const ResultPills = ({ result, onChange }: ResultPillsProps) => (
   </View>
 )
 
-type Funds = Pick<NecroOutcome, 'credits' | 'reputation'>
+export type Funds = Pick<NecroOutcome, 'credits' | 'reputation'>
 
 interface FundsRowsProps {
   funds: Funds

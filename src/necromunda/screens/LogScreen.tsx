@@ -1,5 +1,7 @@
 import { useRef, useState } from 'react'
 import { View } from 'react-native'
+import { DraftNotice } from '@/account/DraftNotice'
+import { useDraft } from '@/account/useDraft'
 import type { GameResult } from '@/basics/gameResult'
 import { newId } from '@/basics/ids'
 import { cutText } from '@/i18n/cutText'
@@ -15,7 +17,7 @@ import { Text } from '@/ui/Text'
 import { factionName } from '../data/factions'
 import { logGame, NAME_MAX } from '../lists/gang'
 import { gangs, useNecromunda } from '../lists/gangs'
-import { FundsRows, ResultPills } from './GameParts'
+import { type Funds, FundsRows, ResultPills } from './GameParts'
 import { OpponentFields } from './OpponentFields'
 
 /** Writes a battle that was fought without the tracker into a gang's log. */
@@ -53,39 +55,52 @@ export function LogScreen() {
   )
 }
 
+interface GameForm {
+  opponent: string
+  scenario: string
+  result?: GameResult
+  funds: Funds
+}
+
+const UNPLAYED: GameForm = { opponent: '', scenario: '', funds: { credits: 0, reputation: 0 } }
+
 function Game({ gangId }: { gangId: string }) {
   const goBack = useGoBack()
   usePageEffect(() => gangs.watch(gangId), [gangId])
   // One for the whole visit: pressed twice, the game is logged once.
   const id = useRef(newId('ev'))
-  const [opponent, setOpponent] = useState('')
-  const [scenario, setScenario] = useState('')
-  const [result, setResult] = useState<GameResult>()
-  const [funds, setFunds] = useState({ credits: 0, reputation: 0 })
+  const draft = useDraft('necromunda game', UNPLAYED)
+  const { change } = draft
+  const { opponent, scenario, result, funds } = draft.form
 
   const save = () => {
     if (!result) return
     const game = { opponent: opponent.trim() || tr('Opponent'), scenario, result, ...funds }
     const entry = { id: id.current, at: new Date().toISOString() }
     gangs.edit(gangId, (gang) => logGame(gang, game, entry))
+    draft.forget()
     goBack()
   }
   return (
     <>
+      <DraftNotice of={draft} />
       <Panel title={tr('Opponent')}>
         <View style={rowStyles.roomy}>
           <OpponentFields
             opponent={opponent}
             scenario={scenario}
-            onOpponent={(text) => setOpponent(cutText(text, NAME_MAX))}
-            onScenario={(text) => setScenario(cutText(text, NAME_MAX))}
+            onOpponent={(text) => change({ opponent: cutText(text, NAME_MAX) })}
+            onScenario={(text) => change({ scenario: cutText(text, NAME_MAX) })}
           />
         </View>
       </Panel>
       <Panel title={tr('Result')}>
         <View style={rowStyles.roomy}>
-          <ResultPills result={result} onChange={setResult} />
-          <FundsRows funds={funds} onChange={setFunds} />
+          <ResultPills result={result} onChange={(next) => change({ result: next })} />
+          <FundsRows
+            funds={funds}
+            onChange={(next) => change((form) => ({ ...form, funds: next(form.funds) }))}
+          />
           <Text variant="caption" tone="muted">
             {tr('XP, injuries and advances go on each fighter’s own page.')}
           </Text>
