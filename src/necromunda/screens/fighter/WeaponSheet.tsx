@@ -1,5 +1,6 @@
-import { useState } from 'react'
 import { View } from 'react-native'
+import { DraftNotice } from '@/account/DraftNotice'
+import { useDraft } from '@/account/useDraft'
 import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
 import { Palette } from '@/theme/tokens'
@@ -47,9 +48,10 @@ interface WeaponSheetProps {
 
 /** A weapon as its card prints it. */
 export function WeaponSheet({ visible, weapon, onClose, onSave, onDelete }: WeaponSheetProps) {
-  const [draft, setDraft] = useState(weapon)
-  const { name, melee, traits = '' } = draft
-  const change = (fields: Partial<NecroWeapon>) => setDraft((now) => ({ ...now, ...fields }))
+  const { id, ...card } = weapon
+  const draft = useDraft(`weapon ${weapon.name && id}`, card, weapon.name ? card : undefined)
+  const { form, change } = draft
+  const { name, melee, traits = '' } = form
   const row = (fields: ValueField[]) => (
     <View style={rowStyles.row}>
       {fields.map(({ key, label, placeholder }) => (
@@ -60,7 +62,7 @@ export function WeaponSheet({ visible, weapon, onClose, onSave, onDelete }: Weap
           <Field
             label={label}
             placeholder={placeholder}
-            value={draft[key] ?? ''}
+            value={form[key] ?? ''}
             onChangeText={(text) => change({ [key]: cutText(text, VALUE_MAX) })}
           />
         </View>
@@ -71,13 +73,20 @@ export function WeaponSheet({ visible, weapon, onClose, onSave, onDelete }: Weap
     <CrusadeSheet
       visible={visible}
       onClose={onClose}
+      onCancel={() => {
+        draft.forget()
+        onClose()
+      }}
       eyebrow={tr('NECROMUNDA')}
       icon={melee ? 'melee' : 'ranged'}
       title={weapon.name ? tr('Weapon') : tr('Add a Weapon')}
       primary={{
         title: tr('Save'),
         disabled: !name.trim(),
-        onPress: () => onSave({ ...draft, name: name.trim() }),
+        onPress: () => {
+          draft.forget()
+          onSave({ ...form, id, name: name.trim() })
+        },
       }}
       footer={
         weapon.name !== '' && (
@@ -92,6 +101,7 @@ export function WeaponSheet({ visible, weapon, onClose, onSave, onDelete }: Weap
       }
     >
       <View style={rowStyles.roomy}>
+        <DraftNotice of={draft} />
         <Labelled tone="muted" label={tr('Name')}>
           <Field
             label={tr('Weapon name')}

@@ -1,6 +1,8 @@
 import { useLocalSearchParams } from 'expo-router'
-import { memo, useCallback, useDeferredValue, useMemo, useRef, useState } from 'react'
+import { memo, useCallback, useDeferredValue, useMemo, useRef } from 'react'
 import { View } from 'react-native'
+import { DraftNotice } from '@/account/DraftNotice'
+import { useDraft } from '@/account/useDraft'
 import { tg } from '@/i18n/content'
 import { cutText } from '@/i18n/cutText'
 import { tr } from '@/i18n/tr'
@@ -31,6 +33,7 @@ import { type OnPick, OptionGroup } from './OptionGroup'
 import { pickOption } from './picks'
 
 const LONGEST_NAME = 60
+const NO_PICKS = {}
 
 /** Builds a character from an archetype, for a list or in place of one that the list has. */
 export function CrucibleCreatorScreen() {
@@ -71,8 +74,9 @@ interface CreatorProps {
 
 function Creator({ roster, edited, factionId, archetype }: CreatorProps) {
   const saved = useMemo(() => decodeCrucibleId(edited?.unitId ?? ''), [edited])
-  const [picks, setPicks] = useState(saved?.picks ?? {})
-  const [name, setName] = useState(saved?.name ?? '')
+  const before = { picks: saved?.picks ?? NO_PICKS, name: saved?.name ?? '' }
+  const draft = useDraft(`character ${roster.id} ${archetype.key} ${edited?.uid}`, before, before)
+  const { picks, name } = draft.form
   const { addUnit, updateUnit } = useRosters((state) => ({
     addUnit: state.addUnit,
     updateUnit: state.updateUnit,
@@ -83,12 +87,13 @@ function Creator({ roster, edited, factionId, archetype }: CreatorProps) {
     () => evaluateCrucibleBuild(factionId, { archetype: archetype.key, picks }, { detachments })!,
     [factionId, archetype, picks, detachments],
   )
-  const latest = useRef(build)
-  latest.current = build
+  const latest = useRef({ build, change: draft.change })
+  latest.current = { build, change: draft.change }
   const onPick: OnPick = useCallback((option, count) => {
-    const { groups, models } = latest.current.result
+    const { build, change } = latest.current
+    const { groups, models } = build.result
     const every = [...groups, ...models.flatMap((model) => model.groups)]
-    setPicks((before) => pickOption(before, every, option, count))
+    change((form) => ({ ...form, picks: pickOption(form.picks, every, option, count) }))
   }, [])
   const others = roster.units.filter(({ unitId, uid }) => isCrucibleId(unitId) && uid !== edited?.uid)
   const full = others.length >= CRUCIBLE_MAX_PER_ARMY
@@ -102,7 +107,9 @@ function Creator({ roster, edited, factionId, archetype }: CreatorProps) {
     const done = edited
       ? updateUnit(roster.id, edited.uid, { ...fields, wargearPoints: undefined })
       : addUnit(roster.id, fields)
-    if (done) goBack()
+    if (!done) return
+    draft.forget()
+    goBack()
   }
 
   const archetypeName = tg(archetype.name)
@@ -126,6 +133,7 @@ function Creator({ roster, edited, factionId, archetype }: CreatorProps) {
         />
       }
     >
+      <DraftNotice of={draft} />
       <Panel title={tr('Character')}>
         <View style={styles.panel}>
           <TextField
@@ -133,7 +141,9 @@ function Creator({ roster, edited, factionId, archetype }: CreatorProps) {
             placeholder={tr('Name your {name}', { name: archetypeName })}
             returnKeyType="done"
             value={name}
-            onChangeText={(text) => setName(cutText(text.replace(/[: ]+/g, ' '), LONGEST_NAME))}
+            onChangeText={(text) =>
+              draft.change({ name: cutText(text.replace(/[: ]+/g, ' '), LONGEST_NAME) })
+            }
           />
           <Text variant="caption" tone="secondary">
             {tr('{name} · up to {CRUCIBLE_MAX_PER_ARMY} in an army, none with an Enhancement', {

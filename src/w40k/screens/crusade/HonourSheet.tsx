@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { View } from 'react-native'
+import { useDraft } from '@/account/useDraft'
 import { tg } from '@/i18n/content'
 import { tr, trc, trk, trn } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
@@ -21,7 +22,7 @@ import type { NewHonour } from '@/w40k/lists/crusade/transactions'
 import type { ModifiableWeapon, UnitCard } from '@/w40k/lists/crusade/unitCard'
 import { RollButton } from './RollButton'
 import { heldLabel, RuleChoice } from './RuleChoice'
-import { type Written, WrittenFields } from './Written'
+import { NewWritten, UNWRITTEN, type Written } from './Written'
 
 const KINDS: readonly { kind: HonourKind; label: string }[] = [
   { kind: 'trait', label: trk('Battle Trait') },
@@ -42,18 +43,12 @@ interface Choice {
   weapon?: string
   mods: readonly string[]
   relic?: string
-  written: Written
 }
 
-function chosenHonour({
-  kind,
-  table,
-  trait,
-  weapon,
-  mods,
-  relic,
-  written,
-}: Choice): Omit<NewHonour, 'points'> | undefined {
+function chosenHonour(
+  { kind, table, trait, weapon, mods, relic }: Choice,
+  written: Written,
+): Omit<NewHonour, 'points'> | undefined {
   switch (kind) {
     case 'trait':
       return trait ? { kind, name: trait, table } : undefined
@@ -89,24 +84,32 @@ export function HonourSheet({ card, weapons, held, barred, onTake, onClose }: Ho
     table: card.tables[0]?.id ?? 'infantry',
     weapon: (open.find(({ carried }) => carried) ?? open[0])?.name,
     mods: [],
-    written: { name: '' },
   })
   const change = (fields: Partial<Choice>) => setChoice((now) => ({ ...now, ...fields }))
-  const { kind, written } = choice
-  const honour = chosenHonour(choice)
+  const draft = useDraft('honour', UNWRITTEN)
+  const { kind } = choice
+  const honour = chosenHonour(choice, draft.form)
   const points = honourPoints(kind, card.titanic, honour?.tier)
   const section = { card, choice, change }
   return (
     <CrusadeSheet
       visible
       onClose={onClose}
+      onCancel={() => {
+        draft.forget()
+        onClose()
+      }}
       eyebrow={tr('BATTLE HONOUR')}
       title={tr('Add Battle Honour')}
       caption={tr('Roll on a table or pick one.')}
       primary={{
         title: tr('Add'),
         disabled: !honour,
-        onPress: () => honour && onTake({ ...honour, points }),
+        onPress: () => {
+          if (!honour) return
+          if (kind === 'custom') draft.forget()
+          onTake({ ...honour, points })
+        },
       }}
       footer={
         <Text variant="caption" tone="muted">
@@ -134,13 +137,7 @@ export function HonourSheet({ card, weapons, held, barred, onTake, onClose }: Ho
               'A Battle Trait from your codex, or any honour another book gives. Write the rule in your own words.',
             )}
           </Text>
-          <WrittenFields
-            value={written}
-            onChange={(next) => change({ written: next })}
-            nameLabel={tr('Honour name')}
-            ruleLabel={tr('Honour rule')}
-            card={card}
-          />
+          <NewWritten draft={draft} nameLabel={tr('Honour name')} ruleLabel={tr('Honour rule')} card={card} />
         </>
       )}
     </CrusadeSheet>

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { View } from 'react-native'
+import { useDraft } from '@/account/useDraft'
 import { tr, trc } from '@/i18n/tr'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
@@ -9,7 +10,7 @@ import { rollScar } from '@/w40k/lists/crusade/cards'
 import type { UnitCard } from '@/w40k/lists/crusade/unitCard'
 import { RollButton } from './RollButton'
 import { heldLabel, RuleChoice } from './RuleChoice'
-import { type Written, WrittenFields } from './Written'
+import { NewWritten, UNWRITTEN, type Written } from './Written'
 
 interface ScarTableProps {
   /** The names of the unit's scars. */
@@ -51,32 +52,37 @@ interface ScarSheetProps {
 export function ScarSheet({ card, onTake, onClose }: ScarSheetProps) {
   const [byHand, setByHand] = useState(false)
   const [pick, setPick] = useState<string>()
-  const [written, setWritten] = useState<Written>({ name: '' })
-  const scar = byHand ? written : { name: pick ?? '' }
+  const draft = useDraft('scar', UNWRITTEN)
+  const scar = byHand ? draft.form : { name: pick ?? '' }
   return (
     <CrusadeSheet
       visible
       onClose={onClose}
+      onCancel={() => {
+        draft.forget()
+        onClose()
+      }}
       eyebrow={tr('BATTLE SCAR')}
       icon="skull"
       title={tr('Add Battle Scar')}
       caption={tr(
         'A failed Out of Action test leaves one. Roll a D6, or choose. Each costs the unit 1 Crusade point.',
       )}
-      primary={{ title: tr('Add'), disabled: !scar.name.trim(), onPress: () => onTake(scar) }}
+      primary={{
+        title: tr('Add'),
+        disabled: !scar.name.trim(),
+        onPress: () => {
+          if (byHand) draft.forget()
+          onTake(scar)
+        },
+      }}
     >
       <View style={styles.pills}>
         <Pill label={trc('dice', 'Table')} on={!byHand} onPress={() => setByHand(false)} />
         <Pill label={tr('Written by Hand')} on={byHand} onPress={() => setByHand(true)} />
       </View>
       {byHand ? (
-        <WrittenFields
-          value={written}
-          onChange={setWritten}
-          nameLabel={tr('Scar name')}
-          ruleLabel={tr('Scar rule')}
-          card={card}
-        />
+        <NewWritten draft={draft} nameLabel={tr('Scar name')} ruleLabel={tr('Scar rule')} card={card} />
       ) : (
         <ScarTable held={card.card.scars.map(({ name }) => name)} pick={pick} onPick={setPick} />
       )}

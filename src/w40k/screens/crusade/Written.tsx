@@ -1,4 +1,6 @@
 import { useState } from 'react'
+import { DraftNotice } from '@/account/DraftNotice'
+import type { Draft } from '@/account/useDraft'
 import { tr } from '@/i18n/tr'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Field } from '@/ui/Field'
@@ -9,6 +11,7 @@ import { EffectEditor } from './EffectEditor'
 
 /** An honour or a scar in the player's own words. */
 export type Written = Pick<BattleScar, 'name' | 'text' | 'effect'>
+export const UNWRITTEN: Written = { name: '' }
 
 interface WrittenFieldsProps {
   value: Written
@@ -40,6 +43,18 @@ export const WrittenFields = ({ value, onChange, nameLabel, ruleLabel, card }: W
       base={card.stats}
       edition={card.edition}
     />
+  </>
+)
+
+interface NewWrittenProps extends Omit<WrittenFieldsProps, 'value' | 'onChange'> {
+  draft: Draft<Written>
+}
+
+/** Much is copied from a book here, which may be open on the same phone. */
+export const NewWritten = ({ draft, ...fields }: NewWrittenProps) => (
+  <>
+    <DraftNotice of={draft} />
+    <WrittenFields {...fields} value={draft.form} onChange={draft.change} />
   </>
 )
 
