@@ -67,10 +67,11 @@ async function dial(sender: Sender): Promise<{ socket: WebSocket; opened: boolea
 }
 
 /** How the server answers to a socket that joins a channel. */
-const joinAs = (socket: WebSocket, topic: string) =>
+const joinAs = (socket: WebSocket, topic: string, wishes: object[] = []) =>
   new Promise((resolve) => {
     socket.once('message', (data) => resolve(JSON.parse(String(data))[4].status))
-    socket.send(JSON.stringify(['1', '1', `realtime:${topic}`, 'phx_join', {}]))
+    const payload = { config: { postgres_changes: wishes } }
+    socket.send(JSON.stringify(['1', '1', `realtime:${topic}`, 'phx_join', payload]))
   })
 
 test.each<[string, Record<string, string>, number]>([
@@ -580,6 +581,25 @@ test.each<[string, () => Promise<unknown>, unknown]>([
       return answers
     },
     [200, 200, 429, 429, 429],
+  ],
+  [
+    'a thousand new guests of an event that a stranger follows 20,000 times',
+    async () => {
+      const { event_id } = await organizer('followed@example.com', 'FWWWED')
+      const wish = { event: '*', schema: 'public', table: 'event_players', filter: 'event_id=eq.1' }
+      const stranger = newCaller()
+      const lines = await Promise.all(Array.from({ length: 20 }, () => dial(stranger)))
+      for (let n = 0; n < 64; n++)
+        await Promise.all(lines.map(({ socket }) => joinAs(socket, `crowd-${n}`, Array(16).fill(wish))))
+      const began = ownTime()
+      await server.db.query(
+        `insert into public.event_players (event_id, name) select $1, 'Guest ' || n from generate_series(1, 1000) n`,
+        [event_id],
+      )
+      for (const { socket } of lines) socket.terminate()
+      return ownTime() - began < 1000
+    },
+    true,
   ],
   [
     'the page of an event full of invented guests',
