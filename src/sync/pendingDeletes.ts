@@ -4,7 +4,8 @@ import { instant, stampAfter } from './times'
 
 export const deletionOf = ({ id, updatedAt }: SyncedItem): PendingDelete => ({
   id,
-  at: stampAfter(updatedAt),
+  // Where the clock is behind, a deletion gives way to what it hasn't seen, and to the item's return.
+  at: stampAfter(updatedAt, Date.now(), 1),
   from: updatedAt,
 })
 

@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { deletionOf } from './pendingDeletes'
 import { stampAfter, syncRetryDelay } from './times'
 
 test.each([
@@ -18,4 +19,7 @@ test('a change is stamped after the version it changes, also by a clock that is 
   const ahead = '2026-01-01T11:00:00.000Z'
   expect(stampAfter(ahead, 0)).toBe('2026-01-01T11:00:00.001Z')
   expect(stampAfter(ahead, now) > stampAfter(ahead, 0)).toBe(true)
+  vi.setSystemTime(now)
+  expect(deletionOf({ id: 'i', updatedAt: ahead }).at).toBe(stampAfter(ahead, 0))
+  vi.useRealTimers()
 })

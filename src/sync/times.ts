@@ -7,14 +7,17 @@ export const RESYNC_AFTER_MS = 30_000
 export const instant = (time: string | null | undefined): number => (time ? Date.parse(time) : 0)
 
 /**
- * The time for a change of an item: later than the version it changes, even where the clock is behind. No other device
- * finds the same one then, or it would take its player's change for this one. `now` is 0 for what devices change by
- * themselves, which gives way to all players.
+ * The time for a change of an item: later than the version it changes, even where the clock is behind. `by` how much then is
+ * each player's own, or another device would find the same time for another change. What devices do by themselves (at time
+ * 0) takes the very next one, and so gives way.
  */
-export function stampAfter(version: string | undefined, now = Date.now()): string {
+export function stampAfter(
+  version: string | undefined,
+  now = Date.now(),
+  by = now ? 2 + Math.floor(Math.random() * 1000) : 1,
+): string {
   const before = instant(version)
-  const own = now && 1 + Math.floor(Math.random() * 1000)
-  return new Date(before >= now ? before + 1 + own : now).toISOString()
+  return new Date(before >= now ? before + by : now).toISOString()
 }
 
 export function syncRetryDelay(attempt: number): number {
