@@ -180,6 +180,8 @@ describe('rows', () => {
       'submit_game_stats',
       'telemetry_event',
       'telemetry_ping',
+      'tourney_list',
+      'tourney_list_raw',
     ])
   })
 

@@ -477,6 +477,11 @@ test.each<[string, () => Promise<unknown>, unknown]>([
     () => statusOf(`/rest/v1/events?or=${'(and'.repeat(2000)}${')'.repeat(2000)}`, newCaller()),
     400,
   ],
+  [
+    'the lists of all tournaments at once',
+    () => statusOf('/rest/v1/tourney_events?select=tourney_placings(list_raw)', newCaller()),
+    401,
+  ],
   ['700 filters', () => statusOf(`/rest/v1/events?${'name=like.*a*&'.repeat(700)}`, newCaller()), 400],
   [
     'a JSON value nested thousands deep',
