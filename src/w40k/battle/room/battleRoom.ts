@@ -384,15 +384,17 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
     },
     /**
      * Two windows of one player would take each other for opponents: the one that came last is in the room, and this one
-     * leaves it without a word until its player is back. Returns the function that ends it.
+     * leaves it without a word until its player is back. A room of its own it gives up. Returns the function that ends it.
      */
     shareWithWindows(): () => void {
       const ends = [
         onOtherWindow((message) => {
           const { phase, code } = data.getState()
-          if (phase === 'idle' || asRecord(message)?.battleRoom !== code) return
-          leave(false)
-          data.setState({ phase: 'idle', failing: false })
+          const theirs = asText(asRecord(message)?.battleRoom)
+          if (phase === 'idle' || !theirs) return
+          const isSameRoom = theirs === code
+          leave(!isSameRoom)
+          data.setState({ phase: 'idle', code: isSameRoom ? code : '', failing: false })
         }),
         onForeground(() => {
           const { phase, code, myTeam } = data.getState()

@@ -540,6 +540,26 @@ test('a link that is read from the device only after the setup has opened', asyn
   ])
 })
 
+test('a setup that lies behind another window has what is chosen there, and its room once it is in front', async () => {
+  const channels = createChannels()
+  const bo = await sit(channels, 'Bo', listOf('Bo', 'adeptus-custodes'))
+  const linkedCode = bo.linked.room.create()
+  await loadSetupDraft('anon')
+  const others = heard.windows.length
+  const ana = await sit(channels, 'Ana', listOf('Ana'))
+  ana.linked.room.create()
+  for (const hear of heard.windows.slice(others)) hear({ battleRoom: linkedCode })
+  expect(ana.room.phase).toBe('idle')
+  const draft = { linkedCode, myRoomTeam: 'away', defender: 'opponent' }
+  for (const hear of heard.windows)
+    hear({ setup: 'quorvel.battleSetup.v1:anon', draft, chosenAt: Date.now() })
+  ana.choose({ firstTurn: 'me' })
+  expect(getSetupDraft()).toMatchObject({ linkedCode, defender: 'opponent', firstTurn: 'me' })
+  for (const listener of heard.activity) listener('active')
+  await wait(5000)
+  expect([ana.room.phase, ana.choices.opponentFactionId]).toEqual(['connected', 'adeptus-custodes'])
+})
+
 test('in a running battle a room brings the opponent’s army, and links nothing', async () => {
   const channels = createChannels()
   const own = listOf('Ana')

@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla'
 import { isSame, withFields } from '@/basics/fields'
 import type { Channels } from '@/battle/channel'
 import { logSync } from '@/battle/syncLog'
+import { onForeground } from '@/sync/times'
 import { dataVersion } from '@/w40k/data/registry'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { rosterToShared } from '@/w40k/sharing/sharedArmy'
@@ -13,6 +14,7 @@ import { myShareAccent } from '../sideAccents'
 import {
   clearDraftLink,
   getSetupDraft,
+  onSetupDraftHeard,
   onSetupDraftLoaded,
   onWatchedEnd,
   type SetupDraft,
@@ -257,6 +259,12 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
         }),
         room.shareWithWindows(),
         onSetupDraftLoaded(restoreLink),
+        onSetupDraftHeard(() => {
+          setup.takeDraft()
+          hasRestored = false
+        }),
+        // Another window may have joined a room meanwhile.
+        onForeground(restoreLink),
         onWatchedEnd(tracked.end),
       ]
       settle()

@@ -37,7 +37,8 @@ export function createSetupStore(first: Surroundings) {
     return battle ? takeBattleSetup(choices, was, battle) : stored()
   }
 
-  const data = createStore(() => setupWith(followed(stored(), null)))
+  const begun = () => setupWith(followed(stored(), null))
+  const data = createStore(begun)
 
   function show(choices: SetupChoices): void {
     const before = data.getState().choices
@@ -58,6 +59,8 @@ export function createSetupStore(first: Surroundings) {
       clearSetupDraft()
       show(stored())
     },
+    /** Another window has changed the draft, and keeps it itself. */
+    takeDraft: (): void => data.setState(begun(), true),
     /** To be called when the lists, the running battle or the preferences have changed. */
     surround(next: Surroundings): void {
       if (next === surroundings) return

@@ -92,10 +92,14 @@ let isRead = false
 let isLoaded = false
 const queue = createTextQueue(storage)
 const loaded = createSignal()
+const heard = createSignal()
 const watchedEnd = createSignal<string>()
 
 /** Returns the function that ends it. */
 export const onSetupDraftLoaded = loaded.on
+
+/** Hears that another window has changed the draft; returns the function that ends it. */
+export const onSetupDraftHeard = heard.on
 
 /** Hears the room of a battle that this phone has only watched, once it is over. */
 export const onWatchedEnd = watchedEnd.on
@@ -208,6 +212,7 @@ onOtherWindow((message) => {
   clearTimeout(resting)
   draft = told.draft
   chosenAt = told.chosenAt
+  heard.emit()
 })
 
 /** The next battle begins with neither its room nor its armies. */
