@@ -1,10 +1,12 @@
+import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync } from 'node:fs'
-import { cp, mkdir, mkdtemp, readdir, readFile, rm, statfs, symlink } from 'node:fs/promises'
+import { existsSync, fdatasyncSync } from 'node:fs'
+import { cp, mkdir, mkdtemp, readdir, readFile, rename, rm, statfs, symlink } from 'node:fs/promises'
 import { connect, createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { PGlite, type Transaction } from '@electric-sql/pglite'
+import { NodeFS } from '@electric-sql/pglite/nodefs'
 
 export type Database = PGlite
 
@@ -82,18 +84,50 @@ export const isFull = (folder: string): Promise<boolean> =>
     () => false,
   )
 
+/**
+ * PGlite leaves it to the system when something reaches the disk, and in what order: after a power cut its folder may
+ * not open any more. Here a change is on the disk once it is answered.
+ */
+class SyncedFiles extends NodeFS {
+  override async init(...given: Parameters<NodeFS['init']>) {
+    const { emscriptenOpts } = await super.init(...given)
+    emscriptenOpts.preRun!.push(({ NODEFS, FS }) => {
+      NODEFS.stream_ops.fsync = ({ nfd, node }: { nfd: number; node: { mode: number } }) => {
+        // Windows does it for files alone.
+        if (!isWindows || FS.isFile(node.mode)) NODEFS.tryFSOperation(() => fdatasyncSync(nfd))
+      }
+    })
+    return { emscriptenOpts }
+  }
+}
+const SYNCED = [...PGlite.defaultStartParams, '-c', 'fsync=on', '-c', 'wal_sync_method=fsync']
+
+/** Makes a new database beside its place, which it takes once it is whole on the disk. */
+async function begin(dataDir: string): Promise<void> {
+  const next = `${dataDir}.new`
+  await rm(next, { recursive: true, force: true })
+  const db = await PGlite.create(next)
+  await db.close()
+  // Where there is no such program, the system does it within half a minute.
+  spawnSync('sync')
+  await rename(next, dataDir)
+}
+
 /** Opens the database (in memory without a folder) and runs the migrations that it has not seen yet. */
 export async function openDatabase(folder?: string): Promise<{ db: Database; close(): Promise<void> }> {
   if (folder) await mkdir(folder, { recursive: true, mode: 0o700 })
   if (folder && (await isFull(folder))) throw new Error(`the disk of ${folder} is full`)
   const held = folder ? await hold(folder) : undefined
-  const dataDir = folder ? join(folder, 'postgres') : 'memory://'
+  const dataDir = folder && join(folder, 'postgres')
   // Tests open dozens of new ones, and a copy stands much sooner.
   const { QUORVEL_NEW_DATABASE: copied } = process.env
-  if (copied && folder && !existsSync(dataDir))
-    await cp(join(copied, 'postgres'), dataDir, { recursive: true })
-  const loadDataDir = copied && !folder ? new Blob([await readFile(join(copied, 'postgres.tar'))]) : undefined
-  const db = await PGlite.create({ dataDir, loadDataDir })
+  if (dataDir && !existsSync(dataDir))
+    await (copied ? cp(join(copied, 'postgres'), dataDir, { recursive: true }) : begin(dataDir))
+  const loadDataDir =
+    copied && !dataDir ? new Blob([await readFile(join(copied, 'postgres.tar'))]) : undefined
+  const db = await PGlite.create(
+    dataDir ? { fs: new SyncedFiles(dataDir), startParams: SYNCED } : { loadDataDir },
+  )
   await migrate(db)
   return {
     db,
