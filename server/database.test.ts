@@ -2,7 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { openDatabase } from './database.ts'
+import { keepTidy, openDatabase } from './database.ts'
 
 const disk = vi.hoisted(() => ({ synced: 0 }))
 vi.mock('node:fs', async (original) => {
@@ -16,12 +16,21 @@ vi.mock('node:fs', async (original) => {
   }
 })
 
-test('an answered change outlasts a power cut', async () => {
+test('an answered change outlasts a power cut, and the log that this takes doesn’t grow without end', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'quorvel-'))
   const { db, close } = await openDatabase(folder)
   const { synced } = disk
   await db.exec(`insert into auth.users (email) values ('ann@example.com')`)
   expect(disk.synced).toBeGreaterThan(synced)
+
+  const logBegin = async () =>
+    (await db.query<{ at: string }>('select redo_lsn::text as at from pg_control_checkpoint()')).rows[0]!.at
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  const begin = await logBegin()
+  const end = keepTidy(db, folder)
+  vi.advanceTimersByTime(5 * 60_000)
+  await vi.waitFor(async () => expect(await logBegin()).not.toBe(begin), 10_000)
+  await end()
   await close()
   await rm(folder, { recursive: true })
 })

@@ -164,31 +164,36 @@ async function migrate(db: Database): Promise<void> {
 }
 
 const DAY_MS = 24 * 3_600_000
+const CHECKPOINT_MS = 5 * 60_000
 
 /**
- * Clears away the old versions of rows, now and once a day; the database itself keeps them all. Table by table, so that
- * others are answered in between. Gives what ends it.
+ * Clears away the old versions of rows, now and once a day, and every few minutes the log of changes: the database itself
+ * keeps all of them. Goes table by table, so that others are answered in between. Gives what ends it.
  */
 export function keepTidy(db: Database, folder: string): () => Promise<void> {
   let ended = false
-  async function tidy() {
+  const mayGoOn = async () => !ended && !(await isFull(folder))
+  async function clearRows() {
     const tables = await db.query<{ name: string }>(
       `select format('%I.%I', schemaname, relname) as name from pg_stat_user_tables`,
     )
     for (const { name } of tables.rows) {
-      if (ended || (await isFull(folder))) return
+      if (!(await mayGoOn())) return
       await db.exec(`vacuum analyze ${name}`)
       await new Promise(setImmediate)
     }
   }
-  const begin = () => tidy().catch(console.error)
-  let work = begin()
-  const timer = setInterval(() => {
-    work = begin()
-  }, DAY_MS)
+  async function clearLog() {
+    if (await mayGoOn()) await db.exec('checkpoint')
+  }
+  let work = clearRows().catch(console.error)
+  const next = (task: () => Promise<void>) => {
+    work = work.then(task).catch(console.error)
+  }
+  const timers = [setInterval(next, DAY_MS, clearRows), setInterval(next, CHECKPOINT_MS, clearLog)]
   return () => {
     ended = true
-    clearInterval(timer)
+    timers.forEach(clearInterval)
     return work
   }
 }
