@@ -97,6 +97,11 @@ class SyncedFiles extends NodeFS {
         if (!isWindows || FS.isFile(node.mode)) NODEFS.tryFSOperation(() => fdatasyncSync(nfd))
       }
     })
+    // As with a card that can't be written any more. The next statement would never end.
+    emscriptenOpts.onAbort = () => {
+      console.error('The database has broken off. Can its disk be written?')
+      process.exit(1)
+    }
     return { emscriptenOpts }
   }
 }
