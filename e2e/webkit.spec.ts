@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { onTestFinished, test } from 'vitest'
 import { startServer } from '../server/server'
 import { hasWebKit } from '../tools/workshop/chromium.mjs'
@@ -79,3 +80,20 @@ inSafari(
     await sees('Silent King')
   },
 )
+
+inSafari('what was typed is there again for who was led away from it by a link', async () => {
+  const { run, open, makeList, type, sees } = await settledDevice()
+  const leave = () => open('/favicon.ico')
+  await makeList('Tomb World')
+  await type('Links, reminders, anything you want to keep with this list.', 'Bring dice')
+  await pause(1500)
+  const list = await run(() => location.pathname)
+  await leave()
+  await open(list)
+  await sees('Bring dice')
+  await open('/report-bug')
+  await type('Discord handle or email', 'ann')
+  await leave()
+  await open('/report-bug')
+  await sees('Begun earlier, and not saved yet.')
+})

@@ -18,15 +18,14 @@ export function BattleNotesPanel({ title, notes, onSave, ...panel }: BattleNotes
   const name = useTyped(title)
   const text = useTyped(notes)
 
-  const save = () => {
+  const save = (pausing = false) => {
     const typed = { title: name.typed, notes: text.typed }
     const patch = gameNotesPatch(typed, { title: name.held.current, notes: text.held.current })
-    if (!patch) return
     for (const field of [name, text]) {
-      field.held.current = field.typed.trim()
-      field.setTyped(field.held.current)
+      if (patch) field.held.current = field.typed.trim()
+      if (!pausing) field.setTyped(field.typed.trim())
     }
-    onSave(patch)
+    if (patch) onSave(patch)
   }
   useSaveOnLeaving(save, text.typed)
 
@@ -39,7 +38,7 @@ export function BattleNotesPanel({ title, notes, onSave, ...panel }: BattleNotes
           maxLength={NAME_MAX}
           value={name.typed}
           onChangeText={name.setTyped}
-          onBlur={save}
+          onBlur={() => save()}
         />
         <TextField
           accessibilityLabel={tr('Game notes')}
@@ -48,7 +47,7 @@ export function BattleNotesPanel({ title, notes, onSave, ...panel }: BattleNotes
           textAlignVertical="top"
           value={text.typed}
           onChangeText={text.setTyped}
-          onBlur={save}
+          onBlur={() => save()}
           style={styles.notes}
         />
       </View>

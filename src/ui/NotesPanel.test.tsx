@@ -60,16 +60,16 @@ test('notes from another phone wait while the player types', async () => {
   expect(field().value).toBe('Later')
 })
 
-test('what is typed is saved in its pauses, and no blank goes before which the player may write on', async () => {
+test('what is typed is saved in its pauses, and the player writes on where they were', async () => {
   vi.useFakeTimers()
   await show('captain')
-  const rest = () => act(async () => void vi.advanceTimersByTime(3000))
-  await type('Took the relic')
-  await rest()
-  await type('Took the relic and ')
-  await rest()
-  expect([saved, field().value]).toEqual([[['captain', 'Took the relic']], 'Took the relic and '])
+  await type('Took the relic ')
+  await act(async () => void vi.advanceTimersByTime(1000))
   vi.useRealTimers()
+  await show('captain', { notes: 'Took the relic' })
+  expect([saved, field().value]).toEqual([[['captain', 'Took the relic']], 'Took the relic '])
+  await leave()
+  expect([saved.length, field().value]).toEqual([1, 'Took the relic'])
 })
 
 test('notes that were only looked at are not saved, and cleared ones go', async () => {

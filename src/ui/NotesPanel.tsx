@@ -27,10 +27,10 @@ function OwnersNotes(props: NotesPanelProps) {
   const { title = tr('Unit Notes'), notes, locked, lockedEmpty, placeholder, onSave, hold } = props
   const { typed, setTyped, held } = useTyped(notes)
 
-  const save = () => {
+  const save = (pausing = false) => {
     if (typed === held.current) return
     const text = typed.trim()
-    setTyped(text)
+    if (!pausing) setTyped(text)
     if (text !== held.current) onSave(text || undefined)
   }
   useSaveOnLeaving(save, typed)
@@ -49,7 +49,7 @@ function OwnersNotes(props: NotesPanelProps) {
           textAlignVertical="top"
           value={typed}
           onChangeText={setTyped}
-          onBlur={save}
+          onBlur={() => save()}
           style={styles.notes}
         />
       )}

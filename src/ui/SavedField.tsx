@@ -13,11 +13,11 @@ interface SavedFieldProps extends Omit<FieldProps, 'value' | 'onChangeText' | 'o
 /** A field that saves itself. */
 export function SavedField({ stored, longest, onSave, ...field }: SavedFieldProps) {
   const { typed, setTyped, held } = useTyped(stored)
-  const save = () => {
+  const save = (pausing = false) => {
     if (typed === held.current) return
     const text = typed.trim()
     // From here on it shows what the caller makes of it.
-    setTyped(held.current)
+    if (!pausing) setTyped(held.current)
     if (text !== held.current) onSave(text)
   }
   useSaveOnLeaving(save, field.multiline ? typed : undefined)
@@ -26,7 +26,7 @@ export function SavedField({ stored, longest, onSave, ...field }: SavedFieldProp
       {...field}
       value={typed}
       onChangeText={(text) => setTyped(longest ? cutText(text, longest) : text)}
-      onCommit={save}
+      onCommit={() => save()}
     />
   )
 }

@@ -34,24 +34,24 @@ export function useLeftFields() {
 /** Hears that something is entered in a sheet, which a slip of the finger must not put away then. */
 export const TypingContext = createContext<(() => void) | undefined>(undefined)
 
-const REST_MS = 3000
+const PAUSE_MS = 1000
 
 /**
- * Saves when the page is left, and when the app is: the system may end it there. Long texts are also saved while `typed`
- * rests, since a battery that dies leaves nothing.
+ * Saves when the page is left, and when the app is: the system may end it there. A text that is long to write again is
+ * also saved in the pauses of its typing, since neither a dead battery nor Safari at a link leaves the time for it.
+ * `pausing` tells that more may be typed: what the field shows then stays as it is.
  */
-export function useSaveOnLeaving(save: () => void, typed?: string): void {
+export function useSaveOnLeaving(save: (pausing: boolean) => void, typed?: string): void {
   const latest = useRef(save)
   latest.current = save
   const sheet = use(LeavingContext)
   useEffect(() => {
-    // Saving takes the blanks at its end away, to which the player may still add a word.
-    if (!typed || typed !== typed.trim()) return
-    const resting = setTimeout(() => latest.current(), REST_MS)
-    return () => clearTimeout(resting)
+    if (typed === undefined) return
+    const pause = setTimeout(() => latest.current(true), PAUSE_MS)
+    return () => clearTimeout(pause)
   }, [typed])
   useEffect(() => {
-    const leave = () => latest.current()
+    const leave = () => latest.current(false)
     const stop = onAppActivity((activity) => activity !== 'active' && leave())
     sheet?.add(leave)
     return () => {
