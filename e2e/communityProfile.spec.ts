@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { connect } from '../server/testing'
 import { fill, newEmail, press, signIn, signUp } from './accounts'
-import { button, startProduct } from './harness'
+import { button, restart, startProduct } from './harness'
 
 const product = startProduct()
 
@@ -43,6 +43,8 @@ test('what a player says about themselves is there on the next device', async ()
   await fill(page, 'HOME CITY', '  ')
   await page.getByRole('radio', { name: 'OFFER MY GAMES TO EVERYONE' }).click()
   await page.getByRole('checkbox', { name: 'Share every game I finish with my friends' }).click()
+  await restart(page)
+  await page.getByText('Begun earlier, and not saved yet.').waitFor()
   await press(page, SAVE)
   await saved(page)
   expect(await canSave(page)).toBe(false)

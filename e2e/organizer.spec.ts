@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { crusadeForce, list } from '../src/w40k/lists/testing'
 import { fill, press } from './accounts'
 import { enter, eventOf, guests, players, shown } from './eventDevices'
-import { button, type Device, PHONE, startProduct, TABLET } from './harness'
+import { button, type Device, PHONE, restart, startProduct, TABLET } from './harness'
 import { deviceOf } from './players'
 
 const product = startProduct()
@@ -345,6 +345,8 @@ test('an organizer corrects an event, and hands it on', async () => {
   const day = page.getByRole('button', { name: /-15$/ })
   const startsOn = await day.getAttribute('aria-label')
   await day.click()
+  await restart(page)
+  await press(page, 'Edit the Event')
   await press(page, 'Save')
   await page.getByRole('heading', { name: 'Summer GT' }).waitFor()
   const stored = host!.client.from('events').select('*').eq('id', event.id)
