@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { storage as deviceStorage } from '@/platform/storage'
 import { createMemoryStore, type MemoryStore } from '@/platform/testing/memoryStore'
 import { createDeviceStore } from '@/sync/deviceStore'
-import type { ItemKind } from '@/sync/itemKind'
+import { accountKeys, type ItemKind } from '@/sync/itemKind'
 import { createSyncedStore } from '@/sync/syncedStore'
 import { account, lastUserKey, recallAccount, tieToAccount, watchAccount } from './identity'
 
@@ -167,4 +167,24 @@ test('lists that another window has handed over restart this one, unless it show
   fake.hear(handedOver)
   expect(fake.restart).toHaveBeenCalledOnce()
   stop()
+})
+
+test('who signs in to an account that is in use elsewhere takes along what was made signed out only once asked', async () => {
+  await deviceStorage.remove(lastUserKey)
+  const storage = createMemoryStore({ 'notes.v1:anon': '[{"id":"of a friend"}]' })
+  const kind: ItemKind<Note, never> = { ...kindOf('notes'), keys: accountKeys('notes') }
+  const store = createDeviceStore(storage, kind)
+  const untie = tieToAccount(store.follow)
+  const stop = watchAccount()
+  await settle()
+  const user = { id: 'dan', email_confirmed_at: '2020-01-01T00:00:00Z' }
+  fake.event('SIGNED_IN', { user } as Session)
+  await settle()
+  expect(store.data.getState()).toMatchObject({ identity: 'dan', items: [], offer: { count: 1 } })
+  signIn('newcomer')
+  await settle()
+  expect(store.data.getState()).toMatchObject({ identity: 'newcomer', items: [{ id: 'of a friend' }] })
+  untie()
+  stop()
+  store.stop()
 })

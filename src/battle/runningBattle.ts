@@ -7,7 +7,7 @@ import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import { noteDamage } from '@/sync/damage'
 import { sideKey } from '@/sync/savedItems'
 import { newLateKey, newWaitingKey, waitingKeys } from '@/sync/shelf'
-import { ANON } from '@/sync/signedOut'
+import { ANON, takesUnasked } from '@/sync/signedOut'
 import { onForeground } from '@/sync/times'
 import { createUndoHistory, saveUndo, sessionHead } from './undoHistory'
 
@@ -167,7 +167,7 @@ export function createRunningBattle<Session extends object>(
       const isSignedOut = home === form.keyOf(ANON)
       const signedOut = isSignedOut ? [] : await readAll(ANON)
       // Who signs in during a battle takes it along; where the account has one, it waits.
-      if (!kept.length) kept.push(...signedOut.splice(0, 1))
+      if (takesUnasked(identity, kept.length)) kept.push(...signedOut.splice(0, 1))
       const waiting = [...signedOut, ...(await readWaiting(identity))]
       if (!isSignedOut) waiting.push(...(await readWaiting(ANON)))
       if (own !== loads) return

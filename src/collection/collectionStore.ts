@@ -8,7 +8,7 @@ import { noteHeld } from '@/sync/held'
 import { onLastChanges } from '@/sync/lastChanges'
 import { sideKey } from '@/sync/savedItems'
 import { newLateKey } from '@/sync/shelf'
-import { ANON } from '@/sync/signedOut'
+import { ANON, takesUnasked } from '@/sync/signedOut'
 import { createSyncRunner } from '@/sync/syncRunner'
 import { onForeground, stampAfter } from '@/sync/times'
 import { modelsHeld } from './queries'
@@ -184,7 +184,8 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     const { all, news, rest } = joinedWith(collection, anon.collection, textAt.get(declinedKeyOf(identity)))
     const offer = modelsHeld(all) - modelsHeld(collection)
     // Wishes alone stay where they are.
-    if (!offer || modelsHeld(collection)) return { collection, changes, offer, taken }
+    if (!offer || !takesUnasked(identity, modelsHeld(collection)))
+      return { collection, changes, offer, taken }
     changes.push([keyOf(ANON), rest], [keyOf(identity), collectionText(all)])
     changes.push([takenKeyOf(identity), takenText(news)])
     return { collection: all, changes, offer: 0, taken: news }

@@ -7,7 +7,7 @@ import { addPending, pendingText, readPending } from './pendingDeletes'
 import type { PendingDelete, SyncedItem } from './records'
 import { readArray, readSaved, savedText, sideKey } from './savedItems'
 import { readSeen, type Seen } from './seen'
-import { ANON, type AnonOffer, anonDecision, declinedIds } from './signedOut'
+import { ANON, type AnonOffer, anonDecision, declinedIds, takesUnasked } from './signedOut'
 
 /** Short texts that a store keeps beside its items, such as the id of the active one. */
 export type Extras<Extra extends string> = Readonly<Record<Extra, string | null>>
@@ -217,7 +217,8 @@ export async function openShelf<T extends SyncedItem, Extra extends string>(
       extrasBy(anonKeys, (name) => text(anonKeys.extras[name])),
     )
     keepExtras(anonKeys, anonExtras)
-    const decision = anonDecision(shelf.items.length, anon.items, declinedIds(text(keys.declined)))
+    const isUnasked = takesUnasked(identity, shelf.items.length)
+    const decision = anonDecision(isUnasked, anon.items, declinedIds(text(keys.declined)))
     if (saved.needsSideCopy || anon.needsSideCopy) {
       // An account that only looks empty takes nothing in. Both texts are mended now: the next start decides.
       if (anon.needsSideCopy) changes.push(...leftWithAnon(anonKeys, anon.items))

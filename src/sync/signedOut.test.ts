@@ -6,16 +6,16 @@ describe('items made signed out', () => {
 
   test('join an empty account, and are offered to any other', () => {
     const declined = new Set(['a'])
-    expect(anonDecision(0, items, declined)).toEqual({
+    expect(anonDecision(true, items, declined)).toEqual({
       kind: 'adopt',
       take: items.slice(1),
       stay: [items[0]],
     })
-    expect(anonDecision(3, items, new Set())).toEqual({
+    expect(anonDecision(false, items, new Set())).toEqual({
       kind: 'offer',
       offer: { count: 6, names: ['a', 'Untitled', 'c', 'd'] },
     })
-    expect(anonDecision(0, items.slice(0, 1), declined)).toEqual({ kind: 'none' })
+    expect(anonDecision(true, items.slice(0, 1), declined)).toEqual({ kind: 'none' })
   })
 
   test('yes takes those that were not declined before; no is remembered once', () => {

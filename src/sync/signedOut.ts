@@ -4,6 +4,17 @@ import { readArray } from './savedItems'
 /** Whose the items are that were made signed out. */
 export const ANON = 'anon'
 
+/** Accounts that were in use before they came to this device. */
+const inUse = new Set<string>()
+export const noteInUse = (identity: string): void => void inUse.add(identity)
+
+/**
+ * Whether an account takes in what was made signed out without a question. Where it is in use elsewhere, a friend may have
+ * signed in for a moment, and would take all of it along.
+ */
+export const takesUnasked = (identity: string, accountItems: number): boolean =>
+  accountItems <= 0 && !inUse.has(identity)
+
 const OFFER_NAMES = 4
 
 /** Items made signed out, which an account may take in. */
@@ -27,14 +38,13 @@ const undeclined = <T extends SyncedItem>(items: readonly T[], declined: Readonl
 
 /** What to do with the items made signed out, when an account's items have been loaded. */
 export function anonDecision<T extends SyncedItem>(
-  accountItems: number,
+  isUnasked: boolean,
   anonItems: readonly T[],
   declined: ReadonlySet<string>,
 ): AnonDecision<T> {
   const open = undeclined(anonItems, declined)
   if (open.length === 0) return { kind: 'none' }
-  if (accountItems <= 0)
-    return { kind: 'adopt', take: open, stay: anonItems.filter(({ id }) => declined.has(id)) }
+  if (isUnasked) return { kind: 'adopt', take: open, stay: anonItems.filter(({ id }) => declined.has(id)) }
   const names = open.slice(0, OFFER_NAMES).map(({ name }) => String(name ?? 'Untitled'))
   return { kind: 'offer', offer: { count: open.length, names } }
 }
