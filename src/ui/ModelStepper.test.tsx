@@ -83,6 +83,21 @@ test('the buttons bring a count back into its bounds, and go on from what is typ
   expect(told).toEqual([999, 13])
 })
 
+test('the first tap after a look at another app counts, and stays counted', async () => {
+  await draw(<Counter start={0} />)
+  const turnTo = (state: DocumentVisibilityState) =>
+    act(async () => {
+      vi.spyOn(document, 'visibilityState', 'get').mockReturnValue(state)
+      document.dispatchEvent(new Event('visibilitychange'))
+    })
+  await turnTo('hidden')
+  await turnTo('visible')
+  await press('Models owned: One more')
+  expect(field().value).toBe('1')
+  await turnTo('hidden')
+  expect(told).toEqual([1])
+})
+
 test('a locked count is only a number', async () => {
   await draw(
     <StepperLock value={true}>

@@ -12,7 +12,14 @@ export function useTyped(stored = '') {
     if (typed === held.current) setTyped(stored)
     held.current = stored
   }
-  return { typed, setTyped, held }
+  return {
+    typed,
+    // React may carry out a change to the same text late, and then it takes back that the field has followed what is stored.
+    setTyped(next: string): void {
+      if (next !== typed) setTyped(next)
+    },
+    held,
+  }
 }
 
 /** The fields of a sheet that save on being left: on a phone, a press on its button leaves none of them. */
