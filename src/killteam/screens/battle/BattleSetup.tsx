@@ -1,6 +1,8 @@
 import { useRouter } from 'expo-router'
 import { useState } from 'react'
 import { View } from 'react-native'
+import { DraftNotice } from '@/account/DraftNotice'
+import { useDraft } from '@/account/useDraft'
 import { newId } from '@/basics/ids'
 import { TrackingPanel } from '@/battle/TrackingPanel'
 import { tr } from '@/i18n/tr'
@@ -66,12 +68,32 @@ function NoRoster() {
   )
 }
 
+interface Made {
+  /** The roster with its own picks, over which these were made. */
+  source: string
+  choices: Choices
+}
+
+interface Plan {
+  opponent: Opponent
+  mission: Mission
+  stepped?: number
+  steppedOthers?: number
+  archetype?: string
+  made?: Made
+}
+
+const UNPLANNED: Plan = { opponent: { name: '' }, mission: {} }
+
 /** The picks of the roster until the player makes others; another roster, or a change of its own, brings back its own. */
-function useChoices({ id, choices: own = {} }: KTRoster): [Choices, ChangeChoices] {
+function choicesIn(
+  { id, choices: own = {} }: KTRoster,
+  { made }: Plan,
+  onMake: (next: (plan: Plan) => Made) => void,
+): [Choices, ChangeChoices] {
   const source = JSON.stringify([id, own])
-  const [made, setMade] = useState({ source, choices: own })
-  const present = (now: typeof made) => (now.source === source ? now.choices : own)
-  return [present(made), (change) => setMade((now) => ({ source, choices: change(present(now)) }))]
+  const present = (now: Made | undefined) => (now?.source === source ? now.choices : own)
+  return [present(made), (change) => onMake((plan) => ({ source, choices: change(present(plan.made)) }))]
 }
 
 interface SetupProps {
@@ -82,22 +104,20 @@ interface SetupProps {
 function Setup({ usable, roster }: SetupProps) {
   const [preferred, setPreferred] = usePref(battleTracking)
   const [tracking, setTracking] = useState(() => trackingToOffer(undefined, preferred))
-  const [opponent, setOpponent] = useState<Opponent>({ name: '' })
-  const [stepped, setStepped] = useState<number>()
-  const [steppedOthers, setSteppedOthers] = useState<number>()
-  const [mission, setMission] = useState<Mission>({})
-  const [archetype, setArchetype] = useState<string>()
-  const [choices, setChoices] = useChoices(roster)
+  const draft = useDraft('killteam battle', UNPLANNED)
+  const { form: plan, change } = draft
+  const { opponent, mission, stepped, steppedOthers, archetype } = plan
+  const [choices, setChoices] = choicesIn(roster, plan, (next) =>
+    change((now) => ({ ...now, made: next(now) })),
+  )
   const team = ktTeam(roster.teamId)
   const rules = ktTeamRules(roster.teamId)
   const usual = usualEnemies(opponent.teamId, roster.ops.length)
   const enemies = stepped ?? usual.enemyStart
   const others = steppedOthers ?? usual.enemyOthers
 
-  const changeOpponent = (next: Opponent) => {
-    setOpponent(next)
-    if (next.teamId !== opponent.teamId) setSteppedOthers(undefined)
-  }
+  const changeOpponent = (next: Opponent) =>
+    change({ opponent: next, ...(next.teamId !== opponent.teamId && { steppedOthers: undefined }) })
 
   const begin = () => {
     if (!team) return
@@ -117,9 +137,11 @@ function Setup({ usable, roster }: SetupProps) {
         rules,
       }),
     )
+    draft.forget()
   }
   return (
     <>
+      <DraftNotice of={draft} />
       <TrackingPanel
         tracking={tracking}
         captions={{
@@ -151,19 +173,19 @@ function Setup({ usable, roster }: SetupProps) {
             compact
             label={tr('Their Operatives')}
             value={enemies}
-            onMinus={enemies > 1 ? () => setStepped(enemies - 1) : undefined}
-            onPlus={enemies < ENEMIES_MAX ? () => setStepped(enemies + 1) : undefined}
+            onMinus={enemies > 1 ? () => change({ stepped: enemies - 1 }) : undefined}
+            onPlus={enemies < ENEMIES_MAX ? () => change({ stepped: enemies + 1 }) : undefined}
           />
         </View>
         <OthersRow
           teamId={opponent.teamId}
           value={others}
-          onMinus={others > 0 ? () => setSteppedOthers(others - 1) : undefined}
-          onPlus={others < ENEMIES_MAX ? () => setSteppedOthers(others + 1) : undefined}
+          onMinus={others > 0 ? () => change({ steppedOthers: others - 1 }) : undefined}
+          onPlus={others < ENEMIES_MAX ? () => change({ steppedOthers: others + 1 }) : undefined}
         />
       </OpponentPanel>
-      <MissionPanel mission={mission} onChange={setMission}>
-        <ArchetypePills rules={rules} chosen={archetype} onChoose={setArchetype} />
+      <MissionPanel mission={mission} onChange={(next) => change({ mission: next })}>
+        <ArchetypePills rules={rules} chosen={archetype} onChoose={(id) => change({ archetype: id })} />
         <Text variant="caption" tone="muted">
           {tr(
             'Each op scores 6 at most; the crit op and your tac op score as their cards say, and you enter them as you go.',

@@ -1,6 +1,8 @@
 import { useRouter } from 'expo-router'
 import { useCallback, useState } from 'react'
 import { View } from 'react-native'
+import { DraftNotice } from '@/account/DraftNotice'
+import { useDraft } from '@/account/useDraft'
 import { newId } from '@/basics/ids'
 import { toggled } from '@/basics/toggled'
 import { TrackingPanel } from '@/battle/TrackingPanel'
@@ -75,27 +77,34 @@ interface SetupProps {
   gang: NecroGang
 }
 
-const NOBODY: ReadonlySet<string> = new Set()
+interface Plan {
+  /** The ids of those who go, and of the tactics. */
+  crew: string[]
+  inHand: string[]
+  opponent: string
+  scenario: string
+  stepped?: number
+}
+
+const UNPLANNED: Plan = { crew: [], inHand: [], opponent: '', scenario: '' }
 
 function Setup({ items, gang }: SetupProps) {
   const [preferred, setPreferred] = usePref(battleTracking)
   const [tracking, setTracking] = useState(() => trackingToOffer(undefined, preferred))
-  const [chosen, setChosen] = useState(NOBODY)
-  const [inHand, setInHand] = useState(NOBODY)
-  const [opponent, setOpponent] = useState('')
-  const [scenario, setScenario] = useState('')
-  const [stepped, setStepped] = useState<number>()
+  const draft = useDraft('necromunda battle', UNPLANNED)
+  const { form: plan, change } = draft
+  const { opponent, scenario, stepped } = plan
+  const inHand = new Set(plan.inHand)
   useFocusEffect(useCallback(() => gangs.watch(gang.id), [gang.id]))
   const ready = availableFighters(gang.fighters)
   // Whoever has left the gang, or is no longer ready, doesn't go.
-  const crew = ready.filter(({ id }) => chosen.has(id)).map(({ id }) => id)
+  const crew = ready.filter(({ id }) => plan.crew.includes(id)).map(({ id }) => id)
   const theirs = stepped ?? (crew.length || ready.length || UNKNOWN_CREW)
 
   const pick = (id: string) => {
     if (id === gang.id) return
     gangs.setActive(id)
-    setChosen(NOBODY)
-    setInHand(NOBODY)
+    change({ crew: [], inHand: [] })
   }
   const begin = () => {
     setPreferred(tracking)
@@ -111,12 +120,14 @@ function Setup({ items, gang }: SetupProps) {
         tactics: gang.tactics?.filter(({ id }) => inHand.has(id)),
       }),
     )
+    draft.forget()
   }
   const { fields, afterFields } = useLeftFields()
   // With the tactic that is still being typed.
   const beginLatest = useSteady(begin)
   return (
     <>
+      <DraftNotice of={draft} />
       <TrackingPanel
         tracking={tracking}
         captions={{
@@ -132,14 +143,14 @@ function Setup({ items, gang }: SetupProps) {
       {items.length > 1 && (
         <ItemPanel title={tr('Gang')} items={items} captionOf={gangCaption} chosen={gang} onChoose={pick} />
       )}
-      <CrewPanel gang={gang} ready={ready} crew={crew} onChange={setChosen} />
+      <CrewPanel gang={gang} ready={ready} crew={crew} onChange={(ids) => change({ crew: ids })} />
       <Panel title={tr('Opponent')}>
         <View style={rowStyles.roomy}>
           <OpponentFields
             opponent={opponent}
             scenario={scenario}
-            onOpponent={(text) => setOpponent(cutText(text, NAME_MAX))}
-            onScenario={(text) => setScenario(cutText(text, NAME_MAX))}
+            onOpponent={(text) => change({ opponent: cutText(text, NAME_MAX) })}
+            onScenario={(text) => change({ scenario: cutText(text, NAME_MAX) })}
           >
             <View style={rowStyles.row}>
               <View style={rowStyles.name}>
@@ -152,15 +163,20 @@ function Setup({ items, gang }: SetupProps) {
                 compact
                 label={tr('Their Fighters')}
                 value={theirs}
-                onMinus={theirs > 1 ? () => setStepped(theirs - 1) : undefined}
-                onPlus={theirs < THEIR_CREW_MAX ? () => setStepped(theirs + 1) : undefined}
+                onMinus={theirs > 1 ? () => change({ stepped: theirs - 1 }) : undefined}
+                onPlus={theirs < THEIR_CREW_MAX ? () => change({ stepped: theirs + 1 }) : undefined}
               />
             </View>
           </OpponentFields>
         </View>
       </Panel>
       <LeavingContext value={fields}>
-        <TacticsPanel gangId={gang.id} tactics={gang.tactics} inHand={inHand} onChange={setInHand} />
+        <TacticsPanel
+          gangId={gang.id}
+          tactics={gang.tactics}
+          inHand={inHand}
+          onChange={(next) => change((now) => ({ ...now, inHand: [...next(new Set(now.inHand))] }))}
+        />
       </LeavingContext>
       <AccentButton
         fullWidth
@@ -177,7 +193,7 @@ interface CrewPanelProps {
   ready: readonly NecroFighter[]
   /** The ids of those that go. */
   crew: readonly string[]
-  onChange: (crew: ReadonlySet<string>) => void
+  onChange: (crew: string[]) => void
 }
 
 function CrewPanel({ gang, ready, crew, onChange }: CrewPanelProps) {
@@ -195,7 +211,7 @@ function CrewPanel({ gang, ready, crew, onChange }: CrewPanelProps) {
             key={fighter.id}
             fighter={fighter}
             chosen={crew.includes(fighter.id)}
-            onPress={() => onChange(toggled(new Set(crew), fighter.id))}
+            onPress={() => onChange([...toggled(new Set(crew), fighter.id)])}
           />
         ))}
         {ready.length > 1 && (
@@ -203,7 +219,7 @@ function CrewPanel({ gang, ready, crew, onChange }: CrewPanelProps) {
             small
             align="center"
             label={all ? tr('CLEAR') : tr('CHOOSE ALL')}
-            onPress={singleTap(() => onChange(all ? NOBODY : new Set(ready.map(({ id }) => id))))}
+            onPress={singleTap(() => onChange(all ? [] : ready.map(({ id }) => id)))}
           />
         )}
         {awayFighters(gang.fighters).map((fighter) => (
