@@ -15,7 +15,8 @@ const here = new Set()
 /** The shared scripts that a module needs. One without a script of its own lies in those that the start names. */
 function sharedBy(path) {
   const needed = JSON.parse(globalThis.document?.documentElement.dataset.shared ?? '{}')
-  return needed[path ? /([^/]+)\.js$/.exec(path)[1] : 'start'] ?? []
+  const [, script = 'start'] = /([^/]+)\.js$/.exec(path) ?? []
+  return needed[script] ?? []
 }
 
 async function requireLate(id, paths, name) {

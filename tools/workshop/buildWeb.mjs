@@ -50,16 +50,16 @@ function groupBy(items, keyOf) {
   return [...groups.values()]
 }
 
-/** The modules of a script, with the numbers of those that each needs. */
+/** The modules of a script, each with those that it needs. */
 const modulesOf = (script) =>
   readFileSync(script, 'utf8')
     .split(/\n(?=__d\()/)
     .flatMap((text) => {
-      const [, id, list] = /,(\d+),(\[[^\]]*\]|\{"0":[^()]*\})\);\s*(?:__r\(|$)/.exec(text) ?? []
-      if (!id) return []
+      const end = /,("[^"]+"|\d+),(\[[^\]]*\]|\{"0":[^()]*\})\);\s*(?:__r\(|$)/.exec(text)
+      if (!end) return []
       // Those with a path come by themselves.
-      const { paths = {}, ...needs } = JSON.parse(list)
-      return { id: Number(id), text, needs: Object.values(needs).filter((need) => !(need in paths)) }
+      const { paths = {}, ...needs } = JSON.parse(end[2])
+      return { id: JSON.parse(end[1]), text, needs: Object.values(needs).filter((need) => !(need in paths)) }
     })
 
 /**
@@ -75,6 +75,8 @@ function splitSharedCode(folder) {
   const shared = new Map(
     modulesOf(join(folder, path)).map((module) => [module.id, { ...module, users: new Set() }]),
   )
+  if (readFileSync(join(folder, path), 'utf8').split(/^__d\(/m).length - 1 !== shared.size)
+    throw new Error('The packager writes modules in a way that splitSharedCode does not know.')
   rmSync(join(folder, path))
   for (const file of readdirSync(place)) {
     const user = html.includes(file) ? 'start' : basename(file, '.js')
