@@ -100,6 +100,19 @@ test('a sign-up whose right code was heard, but not answered, is over with the n
   expect(await confirm('secret-1')).toEqual({})
 })
 
+test('who has left the Wi-Fi to read the mail gets a new code for the sign-up', async () => {
+  const email = 'moved@example.com'
+  await realFetch(`${server.url}/auth/v1/signup`, {
+    method: 'POST',
+    headers: { 'x-forwarded-for': '203.0.113.9' },
+    body: JSON.stringify({ email, password: 'secret-1' }),
+  })
+  const confirm = () => accounts.verifyCode(email, codeFor(server, email), 'signup', 'secret-1')
+  expect((await confirm()).error).toContain('have it sent again')
+  expect((await accounts.resendSignupCode(email, 'secret-1')).error).toBeUndefined()
+  expect(await confirm()).toEqual({})
+})
+
 test('an address that has an account is told so, and gets no code', async () => {
   await signedUp('twice@example.com')
   const sent = server.outbox.length

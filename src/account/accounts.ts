@@ -61,8 +61,12 @@ export async function signUpWithPassword(
 
 export const sendEmailCode = (email: string) => settle(backend.auth.signInWithOtp({ email: clean(email) }))
 
-export const resendSignupCode = (email: string) =>
-  settle(backend.auth.resend({ type: 'signup', email: clean(email) }))
+/** The service knows a sign-up by the network that it came from: from another one, it is made again. */
+export async function resendSignupCode(email: string, password?: string): Promise<Outcome> {
+  const { error } = await answerOf(backend.auth.resend({ type: 'signup', email: clean(email) }))
+  const isUnknown = (error as { code?: string } | null)?.code === 'signup_expired'
+  return isUnknown && password ? signUpWithPassword(email, password) : outcomeOf(error)
+}
 
 /**
  * A code is good once. Where it was, and the answer got lost on the way, the `password` of the sign-up that it confirmed

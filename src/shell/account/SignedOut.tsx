@@ -120,16 +120,11 @@ export function SignedOut({ left, onRecovering }: SignedOutProps) {
   }
 
   function resend() {
-    const send =
-      mode === 'signup'
-        ? auth.resendSignupCode
-        : mode === 'forgot'
-          ? auth.sendPasswordReset
-          : auth.sendEmailCode
-    void run(
-      () => send(email),
-      () => setInfo(tr('New code sent to {trim}.', { trim: email.trim() })),
-    )
+    const send = () => {
+      if (mode === 'signup') return auth.resendSignupCode(email, password)
+      return mode === 'forgot' ? auth.sendPasswordReset(email) : auth.sendEmailCode(email)
+    }
+    void run(send, () => setInfo(tr('New code sent to {trim}.', { trim: email.trim() })))
   }
 
   if (view === 'code')
