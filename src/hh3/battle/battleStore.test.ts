@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { seededRandom } from '@/basics/seededRandom'
 import { createChannels, SOUND } from '@/battle/testing/channels'
 import type { MemoryStore } from '@/platform/testing/memoryStore'
 import { ANON } from '@/sync/signedOut'
@@ -746,6 +747,23 @@ test('a battle that was given up by mistake comes back with what the other phone
   await wait(60_000)
   expect(two.session.mission.control.m1).toBe(0)
   expect(two.session).toEqual(one.session)
+})
+
+test('two phones that have ended apart tell each other the rest, also where their clocks are set to another day', async () => {
+  const { one, two, channels } = await linked()
+  two.online(false)
+  await step(one, setMarkerControl('m1', 0))
+  one.store.end('record')
+  await step(two, setMarkerControl('m2', 1))
+  two.store.end('record')
+  await wait(500)
+  vi.setSystemTime(Date.now() + 2 * 24 * 3_600_000)
+  const random = seededRandom(1)
+  channels.weather = () => (random() < 0.7 ? [] : [1])
+  two.online(true)
+  await wait(600_000)
+  for (const { records } of [one, two])
+    expect(records.record).toMatchObject({ mission: { control: { m1: 0, m2: 1 } } })
 })
 
 test('a side taken before the battle is held over a restart, and forgotten a week later', async () => {

@@ -76,10 +76,12 @@ export function createHH3LastWord(queue: TextQueue, client: Channels, amend: Ame
     },
   })
 
-  /** Until its time is up. */
+  /** Until its time is up. That stays the same, whatever the phone's clock is set to meanwhile. */
   function keep(next: Last | undefined): void {
+    const isTimed = next !== undefined && next.until === last?.until
     last = next
     queue.put(KEY, next ? () => JSON.stringify(next) : null)
+    if (isTimed) return
     clearTimeout(timer)
     if (next) timer = setTimeout(leave, next.until - Date.now())
   }
