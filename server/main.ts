@@ -102,6 +102,8 @@ const server = await startServer({
   ),
 )
 
+// `npm start` starts it anew from now on.
+process.send?.('runs')
 console.log(`Quorvel  ${server.url}`)
 if (given.host === '0.0.0.0')
   for (const { family, internal, address } of Object.values(networkInterfaces()).flatMap(
