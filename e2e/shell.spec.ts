@@ -113,6 +113,14 @@ test('who comes back to a page has the keyboard on what they pressed there, with
   await comesBackTo('Units, rules, stratagems', true)
 })
 
+test('a browser that is too old for the code says so, and doesn’t run it', async () => {
+  const { page } = await product.device(PHONE, { locale: 'de-DE' })
+  await page.addInitScript('delete Array.prototype.findLast')
+  await page.goto('/', { waitUntil: 'commit' })
+  await page.getByText('Dieser Browser ist zu alt für Quorvel').waitFor()
+  expect(await page.locator('#root').count()).toBe(0)
+})
+
 test('while the code is on its way a ring turns over the app’s name, and it goes as the app comes', async () => {
   const { page, seed } = await product.device()
   await seed(SETTLED)

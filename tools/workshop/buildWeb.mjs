@@ -25,6 +25,7 @@ const INPUTS = [
   'tools/workshop/buildWeb.mjs',
   'tools/workshop/installable.mjs',
   'tools/workshop/licences.mjs',
+  'tools/workshop/oldBrowsers.mjs',
   'tools/workshop/serviceWorker.js',
 ]
 
