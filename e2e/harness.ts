@@ -150,6 +150,16 @@ export function startProduct({
   return product
 }
 
+/** The app runs in browsers of early 2022 (tools/workshop/oldBrowsers.mjs): what came to the language later is missing. */
+function forgetNewerCalls() {
+  const forget = (owner: object, names: string[]) => names.map((name) => Reflect.deleteProperty(owner, name))
+  forget(Array.prototype, ['toReversed', 'toSorted', 'toSpliced', 'with'])
+  forget(Object, ['groupBy'])
+  forget(Promise, ['withResolvers', 'try'])
+  const steps = Object.getPrototypeOf(Object.getPrototypeOf([].values()))
+  forget(steps, Object.getOwnPropertyNames(steps))
+}
+
 async function device(
   { browser, url }: Product,
   viewport = PHONE,
@@ -174,6 +184,7 @@ async function device(
     for (const routed of [context, ...context.pages()]) await routed.unrouteAll({ behavior: 'ignoreErrors' })
     await context.close()
   })
+  await context.addInitScript(forgetNewerCalls)
   const page = await context.newPage()
   const errors: string[] = []
   page.on('pageerror', (error) => errors.push(String(error)))
