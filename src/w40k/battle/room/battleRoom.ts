@@ -95,8 +95,9 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
   let retry: ReturnType<typeof setTimeout> | undefined
   let resending: ReturnType<typeof setTimeout> | undefined
   const checks = new Set<ReturnType<typeof setTimeout>>()
+  // These times tell what came before what, whatever the phone's clock is set to meanwhile.
   let subscribedAt = 0
-  let heardAt = 0
+  let heardAt = Number.NEGATIVE_INFINITY
   const heard = new Map<string, number>()
   const done = new Map<string, readonly string[]>()
   /** Phones set to the other number of players, and when they were last heard. Those set to 1v1 name no sender. */
@@ -132,7 +133,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
   }
 
   function resendDelay(): number {
-    const now = Date.now()
+    const now = performance.now()
     if (now - heardAt < SILENCE_MS) return RESEND_MS.heard
     return now - subscribedAt < EARLY_MS ? RESEND_MS.early : RESEND_MS.late
   }
@@ -148,7 +149,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
   // ---- Hearing ----
 
   function hear(from?: string): void {
-    const now = Date.now()
+    const now = performance.now()
     const wasSilent = now - heardAt > SILENCE_MS
     heardAt = now
     if (from) heard.set(from, now)
@@ -167,7 +168,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
   }
 
   function hearClash({ from }: Fields): void {
-    clashing.set(asText(from) ?? '', Date.now())
+    clashing.set(asText(from) ?? '', performance.now())
     data.setState({ formatsClash: true })
   }
 
@@ -278,7 +279,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
     lastHeard: (from) => heard.get(from) ?? 0,
     isAmongOthers: () =>
       data.getState().phase === 'waiting' &&
-      [...clashing.values()].some((heardThen) => Date.now() - heardThen < GONE_MS),
+      [...clashing.values()].some((heardThen) => performance.now() - heardThen < GONE_MS),
     welcome,
     later(ms, run) {
       const timer = setTimeout(() => {
@@ -305,7 +306,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
     heard.clear()
     done.clear()
     clashing.clear()
-    heardAt = 0
+    heardAt = Number.NEGATIVE_INFINITY
     hasAnsweredFirst = false
     hasBegun = false
     data.setState(NOTHING_HEARD)
@@ -331,7 +332,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
   function arrive(): void {
     failures = 0
     data.setState({ failing: false })
-    subscribedAt = Date.now()
+    subscribedAt = performance.now()
     send('hello', withFields({ ...me(), name: own.name, solo: (isDoubles && own.solo) || undefined }))
     sendSize()
     sendFirst()

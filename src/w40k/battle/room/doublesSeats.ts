@@ -107,7 +107,7 @@ export function createSeating(room: RoomServices, publish: (seats: RoomSeat[]) =
       for (const seat of all()) seats.set(seat.id, { ...seat, ackedMine: false })
       tell()
       // This player may have no teammate any more, whose phone has gone without a word.
-      checkSeats({ id: room.clientId, team: room.myTeam() }, Date.now())
+      checkSeats({ id: room.clientId, team: room.myTeam() }, performance.now())
     },
     greeted(from) {
       if (!seats.has(from)) reply(from)

@@ -316,6 +316,11 @@ const comesOrLeaves: Move<Late> = async (table, chance) => {
 }
 
 /** As long as the room's sheet is open. */
+const clocksAreSet: Move<Late> = (_, chance) => {
+  vi.setSystemTime(Date.now() + chance.oneOf([-2, 2]) * 3_600_000)
+  return 'the clocks are set'
+}
+
 const ticksSolo: Move<Late> = async ({ phones: [ana] }, chance) => {
   if (ana!.room.phase !== 'waiting') return undefined
   const soloTeam = ana!.choices.soloTeam ? undefined : true
@@ -363,6 +368,7 @@ playCourses('a teammate comes late or has no phone, and all phones know who play
     [3, comesBack],
     [4, changesConnection],
     [2, picksList],
+    [1, clocksAreSet],
   ],
   async end(table) {
     const { phones } = table
