@@ -33,7 +33,8 @@ const told = (battle?: ReportedBattle) =>
     ? {
         id: battle.id,
         secondsAgo: secondsFrom(battle.createdAt),
-        secondsPlayed: secondsFrom(battle.startedAt, battle.createdAt),
+        // Not known where the clock was set back during the battle.
+        secondsPlayed: secondsFrom(battle.startedAt, battle.createdAt) || undefined,
         result: battle.result,
         myFactionId: battle.myFactionId,
         opponentFactionId: battle.opponentFactionId,

@@ -98,6 +98,15 @@ test.each(['player', 'organizer'])(
   },
 )
 
+test('a league game counts once, also where the clock of one phone was set back during the battle', async () => {
+  const { eventId, player, battles, tell, games } = await playedOffline()
+  const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString()
+  await by(ann, () => tell({ ...battles[0]!, startedAt: hoursAgo(-22) }))
+  const theirs = { ...battles[0]!, id: 'theirs', startedAt: hoursAgo(2), createdAt: hoursAgo(0.1) }
+  await got(bob, () => reportLeagueGame(eventId, player, 50, 60, 'theirs', { ...theirs, result: 'loss' }))
+  expect(await games()).toEqual(['60:50'])
+})
+
 test('a league game whose round the organizer took back while it was played counts all the same', async () => {
   const { eventId, player, opponent, battles, tell, games } = await playedOffline()
   const pairs = [{ p1: player, p2: opponent }]
