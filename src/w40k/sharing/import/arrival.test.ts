@@ -768,6 +768,16 @@ Boyz (85 points)
     says: 'Genestealer Cults | 2000\n1× Primus\n1× Magus\n? Acolytes x10; Hybrids',
   },
   {
+    of: 'a unit whose name lacks a word, and that others are, too',
+    text: 'Space Marines\nLand Raider\nGravis Captain',
+    says: 'Space Marines | 2000\n1× Land Raider\n1× Captain in Gravis Armour',
+  },
+  {
+    of: 'a unit whose name another one goes on from',
+    text: 'World Eaters\nDaemon Prince\nBerzerkers',
+    says: 'World Eaters | 2000\n1× Daemon Prince of Khorne\n10× Khorne Berzerkers',
+  },
+  {
     of: 'bulleted units below their faction and its points',
     text: 'Necrons 1500\n\n- HQ\n- Overlord with Resurrection Orb 90\n- Troops\n- Immortals x10 130',
     says: 'Necrons | 1500\n1× Overlord\n10× Immortals',

@@ -17,10 +17,9 @@ import { englishIn, englishOf, type ListReverseIndex, wargearNames } from './nam
 /** The first lines of a list tell its faction. */
 const HEAD = 20
 
-/** What a unit is called, and what it is. */
-const wordsOf = remember(
-  ({ name, keywords }: Datasheet) =>
-    new Set([name, ...keywords].flatMap((text) => singularKey(text).split(' '))),
+/** The words of what a unit is called, and of each thing that it is. */
+const wordsOf = remember(({ name, keywords }: Datasheet) =>
+  [name, ...keywords].map((text) => singularKey(text).split(' ')),
 )
 
 const gearOf = remember((unit: Datasheet) => new Set(wargearNames(unit).map(singularKey)))
@@ -55,12 +54,13 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
   )
   const inEnglish = (name: string) => (index && englishIn(index.units, name)) ?? name
 
-  /** "Acolytes" and "Nurgle" may mean several units. */
+  /** "Acolytes" and "Nurgle" may mean several units. A "Daemon Prince" is the one without wings. */
   const meansOne = (name: string, factions: readonly Faction[]): boolean => {
     const words = singularKey(name).split(' ')
-    const units = factions.flatMap((faction) => faction.units)
-    const meant = units.filter((unit) => words.every((word) => wordsOf(unit).has(word)))
-    return new Set(meant.map((unit) => unit.name)).size < 2
+    const isMeant = (unit: Datasheet) =>
+      wordsOf(unit).some((told) => words.every((word) => told.includes(word)))
+    const meant = factions.flatMap(({ units }) => units.filter(isMeant).map((unit) => unit.name))
+    return !meant.length || meant.some((one) => meant.every((other) => other.includes(one)))
   }
 
   return (lines) => {
