@@ -50,12 +50,15 @@ const isUnit = (line: string): boolean =>
 export const withWholePoints = (text: string): string =>
   text.replace(/(?<=\S\s)([1-3])k\b(?!.*\d)/gi, '$1000 points').replace(/(?<=\b\d{2,4}\s?)p\b/gi, 'pts')
 
+/** "Boyz x20." and "Carnifexes (2)," end with their number. */
+const withoutStop = (line: string): string => line.replace(/[.,;]+\s*$/, '')
+
 /** A tool's list as players write it by hand: names in bold type, the units themselves as bullets. */
 export function plainLines(text: string): string {
   const plainText = withWholePoints(text)
     .replace(/\*\*|__/g, '')
     .replace(/^\|(.+)\|$/gm, (_, row) => row.replaceAll('|', ' ').trim())
-  const lines = contentLines(listLines(plainText)).flatMap(unitsOf)
+  const lines = contentLines(listLines(plainText).map(withoutStop)).flatMap(unitsOf)
   const units = lines.filter((line) => line && !isIndented(line) && isUnit(line))
   const title = lines.find((line) => line.trim())
   const isPlainUnit = (line: string) => !isBullet(line) && (unitLine(line)?.points ?? 0) < SMALLEST_LIST
