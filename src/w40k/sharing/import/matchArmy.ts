@@ -142,11 +142,7 @@ function readDetachments(
 
 const keywordsOf = remember(
   ({ units }: Faction) =>
-    new Set(
-      units.flatMap(({ keywords, cardFactionKeywords = [] }) =>
-        [...keywords, ...cardFactionKeywords].map(nameKey),
-      ),
-    ),
+    new Set(units.flatMap(({ cardFactionKeywords = [] }) => cardFactionKeywords.map(nameKey))),
 )
 
 /** "Imperium", "Adeptus Astartes", "Ultramarines": these tell the faction. */
