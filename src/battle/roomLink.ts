@@ -83,8 +83,9 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
   let joined = false
   /** There is no network, or the room was never reached: that says nothing about the others. */
   let isCut = true
-  /** When this window was last known to be in front. */
+  /** When this window was last known to be in front, later than others were before, even where the clock is set back. */
   let frontAt = 0
+  let othersFrontAt = 0
   /** When another window of this browser was last heard that has the same battle, and has been in front since. */
   let sharedAt = 0
   let failures = 0
@@ -143,7 +144,7 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
 
   function lookForWindows(asks = true): void {
     if (appActivity() === 'active') {
-      frontAt = Date.now()
+      frontAt = Math.max(Date.now(), othersFrontAt + 1)
       sharedAt = 0
     }
     tellOtherWindows({ inRoom: room, frontAt, asks }, true)
@@ -152,6 +153,7 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
   function hearWindow(message: unknown): void {
     const other = message as { inRoom?: string; frontAt?: number; asks?: boolean }
     if (other.inRoom !== room) return
+    othersFrontAt = Math.max(othersFrontAt, other.frontAt ?? 0)
     // A window that still runs an earlier version doesn't say, and may be the one in front.
     if ((other.frontAt ?? Date.now()) > frontAt) sharedAt = Date.now()
     if (other.asks) lookForWindows(false)

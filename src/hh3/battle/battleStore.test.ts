@@ -603,6 +603,23 @@ test('a window behind another one with the same battle neither takes nor asks fo
   expect(lines(two.records.two!)).toContain('Late.')
 })
 
+test('the window that was last in front takes what the other phone says, also where the clock was set back before', async () => {
+  const { one, two, code } = await linked()
+  const hearWindow = (frontAt: number) => {
+    for (const hear of windows) hear({ inRoom: code, frontAt })
+  }
+  const other = Date.now()
+  vi.setSystemTime(other - 2 * 3_600_000)
+  hearWindow(other)
+  await wait(6000)
+  activity.now = 'background'
+  hearWindow(other)
+  await step(one, setMarkerControl('m1', 0))
+  await wait(2000)
+  activity.now = 'active'
+  expect(two.session).toEqual(one.session)
+})
+
 test('one phone holds a side, and another one that comes for it watches', async () => {
   const { channels, one, two, code } = await linked()
   const [mate, friend] = [phone(channels), phone(channels)]
