@@ -734,7 +734,7 @@ Boyz (85 points)
     'Orks War Horde\nWarboss and 20 Boyz',
     'Orks War Horde\nWarboss,\nBoyz (20),',
     'Orks War Horde.\nWarboss.\nBoyz x20.',
-    'Orks - War Horde (2000), Warboss (100), Boyz x20 (170),',
+    'Orks War Horde (2000), Warboss (100), Boyz x20 (170),',
     'Orks 2000\n\n- War Horde\n- Characters:\n- Warboss\n- 🔥 x20 Boyz',
     'Orks\nWar Horde\n- [x] Warboss\n- [ ] 20 Boyz',
     'Orkos War Horde 2000\n\n**Personajes** (75 puntos)\nKaudillo = 75 puntos\n\nLínea de batalla:\nChikoz 170 puntos',
