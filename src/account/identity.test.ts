@@ -180,7 +180,11 @@ test('who signs in to an account that is in use elsewhere takes along what was m
   const user = { id: 'dan', email_confirmed_at: '2020-01-01T00:00:00Z' }
   fake.event('SIGNED_IN', { user } as Session)
   await settle()
-  expect(store.data.getState()).toMatchObject({ identity: 'dan', items: [], offer: { count: 1 } })
+  expect(store.data.getState()).toMatchObject({
+    identity: 'dan',
+    items: [],
+    offer: { count: 1, isFirst: true },
+  })
   signIn('newcomer')
   await settle()
   expect(store.data.getState()).toMatchObject({ identity: 'newcomer', items: [{ id: 'of a friend' }] })

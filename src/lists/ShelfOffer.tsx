@@ -7,11 +7,16 @@ import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 
+/** Where the account has nothing of the kind here, a friend may have signed in for a moment. */
+export const askWhoseItIs = () =>
+  tr('This was made on this device before you signed in. If it is yours, add it to your account.')
+
 interface ShelfOfferProps {
   offer: AnonOffer | null
   /** Only for the sake of a battle that has begun. */
   forBattle?: boolean
   title: string
+  /** For an account that has others here. */
   caption: string
   /** True takes the items into the account, false leaves them with the signed-out user. */
   onAnswer: (yes: boolean) => void
@@ -27,7 +32,7 @@ export function ShelfOffer({ offer, forBattle, title, caption, onAnswer }: Shelf
     <Panel accent title={title}>
       <View style={styles.body}>
         <Text variant="bodySm" tone="secondary">
-          {caption}
+          {offer.isFirst ? askWhoseItIs() : caption}
         </Text>
         {hasBattle && (
           <Text variant="bodySm" tone="secondary">

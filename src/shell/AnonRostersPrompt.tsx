@@ -1,6 +1,7 @@
 import { View } from 'react-native'
 import { useAnswerModelsOffer, useCollection } from '@/collection/CollectionProvider'
 import { tr, trn } from '@/i18n/tr'
+import { askWhoseItIs } from '@/lists/ShelfOffer'
 import type { AnonOffer } from '@/sync/signedOut'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
@@ -59,19 +60,13 @@ function Offer({ lists, games, tournaments, models }: OfferProps) {
               : tr('Keep Your Models?')
         }
         caption={
-          lists
+          lists && !lists.isFirst
             ? trn(
                 count,
                 'You built an army before signing in, and this account already has lists on this device. Add it too?',
                 'You built {n} armies before signing in, and this account already has lists on this device. Add them too?',
               )
-            : played
-              ? tr(
-                  'You played before signing in, and this account already has games on this device. Add these too?',
-                )
-              : tr(
-                  'You entered models before signing in, and this account already has a collection on this device. Add these too?',
-                )
+            : askWhoseItIs()
         }
       />
       <View style={styles.names}>

@@ -225,7 +225,7 @@ export async function openShelf<T extends SyncedItem, Extra extends string>(
     } else if (decision.kind === 'offer') {
       const isAll = decision.offer.count === anon.items.length
       const extras = isAll ? anonExtras : undefined
-      shelf = { ...shelf, offer: { ...decision.offer, extras } }
+      shelf = { ...shelf, offer: { ...decision.offer, extras, isFirst: !shelf.items.length } }
     } else if (decision.kind === 'adopt') {
       const { take, stay } = decision
       const extras = extrasTaken(kind, shelf.extras, stay, (name) => anonExtras[name])

@@ -21,6 +21,8 @@ const OFFER_NAMES = 4
 export interface AnonOffer {
   count: number
   names: string[]
+  /** The account had none here when it was asked. */
+  isFirst?: boolean
   /** The short texts that come along. */
   extras?: Readonly<Record<string, string | null>>
 }
