@@ -1,3 +1,4 @@
+import { storage } from './storage'
 import { whenAnswered } from './whenAnswered'
 
 let onStepBack: (() => void) | undefined
@@ -82,7 +83,11 @@ export function stepBack(): boolean {
     .entries()
     .slice(0, here.index)
     .findLast(({ url }) => url !== here.url)
-  if (below) window.history.go(below.index - here.index)
+  if (below) {
+    const leave = () => window.history.go(below.index - here.index)
+    // This may end the document, and with it what it hasn't stored yet. A read waits for that.
+    whenAnswered(() => void storage.get('').then(leave, leave))
+  }
   return below !== undefined
 }
 
