@@ -35,7 +35,7 @@ function registeredList(rosters: readonly Roster[], registration: Registration):
 
 /** Later than the list's own time even where the clock is behind, or the change would lose to the old version. */
 const heldAt = (roster: Roster, time: string) =>
-  stampAside(roster, stampAfter(roster.updatedAt, instant(time)))
+  stampAside(roster, stampAfter(roster.updatedAt, instant(time), 1))
 
 function withSubmission(roster: Roster, { eventId, event }: Submission, time: string): Roster {
   if (isSubmittedTo(roster, eventId)) return roster
