@@ -73,7 +73,10 @@ export function asDonor(roster: Roster | undefined, member: FamilyMember): Datas
   const { ru, unit } = member
   const shape = ru && shapeOf(unit, ru)
   const equipped = shape?.composition
-    ? grantedAbilityNames(shape.composition, ru?.comp, shape.size)
+    ? new Set([
+        ...equippedWargearNames(shape.composition, ru?.comp, shape.size),
+        ...grantedAbilityNames(shape.composition, ru?.comp, shape.size),
+      ])
     : undefined
   return donorWithEnhancement(donorAsEquipped(unit, equipped), heldEnhancement(roster, member))
 }

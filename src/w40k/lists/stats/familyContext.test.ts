@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest'
+import { model, unit } from '@/w40k/data/testing'
 import { army, sheet, stageFaction } from '@/w40k/lists/rules/testing'
 import { attachmentFamily, familyOf } from './family'
 import { familyContextFor } from './familyContext'
 
 const LEADS = { attachTo: ['Squad', 'Captain'] }
+const CREST = 'While the bearer leads a unit, models in that unit have a 5+ invulnerable save.'
 stageFaction('space-marines', {
   units: [
     sheet('Squad', ['Infantry']),
@@ -25,6 +27,13 @@ stageFaction('space-marines', {
       LEADS,
       'The other CHARACTER models of a unit that this model is attached to have Feel No Pain 4+.',
     ),
+    sheet('Lord', ['Character'], {
+      ...LEADS,
+      abilities: [{ name: 'Crest', description: CREST, wargearConditional: true }],
+      composition: unit([model('Lord', [], { fixedAbilities: [{ name: 'Crest', text: CREST }] })], {
+        singleModel: true,
+      }),
+    }),
   ],
 })
 
@@ -66,4 +75,10 @@ test('a champion saves the Characters beside him, neither himself nor the squad'
     ['Champion'],
     ['Squad'],
   ])
+})
+
+test('wargear that a leader always carries gives his unit what it says', () => {
+  const led = army(['Squad', { uid: 'Lord', attachedToUid: 'Squad' }])
+  const { inputs } = familyOf(led, attachmentFamily(led, led.units[0]!)!)
+  expect(inputs.map(({ saves }) => saves.map(({ value }) => value))).toEqual([[5], [5]])
 })

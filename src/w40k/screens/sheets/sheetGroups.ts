@@ -10,12 +10,10 @@ import {
   sinkDestroyed,
 } from '@/w40k/lists/listItems'
 import { carriedWeaponCounts, weaponIsCarried } from '@/w40k/lists/loadout/carriedWeapons'
-import { equippedWargearNames, grantedAbilityNames } from '@/w40k/lists/loadout/kitRules'
 import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByUnit } from '@/w40k/lists/memoByUnit'
 import type { Roster } from '@/w40k/lists/records'
-import { donorAsEquipped, donorWithEnhancement } from '@/w40k/lists/rules/grants/leaderGrants'
-import { heldEnhancement } from '@/w40k/lists/stats/family'
+import { asDonor } from '@/w40k/lists/stats/family'
 import { unitData } from '@/w40k/lists/unitData'
 import { shownOrder } from '@/w40k/lists/unitOrder'
 import { searchHints } from '@/w40k/lists/unitSearch'
@@ -49,12 +47,9 @@ const asCarried = memoByUnit((roster, ru): Datasheet | undefined => {
   const { composition, size } = shapeOf(unit, ru)
   if (!unit || !composition) return unit
   const carried = carriedWeaponCounts(composition, ru.comp, size)
-  const kit = new Set([
-    ...equippedWargearNames(composition, ru.comp, size),
-    ...grantedAbilityNames(composition, ru.comp, size),
-  ])
+  const factionId = ru.alliedFactionId ?? roster.factionId
   return {
-    ...donorWithEnhancement(donorAsEquipped(unit, kit), heldEnhancement(roster, { ru })),
+    ...asDonor(roster, { ru, unit, factionId }),
     weapons: unit.weapons.filter(({ name, ref }) => ref || weaponIsCarried(carried, name)),
   }
 })
