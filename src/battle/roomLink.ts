@@ -86,8 +86,8 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
   /** When this window was last known to be in front, later than others were before, even where the clock is set back. */
   let frontAt = 0
   let othersFrontAt = 0
-  /** When another window of this browser was last heard that has the same battle, and has been in front since. */
-  let sharedAt = 0
+  /** Runs while another window of this browser is heard that has the same battle, and has been in front since. */
+  let shared: ReturnType<typeof setTimeout> | undefined
   let failures = 0
   let retry: ReturnType<typeof setTimeout> | undefined
   let tick: ReturnType<typeof setInterval> | undefined
@@ -140,12 +140,17 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
 
   // ---- Other windows ----
 
-  const isBehind = () => isWithin(sharedAt, PEER_TTL_MS) && appActivity() !== 'active'
+  const isBehind = () => shared !== undefined && appActivity() !== 'active'
+
+  function setShared(isShared: boolean): void {
+    clearTimeout(shared)
+    shared = isShared ? setTimeout(setShared, PEER_TTL_MS, false) : undefined
+  }
 
   function lookForWindows(asks = true): void {
     if (appActivity() === 'active') {
       frontAt = Math.max(Date.now(), othersFrontAt + 1)
-      sharedAt = 0
+      setShared(false)
     }
     tellOtherWindows({ inRoom: room, frontAt, asks }, true)
   }
@@ -155,7 +160,7 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
     if (other.inRoom !== room) return
     othersFrontAt = Math.max(othersFrontAt, other.frontAt ?? 0)
     // A window that still runs an earlier version doesn't say, and may be the one in front.
-    if ((other.frontAt ?? Date.now()) > frontAt) sharedAt = Date.now()
+    if ((other.frontAt ?? Date.now()) > frontAt) setShared(true)
     if (other.asks) lookForWindows(false)
   }
 

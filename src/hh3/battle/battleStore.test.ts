@@ -620,6 +620,18 @@ test('the window that was last in front takes what the other phone says, also wh
   expect(two.session).toEqual(one.session)
 })
 
+test.each([-2, 2])('a window behind stays so where the clock is set by %i hours', async (hours) => {
+  const { one, two, code } = await linked()
+  const before = two.session
+  activity.now = 'background'
+  for (const hear of windows) hear({ inRoom: code, frontAt: Date.now() })
+  vi.setSystemTime(Date.now() + hours * 3_600_000)
+  await step(one, setMarkerControl('m1', 0))
+  await wait(2000)
+  activity.now = 'active'
+  expect(two.session).toEqual(before)
+})
+
 test('one phone holds a side, and another one that comes for it watches', async () => {
   const { channels, one, two, code } = await linked()
   const [mate, friend] = [phone(channels), phone(channels)]
