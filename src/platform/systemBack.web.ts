@@ -1,3 +1,4 @@
+import { pageChanged } from './doubleTap'
 import { storage } from './storage'
 import { whenAnswered } from './whenAnswered'
 
@@ -83,12 +84,13 @@ export function stepBack(): boolean {
     .entries()
     .slice(0, here.index)
     .findLast(({ url }) => url !== here.url)
-  if (below) {
-    const leave = () => window.history.go(below.index - here.index)
-    // This may end the document, and with it what it hasn't stored yet. A read waits for that.
-    whenAnswered(() => void storage.get('').then(leave, leave))
-  }
-  return below !== undefined
+  if (!below) return false
+  const leave = () => window.history.go(below.index - here.index)
+  // This may end the document, and with it what it hasn't stored yet. A read waits for that.
+  whenAnswered(() => void storage.get('').then(leave, leave))
+  // Until then, the second tap of a double tap would step on, even out of the app.
+  pageChanged()
+  return true
 }
 
 /** What follows the next steps through the history, of which the router must not hear. */
