@@ -159,14 +159,17 @@ test.each([
 
 test('games played elsewhere are logged and counted, and rules are looked up', async () => {
   const { page, seed, open, shot, errors } = await product.device()
-  await seed(withGangs(testGang('Rust Kin', { fighters: [testFighter('Hanna')] })))
+  await seed(withGangs(testGang('Ash Hand'), testGang('Rust Kin', { fighters: [testFighter('Hanna')] })))
   await open('/necromunda/stats')
   await page.getByText('No Battles Yet').waitFor()
   await button(page, 'Log a Game Played Elsewhere').click()
+  await page.getByRole('radio', { name: /^Rust Kin/ }).click()
   await field(page, 'Opponent').fill('Bob')
   await field(page, 'Scenario').fill('   ')
   await button(page, 'Lost').click()
   await button(page, 'Credits down').dblclick()
+  await restart(page)
+  await page.getByText('Begun earlier, and not saved yet.').waitFor()
   await shot('necromunda/log')
   await button(page, 'Save to Gang').dblclick()
   await page.getByText('vs Bob', { exact: true }).waitFor()
@@ -174,7 +177,7 @@ test('games played elsewhere are logged and counted, and rules are looked up', a
   await page.getByText('0%').first().waitFor()
   await page.waitForTimeout(300)
   await shot('necromunda/stats')
-  expect((await storedGangs(page))[0]).toMatchObject({ credits: 90, log: [{ text: 'Bob', credits: -10 }] })
+  expect((await storedGangs(page))[1]).toMatchObject({ credits: 90, log: [{ text: 'Bob', credits: -10 }] })
 
   await open('/necromunda/rules')
   await page.getByText('Seriously Injured', { exact: true }).waitFor()

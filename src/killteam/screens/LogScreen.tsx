@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useRef } from 'react'
 import { View } from 'react-native'
 import { DraftNotice } from '@/account/DraftNotice'
 import { useDraft } from '@/account/useDraft'
@@ -28,22 +28,11 @@ export function LogScreen() {
     active: state.active,
     loaded: state.loaded,
   }))
-  const [picked, setPicked] = useState<string>()
-  const roster = items.find(({ id }) => id === picked) ?? active
   return (
     <Screen>
       <ScreenHeader title={tr('Log a Game')} overline={tr('Kill Team')} />
-      {roster ? (
-        <>
-          <ItemPanel
-            title={tr('Roster')}
-            items={items}
-            captionOf={rosterCaption}
-            chosen={roster}
-            onChoose={setPicked}
-          />
-          <Game roster={roster} />
-        </>
+      {active ? (
+        <Game items={items} active={active} />
       ) : (
         <Panel accent>
           <Text>
@@ -56,21 +45,23 @@ export function LogScreen() {
 }
 
 interface GameForm {
+  rosterId: string
   opponent: Opponent
   mission: Mission
   us: number
   them: number
 }
 
-const UNPLAYED: GameForm = { opponent: { name: '' }, mission: {}, us: 0, them: 0 }
+const UNPLAYED = { opponent: { name: '' }, mission: {}, us: 0, them: 0 }
 
-function Game({ roster }: { roster: KTRoster }) {
+function Game({ items, active }: { items: readonly KTRoster[]; active: KTRoster }) {
   const goBack = useGoBack()
   // One for the whole visit: pressed twice, the game is logged once.
   const id = useRef(newId('game'))
-  const draft = useDraft('killteam game', UNPLAYED)
+  const draft = useDraft<GameForm>('killteam game', { ...UNPLAYED, rosterId: active.id })
   const { change } = draft
-  const { opponent, mission, us, them } = draft.form
+  const { rosterId, opponent, mission, us, them } = draft.form
+  const roster = items.find(({ id }) => id === rosterId) ?? active
   const name = opponentName(opponent)
 
   const save = () => {
@@ -96,6 +87,13 @@ function Game({ roster }: { roster: KTRoster }) {
   return (
     <>
       <DraftNotice of={draft} />
+      <ItemPanel
+        title={tr('Roster')}
+        items={items}
+        captionOf={rosterCaption}
+        chosen={roster}
+        onChoose={(picked) => change({ rosterId: picked })}
+      />
       <OpponentPanel opponent={opponent} onChange={(next) => change({ opponent: next })} />
       <MissionPanel mission={mission} onChange={(next) => change({ mission: next })} />
       <Panel title={tr('Final Score')}>

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useRef } from 'react'
 import { View } from 'react-native'
 import { DraftNotice } from '@/account/DraftNotice'
 import { useDraft } from '@/account/useDraft'
@@ -17,6 +17,7 @@ import { Text } from '@/ui/Text'
 import { factionName } from '../data/factions'
 import { logGame, NAME_MAX } from '../lists/gang'
 import { gangs, useNecromunda } from '../lists/gangs'
+import type { NecroGang } from '../lists/records'
 import { type Funds, FundsRows, ResultPills } from './GameParts'
 import { OpponentFields } from './OpponentFields'
 
@@ -27,23 +28,11 @@ export function LogScreen() {
     active: state.active,
     loaded: state.loaded,
   }))
-  const [picked, setPicked] = useState<string>()
-  const gang = items.find(({ id }) => id === picked) ?? active
   return (
     <Screen>
       <ScreenHeader title={tr('Log a Game')} overline={tr('Necromunda')} />
-      {gang ? (
-        <>
-          <ItemPanel
-            accent
-            title={tr('Gang')}
-            items={items}
-            captionOf={({ factionId }) => tr(factionName(factionId))}
-            chosen={gang}
-            onChoose={setPicked}
-          />
-          <Game gangId={gang.id} />
-        </>
+      {active ? (
+        <Game items={items} active={active} />
       ) : (
         <Panel accent>
           <Text>
@@ -56,34 +45,44 @@ export function LogScreen() {
 }
 
 interface GameForm {
+  gangId: string
   opponent: string
   scenario: string
   result?: GameResult
   funds: Funds
 }
 
-const UNPLAYED: GameForm = { opponent: '', scenario: '', funds: { credits: 0, reputation: 0 } }
+const UNPLAYED = { opponent: '', scenario: '', funds: { credits: 0, reputation: 0 } }
 
-function Game({ gangId }: { gangId: string }) {
+function Game({ items, active }: { items: readonly NecroGang[]; active: NecroGang }) {
   const goBack = useGoBack()
-  usePageEffect(() => gangs.watch(gangId), [gangId])
   // One for the whole visit: pressed twice, the game is logged once.
   const id = useRef(newId('ev'))
-  const draft = useDraft('necromunda game', UNPLAYED)
+  const draft = useDraft<GameForm>('necromunda game', { ...UNPLAYED, gangId: active.id })
   const { change } = draft
   const { opponent, scenario, result, funds } = draft.form
+  const gang = items.find(({ id }) => id === draft.form.gangId) ?? active
+  usePageEffect(() => gangs.watch(gang.id), [gang.id])
 
   const save = () => {
     if (!result) return
     const game = { opponent: opponent.trim() || tr('Opponent'), scenario, result, ...funds }
     const entry = { id: id.current, at: new Date().toISOString() }
-    gangs.edit(gangId, (gang) => logGame(gang, game, entry))
+    gangs.edit(gang.id, (now) => logGame(now, game, entry))
     draft.forget()
     goBack()
   }
   return (
     <>
       <DraftNotice of={draft} />
+      <ItemPanel
+        accent
+        title={tr('Gang')}
+        items={items}
+        captionOf={({ factionId }) => tr(factionName(factionId))}
+        chosen={gang}
+        onChoose={(picked) => change({ gangId: picked })}
+      />
       <Panel title={tr('Opponent')}>
         <View style={rowStyles.roomy}>
           <OpponentFields
