@@ -87,7 +87,7 @@ function Fighter({ gangId, id }: { gangId: string; id: string }) {
         edit={edit}
       />
       <ProfilePanel profile={profile} edit={edit} />
-      <WeaponsPanel weapons={weapons} edit={edit} />
+      <WeaponsPanel fighterId={id} weapons={weapons} edit={edit} />
       <WargearPanel wargear={wargear} edit={edit} />
       <SkillsPanel skills={skills} edit={edit} />
       <ExperiencePanel fighter={fighter} edit={edit} />

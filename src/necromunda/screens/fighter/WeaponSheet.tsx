@@ -38,6 +38,7 @@ const values = (melee: boolean): ValueField[] => [
 ]
 
 interface WeaponSheetProps {
+  fighterId: string
   visible: boolean
   /** A new one has no name yet. */
   weapon: NecroWeapon
@@ -47,9 +48,9 @@ interface WeaponSheetProps {
 }
 
 /** A weapon as its card prints it. */
-export function WeaponSheet({ visible, weapon, onClose, onSave, onDelete }: WeaponSheetProps) {
+export function WeaponSheet({ fighterId, visible, weapon, onClose, onSave, onDelete }: WeaponSheetProps) {
   const { id, ...card } = weapon
-  const draft = useDraft(`weapon ${weapon.name && id}`, card, weapon.name ? card : undefined)
+  const draft = useDraft(`weapon ${weapon.name ? id : fighterId}`, card, weapon.name ? card : undefined)
   const { form, change } = draft
   const { name, melee, traits = '' } = form
   const row = (fields: ValueField[]) => (

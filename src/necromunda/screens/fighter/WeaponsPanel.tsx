@@ -19,11 +19,12 @@ import type { EditFighter } from './editFighter'
 import { WeaponSheet } from './WeaponSheet'
 
 interface WeaponsPanelProps {
+  fighterId: string
   weapons: readonly NecroWeapon[]
   edit: EditFighter
 }
 
-export const WeaponsPanel = memo(function WeaponsPanel({ weapons, edit }: WeaponsPanelProps) {
+export const WeaponsPanel = memo(function WeaponsPanel({ fighterId, weapons, edit }: WeaponsPanelProps) {
   const { accent } = useFactionTheme().faction
   const sheet = useSheetOf<NecroWeapon>()
   return (
@@ -63,6 +64,7 @@ export const WeaponsPanel = memo(function WeaponsPanel({ weapons, edit }: Weapon
       <SheetHost of={sheet}>
         {(weapon, isOpen) => (
           <WeaponSheet
+            fighterId={fighterId}
             visible={isOpen}
             weapon={weapon}
             onClose={sheet.close}

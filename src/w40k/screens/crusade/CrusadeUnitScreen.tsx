@@ -325,6 +325,7 @@ function HonoursPanel({ force, unit, card }: CardProps) {
           isOpen &&
           (honour === 'take' ? (
             <HonourSheet
+              unitId={unit.uid}
               card={card}
               weapons={modifiableWeapons(force, unit)}
               held={relicsHeld(force)}
@@ -403,6 +404,7 @@ function ScarsPanel({ force, unit, card }: CardProps) {
           isOpen &&
           (scar === 'take' ? (
             <ScarSheet
+              unitId={unit.uid}
               card={card}
               onClose={sheet.close}
               onTake={(taken) => {

@@ -66,6 +66,7 @@ function chosenHonour(
 }
 
 interface HonourSheetProps {
+  unitId: string
   card: UnitCard
   weapons: readonly ModifiableWeapon[]
   /** The relics that the force has. */
@@ -77,7 +78,7 @@ interface HonourSheetProps {
 }
 
 /** Takes a Battle Honour: rolled, picked or written by hand. */
-export function HonourSheet({ card, weapons, held, barred, onTake, onClose }: HonourSheetProps) {
+export function HonourSheet({ unitId, card, weapons, held, barred, onTake, onClose }: HonourSheetProps) {
   const open = weapons.filter(({ modified }) => !modified)
   const [choice, setChoice] = useState<Choice>({
     kind: 'trait',
@@ -86,7 +87,7 @@ export function HonourSheet({ card, weapons, held, barred, onTake, onClose }: Ho
     mods: [],
   })
   const change = (fields: Partial<Choice>) => setChoice((now) => ({ ...now, ...fields }))
-  const draft = useDraft('honour', UNWRITTEN)
+  const draft = useDraft(`honour ${unitId}`, UNWRITTEN)
   const { kind } = choice
   const honour = chosenHonour(choice, draft.form)
   const points = honourPoints(kind, card.titanic, honour?.tier)

@@ -43,16 +43,17 @@ export function ScarTable({ held, pick, onPick }: ScarTableProps) {
 }
 
 interface ScarSheetProps {
+  unitId: string
   card: UnitCard
   onTake: (scar: Written) => void
   onClose: () => void
 }
 
 /** Takes a Battle Scar: rolled, picked or written by hand. */
-export function ScarSheet({ card, onTake, onClose }: ScarSheetProps) {
+export function ScarSheet({ unitId, card, onTake, onClose }: ScarSheetProps) {
   const [byHand, setByHand] = useState(false)
   const [pick, setPick] = useState<string>()
-  const draft = useDraft('scar', UNWRITTEN)
+  const draft = useDraft(`scar ${unitId}`, UNWRITTEN)
   const scar = byHand ? draft.form : { name: pick ?? '' }
   return (
     <CrusadeSheet
