@@ -11,6 +11,7 @@ vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 interface Game {
   foe: string
   size?: number
+  result?: string
 }
 
 const FIRST: Game = { foe: '', size: 500 }
@@ -40,8 +41,8 @@ test('what was entered is there again, until it is saved', async () => {
 
 test('a form whose entries were taken back was not begun', async () => {
   const page = await opened()
-  await act(async () => page.change({ foe: 'A' }))
-  await act(async () => page.change({ foe: '' }))
+  await act(async () => page.change({ foe: 'A', result: 'win' }))
+  await act(async () => page.change({ foe: '', result: undefined }))
   expect((await opened()).begun).toBe(false)
 })
 

@@ -50,7 +50,7 @@ export function useDraft<T extends object>(place: string, first: T, over?: objec
       latest.current = next
       setTyped(next)
       forget()
-      if (!isSame(stored(next), stored(first))) keepDraft(own, stored(next), over)
+      if (!isSame(next, first)) keepDraft(own, stored(next), over)
     },
     begun,
     startAnew() {
