@@ -84,10 +84,7 @@ function Form({ userId, onCreated }: { userId: string; onCreated: (event: Event)
   const [busy, setBusy] = useState(false)
   const [problem, setProblem] = useState<string>()
   const change = (patch: Partial<EventForm>) => {
-    draft.change((before) => {
-      const next = { ...before, ...patch }
-      return { ...next, code: genEventCode(next.isPrivate ? PRIVATE_CODE_LENGTH : undefined) }
-    })
+    draft.change({ ...patch, code: '' })
     setProblem(undefined)
   }
   const create = async () => {
@@ -95,7 +92,9 @@ function Form({ userId, onCreated }: { userId: string; onCreated: (event: Event)
     setProblem(missing)
     if (missing) return
     setBusy(true)
-    const { data, error } = await createEvent(userId, { ...newEventOf(form), code: form.code })
+    const code = form.code || genEventCode(form.isPrivate ? PRIVATE_CODE_LENGTH : undefined)
+    draft.change({ code })
+    const { data, error } = await createEvent(userId, { ...newEventOf(form), code })
     setBusy(false)
     if (error !== null) return setProblem(error)
     draft.forget()

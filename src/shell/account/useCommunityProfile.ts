@@ -64,9 +64,9 @@ export function useCommunityProfile(userId: string) {
   }
   usePageEffect(() => {
     if (!profile) return
-    if (isEmpty(edits)) forgetDraft(place)
+    if (isEmpty(changesOf(edits, { ...profile, ...settings }))) forgetDraft(place)
     else keepDraft(place, edits, profile)
-  }, [edits, profile, place])
+  }, [edits, profile, settings, place])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: read anew each time that the player asks for it
   usePageEffect(() => {
@@ -102,7 +102,10 @@ export function useCommunityProfile(userId: string) {
   const settingsChanges = changesOf(newSettings, settings ?? newSettings)
 
   /** Only what is typed meanwhile still counts as changed afterwards. */
-  const settle = (saved: Partial<Fields>) => setEdits((now) => changesOf(now, saved))
+  const settle = (saved: Partial<Fields>) => {
+    setBegun(false)
+    setEdits((now) => changesOf(now, saved))
+  }
 
   /** Both records as they stand now. Of either, the answer has what another device has changed. */
   async function write(): Promise<Message> {
@@ -123,8 +126,11 @@ export function useCommunityProfile(userId: string) {
 
   return {
     fields,
-    begun: begun && !isEmpty(edits),
-    startAnew: () => setEdits({}),
+    begun,
+    startAnew() {
+      setBegun(false)
+      setEdits({})
+    },
     homes,
     message,
     saving,

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { DraftNotice } from '@/account/DraftNotice'
 import { useDraft } from '@/account/useDraft'
+import { changesOf } from '@/community/changes'
 import type { Venue } from '@/community/records'
 import { getVenue } from '@/community/service/venues'
 import { useAnswer } from '@/community/useAnswer'
@@ -45,7 +46,7 @@ function EditSheet({ venue, visible, onClose }: PickerProps & { venue: Venue | n
   const [missing, setMissing] = useState<string>()
   const form = { ...stored, ...draft.form }
   const change = (patch: Partial<EventForm>) => {
-    draft.change(patch)
+    draft.change((before) => changesOf({ ...before, ...patch }, stored))
     setMissing(undefined)
   }
   const save = async () => {
