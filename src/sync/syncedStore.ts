@@ -106,8 +106,7 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
       }
       return settled
     },
-    // What went out before, here or from another window, may have arrived unheard: then the cloud is read first.
-    pushChanges: (userId) => inTurn(() => !hasUnheard() && sendChanges(userId)),
+    pushChanges,
   })
 
   /** One push at a time: an older version never overtakes a newer one. */
@@ -123,6 +122,11 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
       const { sent } = seen.get(item.id) ?? {}
       return sent !== undefined && sent !== markOf(item)
     })
+  }
+
+  /** What went out before, here or from another window, may have arrived unheard: then the cloud has to be read first. */
+  function pushChanges(userId: string): Promise<boolean> {
+    return inTurn(() => !hasUnheard() && sendChanges(userId))
   }
 
   async function sendChanges(userId: string, outdated?: ReadonlySet<string>): Promise<boolean> {
@@ -156,7 +160,7 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
       return identity === ANON || !unsent(items, seen).length
     }
     const userId = user
-    if (!isSent() && userId && runner.isSynced(userId)) await inTurn(() => sendChanges(userId))
+    if (!isSent() && userId && runner.isSynced(userId)) await pushChanges(userId)
     return isSent()
   })
 
