@@ -24,13 +24,13 @@ const wordsOf = remember(({ name, keywords }: Datasheet) =>
 
 const gearOf = remember((unit: Datasheet) => new Set(wargearNames(unit).map(singularKey)))
 
+/** Whether one of the names by which a line may call a unit is one. */
+const isUnitOf = (names: readonly string[], factions: readonly Faction[]): boolean =>
+  names.some((name) => unitNamed(name, factions, ['same', 'start']))
+
 /** The army that has most of the units. All Chapters have a Captain: who tells no other one means Space Marines. */
-function mostlyOf(
-  lines: readonly string[],
-  factions: readonly Faction[],
-  isUnitOf: (line: string, factions: readonly Faction[]) => boolean,
-): Faction | undefined {
-  const found = groupBy(factions, (faction) => lines.filter((line) => isUnitOf(line, [faction])).length)
+function mostlyOf(lines: readonly string[][], factions: readonly Faction[]): Faction | undefined {
+  const found = groupBy(factions, (faction) => lines.filter((names) => isUnitOf(names, [faction])).length)
   const most = Math.max(...found.keys())
   const first = found.get(most)!
   return most > 1 ? (first.find(({ id }) => id === CHAPTERS[0]) ?? first[0]) : undefined
@@ -66,17 +66,16 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
   return (lines) => {
     const head = lines.slice(0, HEAD)
     const told = head.map(factionsIn)
-    const isUnitOf = (line: string, factions: readonly Faction[]) => {
-      const { name } = numberedName(stripBullet(unitLine(line)?.name ?? line))
-      return withoutAdditions(name).some((text) => unitNamed(inEnglish(text), factions, ['same', 'start']))
-    }
+    const namesIn = (line: string) =>
+      withoutAdditions(numberedName(stripBullet(unitLine(line)?.name ?? line)).name).map(inEnglish)
     const named = [...new Set(told.flat())]
-    const guess = named.length ? undefined : mostlyOf(head, all, isUnitOf)
+    // This reads all armies, which takes a phone a while: not for the first letters of a list that is being typed.
+    const guess = named.length || head.length < 2 ? undefined : mostlyOf(head.map(namesIn), all)
     const own = guess ? [guess] : named
     if (!own.length) return undefined
     // "Death Guard Cultists" are a unit.
     const naming = told.flatMap(({ length }, at) => (length ? at : []))
-    const factionAt = naming.find((at) => !isUnitOf(lines[at]!, own)) ?? naming[0] ?? -1
+    const factionAt = naming.find((at) => !isUnitOf(namesIn(lines[at]!), own)) ?? naming[0] ?? -1
     const allyIds = own.flatMap(({ id }) => alliedUnitSources(id, [], edition).map((ally) => ally.factionId))
     const factions = [...own, ...all.filter((other) => !own.includes(other) && allyIds.includes(other.id))]
     const detachments = new Set(
