@@ -26,7 +26,8 @@ const restored = (draft: object = {}) =>
 /**
  * The state of a form that a button saves. Whatever takes the player away before that, it is there again when they come
  * back, for two weeks. `place` names the form and what it is about; `first` shows as long as nothing is entered. A form that
- * changes what is saved already gives that as `over`: once somebody else has changed it, theirs stays.
+ * changes what is saved already gives that as `over`: once somebody else has changed it, theirs stays. The app's next
+ * version opens the same drafts: a field that is of another type by then needs another name.
  */
 export function useDraft<T extends object>(place: string, first: T, over?: object): Draft<T> {
   const own = `${place}:${useStore(account, identityOf)}`
