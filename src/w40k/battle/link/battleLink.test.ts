@@ -671,6 +671,8 @@ const LAST = {
 test.each([
   ['both apps stay open', async () => {}],
   ['the first one is started anew', (first: Phone) => first.restart()],
+  ['their clocks are set back', async () => vi.setSystemTime(Date.now() - 2 * 3_600_000)],
+  ['their clocks are set forward', async () => vi.setSystemTime(Date.now() + 2 * 3_600_000)],
 ])('who ends first gets what the other one scores after that: %s', async (_, meanwhile) => {
   const { channels, ana, bo } = await table(LAST)
   ana.now.scorePrimary(5)

@@ -108,13 +108,18 @@ export function createLastWord(store: BattleStore, client: Channels) {
   const known = new Set<string>()
   /** By record: the time of the last scores that came from the other phone. */
   const latest = new Map<string, string>()
+  /** By record: until when the other phone is waited for, by `performance.now()`. */
+  const waits = new Map<string, number>()
   let record: BattleRecord | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
 
-  /** Nothing where the clock has been set to another day since. */
-  function leftFor({ createdAt }: BattleRecord): number {
+  /** Goes on whatever the clock is set to. Nothing where it had been set to another day when the app was opened. */
+  function leftFor({ id, createdAt }: BattleRecord): number {
+    const now = performance.now()
     const age = Date.now() - Date.parse(createdAt)
-    return Math.abs(age) < WAIT_MS ? WAIT_MS - age : 0
+    const until = waits.get(id + createdAt) ?? now + (Math.abs(age) < WAIT_MS ? WAIT_MS - age : 0)
+    waits.set(id + createdAt, until)
+    return until - now
   }
 
   function look(): void {
