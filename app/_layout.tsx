@@ -1,1 +1,1 @@
-export { ErrorBoundary, RootLayout as default } from '@/shell/RootLayout'
+export { ErrorBoundary, RootLayout as default, SuspenseFallback } from '@/shell/RootLayout'

@@ -1,3 +1,4 @@
+import { deflateRawSync } from 'node:zlib'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { entry, list } from '../src/w40k/lists/testing'
@@ -83,4 +84,20 @@ test('each row of the share sheet hands its form over once; the link opens the l
   await stranger.page.getByRole('button', { name: 'Import This List' }).waitFor()
   await stranger.open('/l/BBBBBBBBBB')
   await stranger.page.getByText('This link does not open a list.').waitFor()
+})
+
+test('a page says what it waits for where its list borrows from an army that it does not name', async () => {
+  const { page, open } = await product.device()
+  let send = () => {}
+  const sent = new Promise<void>((resolve) => (send = resolve))
+  await page.route(/\/aeldari-[^/]+\.js$/, (route) => sent.then(() => route.continue()))
+  const coterie = JSON.stringify({
+    f: 'drukhari',
+    d: ['Covenite Coterie'],
+    u: [{ i: 'archon', t: 0, en: 'Master Artisan' }],
+  })
+  await open(`/builder/#/pretty?c=QVR1${encodeURIComponent(deflateRawSync(coterie).toString('base64'))}`)
+  await page.getByText('Loading Datasheets').waitFor()
+  send()
+  await page.getByTestId('shared-list').waitFor()
 })
