@@ -211,6 +211,8 @@ const endBattle: Move<ScoreTable> = async (table, chance) => {
     await tap(table, ({ flow }) => flow.change((now) => startEndRun(now)))
     told = await settle(table, chance, told)
     if (!tracker.flow.data.getState().endRun?.isOver) return told
+    // As `EndOfBattle` does.
+    tracker.flow.change(() => ({ endRun: null }))
   }
   const { me, opponent } = tracker.session
   const id = tracker.engine.endBattle({ complete: true })!
