@@ -3,7 +3,7 @@ import { deleteMayRemove, heldBy } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
 import { textOf } from './savedItems'
 import { isIdOfVersion, type Seen } from './seen'
-import { instant, stampAfter } from './times'
+import { instant, nextAfter } from './times'
 
 type MergedKind<T extends SyncedItem> = Pick<ItemKind<T, string>, 'read' | 'stampAside' | 'outlives'>
 
@@ -66,7 +66,7 @@ export function mergeItem<T extends SyncedItem>(
   if (deleteMayRemove(mine, from) && !outlives?.(mine, from)) return undefined
   // Stamped anew, the item goes out again and outlives the deletion on the other devices too. An edit that another
   // one has made since is later.
-  const updatedAt = stampAfter(row.updated_at, 0)
+  const updatedAt = nextAfter(row.updated_at)
   return stampAside ? stampAside(mine, updatedAt) : { ...mine, updatedAt }
 }
 

@@ -1,11 +1,11 @@
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
 import { readArray } from './savedItems'
-import { instant, stampAfter } from './times'
+import { instant, nextAfter } from './times'
 
 export const deletionOf = ({ id, updatedAt }: SyncedItem): PendingDelete => ({
   id,
   // Where the clock is behind, a deletion gives way to what it hasn't seen, and to the item's return.
-  at: stampAfter(updatedAt, Date.now(), 1),
+  at: nextAfter(updatedAt, Date.now()),
   from: updatedAt,
 })
 

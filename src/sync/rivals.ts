@@ -3,7 +3,7 @@ import { mergeItem, versionOf } from './merge'
 import { heldBy } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
 import { markOf, type Seen, type SeenVersion, sameTime } from './seen'
-import { instant, stampAfter } from './times'
+import { instant, nextAfter } from './times'
 
 interface Here<T> {
   items: readonly T[]
@@ -76,7 +76,7 @@ export function withRests<T extends SyncedItem>(
   return items.map((item) => {
     const other = gone.get(item.id)
     const whole = other ? withRest(item, other) : item
-    return whole === item ? item : { ...whole, updatedAt: stampAfter(item.updatedAt, 0) }
+    return whole === item ? item : { ...whole, updatedAt: nextAfter(item.updatedAt) }
   })
 }
 
@@ -93,7 +93,7 @@ export function withHeld<T extends SyncedItem>(
   if (!yielding.size) return { items, lost }
   return {
     items: items.map((item) =>
-      yielding.has(item.id) ? { ...held.get(item.id)!, updatedAt: stampAfter(item.updatedAt, 0) } : item,
+      yielding.has(item.id) ? { ...held.get(item.id)!, updatedAt: nextAfter(item.updatedAt) } : item,
     ),
     lost: lost.map((item) => yielding.get(item.id) ?? item),
   }

@@ -13,13 +13,12 @@ test.each([
   expect(syncRetryDelay(attempt)).toBe(delay)
 })
 
-test('a change is stamped after the version it changes, also by a clock that is behind', () => {
-  const now = Date.parse('2026-01-01T10:00:00.000Z')
-  expect(stampAfter('2026-01-01T09:00:00.000Z', now)).toBe('2026-01-01T10:00:00.000Z')
-  const ahead = '2026-01-01T11:00:00.000Z'
-  expect(stampAfter(ahead, 0)).toBe('2026-01-01T11:00:00.001Z')
-  expect(stampAfter(ahead, now) > stampAfter(ahead, 0)).toBe(true)
-  vi.setSystemTime(now)
-  expect(deletionOf({ id: 'i', updatedAt: ahead }).at).toBe(stampAfter(ahead, 0))
+test('a change is stamped after the version it changes, and after its deletion, also by a clock that is behind', () => {
+  vi.setSystemTime('2026-01-01T10:00:00.000Z')
+  expect(stampAfter('2026-01-01T09:00:00.000Z')).toBe('2026-01-01T10:00:00.000Z')
+  const updatedAt = '2026-01-01T11:00:00.000Z'
+  const deletion = deletionOf({ id: 'i', updatedAt }).at
+  expect(deletion).toBe('2026-01-01T11:00:00.001Z')
+  expect(stampAfter(updatedAt) > deletion).toBe(true)
   vi.useRealTimers()
 })

@@ -6,19 +6,21 @@ export const RESYNC_AFTER_MS = 30_000
 /** A missing time is the epoch; a text that is no time gives NaN, with which every comparison is false. */
 export const instant = (time: string | null | undefined): number => (time ? Date.parse(time) : 0)
 
-/**
- * The time for a change of an item: later than the version it changes, even where the clock is behind. `by` how much then is
- * each player's own, or another device would find the same time for another change. What devices do by themselves (at time
- * 0) takes the very next one, and so gives way.
- */
-export function stampAfter(
-  version: string | undefined,
-  now = Date.now(),
-  by = now ? 2 + Math.floor(Math.random() * 1000) : 1,
-): string {
+/** Later than the version, even where the clock is behind: by so much then. */
+function timeAfter(version: string | undefined, now: number, by: number): string {
   const before = instant(version)
   return new Date(before >= now ? before + by : now).toISOString()
 }
+
+/**
+ * The time for a player's change of an item. Where the clock is behind, how much later it is than the changed version is
+ * their own, or another device would find the same time for another change.
+ */
+export const stampAfter = (version: string | undefined): string =>
+  timeAfter(version, Date.now(), 2 + Math.floor(Math.random() * 1000))
+
+/** The very next time, for what gives way to players' changes: deletions, and what devices do by themselves. */
+export const nextAfter = (version: string | undefined, now = 0): string => timeAfter(version, now, 1)
 
 export function syncRetryDelay(attempt: number): number {
   const index = Math.min(Math.max(Math.trunc(Number(attempt)) || 0, 0), SYNC_RETRY_MS.length - 1)

@@ -4,7 +4,7 @@ import type { Registration, Submission } from '@/events/registrations'
 import { enteredName } from '@/lists/listNames'
 import { isLocked, withLock, withoutLock } from '@/lists/locks'
 import { stampAside } from '@/lists/stamps'
-import { instant, stampAfter } from '@/sync/times'
+import { instant, nextAfter } from '@/sync/times'
 import type { Roster } from './records'
 
 /** Lists that are handed in for events, which hold them as they are. */
@@ -35,7 +35,7 @@ function registeredList(rosters: readonly Roster[], registration: Registration):
 
 /** Later than the list's own time even where the clock is behind, or the change would lose to the old version. */
 const heldAt = (roster: Roster, time: string) =>
-  stampAside(roster, stampAfter(roster.updatedAt, instant(time), 1))
+  stampAside(roster, nextAfter(roster.updatedAt, instant(time)))
 
 function withSubmission(roster: Roster, { eventId, event }: Submission, time: string): Roster {
   if (isSubmittedTo(roster, eventId)) return roster
