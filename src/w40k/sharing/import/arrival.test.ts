@@ -784,6 +784,11 @@ Boyz (85 points)
     says: 'Necrons | 1500\n1× Overlord\n10× Immortals',
   },
   {
+    of: 'bulleted units below their Warlord',
+    text: 'Orks War Horde\nWarlord: Warboss\n\n- Warboss\n- Boyz',
+    says: 'Orks | War Horde | 2000\n1× Warboss\n10× Boyz\n? Warlord: Warboss',
+  },
+  {
     of: 'units without a faction',
     text: 'My list:\nWarboss\n20 Boyz',
     says: 'Orks | 2000\n1× Warboss\n20× Boyz',

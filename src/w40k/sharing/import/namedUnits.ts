@@ -153,7 +153,7 @@ export function namedUnits(texts: readonly string[], lexicon: Lexicon): Readonly
     const isCopy = !isBelow && above?.unit === line.unit && !isModels
     const isUnit =
       line.unit !== undefined &&
-      !(line.asWarlord && isListed(line)) &&
+      !(line.asWarlord && lines.some((other) => other !== line && other.unit === line.unit)) &&
       (isCopy || !above?.unit || !lexicon.has(above.unit, line.called, isBelow || isModels)) &&
       (!isBelow || line.points || ((line.counted || !isListed(line)) && !hasOwnLines(above!)))
     if (isUnit) found.set(line.at, line)
