@@ -30,6 +30,8 @@ const isUnitOf = (names: readonly string[], factions: readonly Faction[]): boole
 
 /** The army that has most of the units. All Chapters have a Captain: who tells no other one means Space Marines. */
 function mostlyOf(lines: readonly string[][], factions: readonly Faction[]): Faction | undefined {
+  // All armies are read here, which takes a phone a while: not for the first letters of a list that is being typed.
+  if (lines.length < 2) return undefined
   const found = groupBy(factions, (faction) => lines.filter((names) => isUnitOf(names, [faction])).length)
   const most = Math.max(...found.keys())
   const first = found.get(most)!
@@ -69,8 +71,7 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
     const namesIn = (line: string) =>
       withoutAdditions(numberedName(stripBullet(unitLine(line)?.name ?? line)).name).map(inEnglish)
     const named = [...new Set(told.flat())]
-    // This reads all armies, which takes a phone a while: not for the first letters of a list that is being typed.
-    const guess = named.length || head.length < 2 ? undefined : mostlyOf(head.map(namesIn), all)
+    const guess = named.length ? undefined : mostlyOf([...new Set(head)].map(namesIn), all)
     const own = guess ? [guess] : named
     if (!own.length) return undefined
     // "Death Guard Cultists" are a unit.
