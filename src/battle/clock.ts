@@ -32,7 +32,7 @@ export const clockFor = (clock: BattleClock | null, battle: string): BattleClock
   clock?.battle === battle ? clock : { battle, used: { me: 0, opponent: 0 } }
 
 /** Whether the phone's own clock tells what has passed since the time was last counted. */
-export const canCount = ({ since = 0 }: BattleClock, now: number): boolean => isWithin(since, LONGEST_MS, now)
+const canCount = ({ since = 0 }: BattleClock, now: number): boolean => isWithin(since, LONGEST_MS, now)
 
 export function usedNow(clock: BattleClock, side: Side, now: number): number {
   const { used, running, since = now } = clock

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { storage } from '@/platform/testing/storage'
-import { currentClock, followPhase, hydrateClock, startClock } from './clockStore'
+import { countTime, currentClock, followPhase, hydrateClock, startClock } from './clockStore'
 
 const KEY = 'quorvel.battleClock.v1'
 
@@ -27,4 +27,13 @@ test('a clock that another window has started goes on here, too', async () => {
   followPhase('c', '2', 'opponent')
   await vi.waitFor(() => expect(storage.texts.get(KEY)).toContain('"running":"opponent"'))
   expect(currentClock()?.used.me).toBeGreaterThanOrEqual(60_000)
+})
+
+test('a window that the browser had frozen since yesterday stores nothing over today’s clock', async () => {
+  const yesterday = Date.now()
+  vi.useFakeTimers({ now: yesterday + 24 * 3_600_000 })
+  countTime()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(JSON.parse(storage.texts.get(KEY)!).since).toBeLessThanOrEqual(yesterday)
+  vi.useRealTimers()
 })

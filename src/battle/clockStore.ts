@@ -9,7 +9,6 @@ import {
   afterStored,
   atPhase,
   type BattleClock,
-  canCount,
   clockFor,
   handedTo,
   paused,
@@ -96,14 +95,12 @@ export const startClock = (battle: string, side: Side): void =>
 export const pauseClock = (battle: string): void => change(battle, (clock) => paused(clock, Date.now()))
 
 /**
- * Counts what has passed, to be called every second: so little is lost where the phone's own clock is set. Only then is it
- * stored; else the stored time tells as much.
+ * Counts what has passed, to be called every second: so little is lost where the phone's own clock is set. It stores
+ * nothing: another window may have gone on with the clock while this one was frozen.
  */
 export function countTime(): void {
-  const [clock, now] = [currentClock(), Date.now()]
-  if (!clock?.running) return
-  store.setState({ clock: settleClock(clock, now) })
-  if (!canCount(clock, now)) save()
+  const clock = currentClock()
+  if (clock?.running) store.setState({ clock: settleClock(clock, Date.now()) })
 }
 
 export const setClockLimit = (battle: string, minutes: number | undefined): void =>
