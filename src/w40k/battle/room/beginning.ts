@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import { randomText } from '@/basics/ids'
+import { isWithin } from '@/basics/isWithin'
 import { logSync } from '@/battle/syncLog'
 import type { LiveState } from '../link/messages'
 import { myDisposition } from '../setup/missions'
@@ -132,7 +133,7 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
       if (trackedIn || isShown || isRunning()) return
       // Where both have proposed, one proposal stands, though its player waits no longer: both confirmed at once would
       // be two different games.
-      const stands = askedAt !== undefined || Date.now() - sentAt < CROSSING_MS
+      const stands = askedAt !== undefined || isWithin(sentAt, CROSSING_MS)
       if (proposal && stands && room.clientId < incoming.from) room.sendBeginRequest(proposal)
       else show(incoming)
     },

@@ -245,6 +245,26 @@ test.each([
   expect(ana.session?.pointsLimit).toBe(bo.session?.pointsLimit)
 })
 
+test('a proposal that was taken back stands no longer, also where the clock was set back since', async () => {
+  const { channels, ana, bo } = await pair()
+  for (const phone of [ana, bo]) phone.choose({ ...ready, firstTurn: 'me' })
+  for (const [from, to] of [
+    [ana, bo],
+    [bo, ana],
+    [ana, bo],
+  ] as const) {
+    from.linked.beginnings.propose()
+    await wait()
+    expect(to.beginning.incoming?.name).toBe(from.setup.myName)
+    from.linked.beginnings.stopWaiting()
+    // Nor does its player hear of the answer.
+    channels.weather = () => []
+    to.linked.beginnings.refuse()
+    channels.weather = SOUND
+    vi.setSystemTime(Date.now() - 3_600_000)
+  }
+})
+
 test('a twist that was chosen before the game became a Combat Patrol is not proposed', async () => {
   const { ana, bo } = await pair()
   ana.choose({ ...ready, firstTurn: 'me', twist: 'Martial Pride', gameType: 'combat-patrol' })
