@@ -107,7 +107,7 @@ const BOYZ = photoKey('orks', 'boyz')
 beforeEach(() => {
   vi.useFakeTimers({
     now: START,
-    toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
+    toFake: ['Date', 'performance', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
   })
 })
 afterEach(() => {
@@ -190,6 +190,18 @@ test('of a lost piece, exactly that is asked for after 6 seconds', async () => {
   expect([first!.items[0]!.parts, again!.items[0]!.parts, more]).toEqual([undefined, [3], []])
   expect(again!.time - lastPiece.time).toBeGreaterThanOrEqual(6000)
   expect(again!.time - lastPiece.time).toBeLessThan(7100)
+  expect(tablet.held().photos).toEqual(phone.held().photos)
+})
+
+test('a lost piece is asked for also where the clock was set back meanwhile', async () => {
+  let lost = 0
+  const net = channel(({ header }) => (header.t === 'part' && !lost++ ? [] : [10]))
+  const [phone, tablet] = [await device('phone', net), await device('tablet', net)]
+  await phone.put(BOYZ, picture(700_000, 3))
+  for (const { engine } of [phone, tablet]) engine.start()
+  await wait(3000)
+  vi.setSystemTime(Date.now() - 3_600_000)
+  await wait(12_000)
   expect(tablet.held().photos).toEqual(phone.held().photos)
 })
 

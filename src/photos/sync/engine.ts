@@ -154,7 +154,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
 
   async function hello(reply = false): Promise<void> {
     if (closed) return
-    lastHelloAt = Date.now()
+    lastHelloAt = performance.now()
     const photos = byKey(
       [...store.data.getState().index.values()].map((photo): Hello['photos'][number] => {
         const row = [photo.key, photo.addedAt, photo.bytes, photo.width, photo.height] as const
@@ -283,12 +283,12 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
   }
 
   async function onHello(from: string, header: Fields): Promise<void> {
-    const now = Date.now()
+    const now = performance.now()
     const isNew = !peers.has(from)
     const name = typeof header.label === 'string' ? header.label : trk('Another device')
-    peers.set(from, { id: from, label: name.slice(0, LONGEST_LABEL), seenAt: now })
+    peers.set(from, { id: from, label: name.slice(0, LONGEST_LABEL), seenAt: Date.now() })
     if (isNew) report()
-    if (header.reply === true && now - (repliedAt.get(from) ?? 0) > REPLY_EVERY_MS) {
+    if (header.reply === true && now - (repliedAt.get(from) ?? -Infinity) > REPLY_EVERY_MS) {
       repliedAt.set(from, now)
       void hello()
     }
@@ -340,7 +340,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
       transfer = { ...whole, ...none }
       incoming.set(part.k, transfer)
     }
-    transfer.lastAt = Date.now()
+    transfer.lastAt = performance.now()
     if (!transfer.pieces[i]) {
       transfer.pieces[i] = body
       transfer.got += 1
@@ -368,7 +368,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
   // ---- Asking again ----
 
   async function lookAfter(): Promise<void> {
-    const now = Date.now()
+    const now = performance.now()
     for (const [of, transfer] of [...incoming]) {
       if (now - transfer.lastAt < STALL_MS) continue
       if (transfer.tries >= MAX_TRIES) {
