@@ -20,7 +20,7 @@ export interface UnitPhoto {
   height: number
   /** Of a banner: which part of the picture shows, from 0 (left or top) to 1. */
   band?: number
-  /** The list that its unit was taken out of. Undo can bring that back until the next start. */
+  /** The list that its unit was taken out of. Undo can bring that back. */
   removedFrom?: string
 }
 
