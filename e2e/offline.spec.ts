@@ -116,6 +116,20 @@ test('opened once, the app opens anew at any address without a server, and what 
     .toBe(true)
 })
 
+test('an app of which a file could not be fetched at first is kept once it can', async () => {
+  const server = await movingServer()
+  const { page, seed, open } = await server.device()
+  const icon = join(server.webDir, 'icon.png')
+  const picture = readFileSync(icon)
+  rmSync(icon)
+  await seed(SETTLED)
+  const given = page.waitForEvent('console', (message) => message.text().includes('not all files'))
+  await open()
+  await given
+  writeFileSync(icon, picture)
+  await untilThereIs(page, 'active')
+})
+
 const NOTICE = 'New Army Data Available'
 
 async function publish(webDir: string, title: string) {

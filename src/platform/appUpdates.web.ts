@@ -1,5 +1,6 @@
 import type { AppUpdates, UpdateState } from './appUpdates'
 import { createSignal } from './signal'
+import { untilDone } from './untilDone'
 import { lineIsFree } from './waits'
 
 /** Browsers keep apps only for pages from this computer or by https. */
@@ -28,14 +29,10 @@ function look(): void {
   changed.emit()
 }
 
+/** Ends once the browser has all of a first version. Where a file of it doesn't come, the browser gives that up. */
 async function register(): Promise<void> {
+  await lineIsFree()
   const workers = navigator.serviceWorker
-  let isControlled = workers.controller !== null
-  workers.addEventListener('controllerchange', () => {
-    isOvertaken ||= isControlled
-    isControlled = true
-    look()
-  })
   await workers.register('/service-worker.js')
   // Not what `register` answers: browsers under remote control may answer nothing.
   registration = await workers.getRegistration()
@@ -43,8 +40,16 @@ async function register(): Promise<void> {
     registration?.installing?.addEventListener('statechange', look)
     look()
   })
-  registration?.installing?.addEventListener('statechange', look)
+  const worker = registration?.installing
+  worker?.addEventListener('statechange', look)
   look()
+  if (!worker || registration?.active) return
+  await new Promise<void>((resolve, reject) => {
+    worker.addEventListener('statechange', () => {
+      if (worker.state === 'redundant') reject(new Error('not all files of the app have come'))
+      else if (worker.state === 'activated') resolve()
+    })
+  })
 }
 
 const TAKEN_OVER_MS = 5000
@@ -91,7 +96,12 @@ export const appUpdates: AppUpdates = {
 /** Has the browser fetch the whole app, so that it opens without a network. */
 export function keepAppHere(): void {
   if (!canKeepApp || registration) return
-  lineIsFree()
-    .then(register)
-    .catch((error) => console.warn('the app is not kept', error))
+  const workers = navigator.serviceWorker
+  let isControlled = workers.controller !== null
+  workers.addEventListener('controllerchange', () => {
+    isOvertaken ||= isControlled
+    isControlled = true
+    look()
+  })
+  void untilDone(register)
 }

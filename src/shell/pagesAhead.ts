@@ -1,4 +1,5 @@
 import { eachWhenIdle } from '@/platform/idle'
+import { untilDone } from '@/platform/untilDone'
 import { lineIsFree } from '@/platform/waits'
 import type { GameSystemId } from '@/prefs/gameSystems'
 import { rulesThere } from '@/prefs/language'
@@ -19,28 +20,21 @@ export function partAtStart([section]: readonly string[], system: GameSystemId |
 /** Most screen tests open few pages. To read all others would take a fifth of their time. */
 const onDemand = () => process.env.EXPO_PUBLIC_GALLERY === '1' && 'pagesOnDemand' in globalThis
 
-const AGAIN_MS = 5000
-const AGAIN_AT_MOST_MS = 60_000
-
 /**
  * Fetches what the start has left out, and reads the code of its pages: the first tap on the way to a page need not
  * wait for it, and once the app is open it needs no network. What can't be fetched is tried again, ever more rarely.
  */
 export function readPagesAhead(): void {
   if (onDemand()) return
-  const fetchAll = async (missing: LatePart[], againMs: number) => {
+  let missing = [...new Set<LatePart>([parts.w40k, ...Object.values(parts)])]
+  void untilDone(async () => {
     for (const part of missing) {
       await lineIsFree()
       await part.fetch()
       eachWhenIdle(part.names(), part.read)
     }
-    const failed = missing.filter((part) => !part.names().length)
-    const effects = await fetchEffects().then(
-      () => true,
-      () => false,
-    )
-    if (effects && !failed.length && (await rulesThere())) return
-    setTimeout(() => void fetchAll(failed, Math.min(2 * againMs, AGAIN_AT_MOST_MS)), againMs)
-  }
-  void fetchAll([...new Set<LatePart>([parts.w40k, ...Object.values(parts)])], AGAIN_MS)
+    missing = missing.filter((part) => !part.names().length)
+    await fetchEffects()
+    if (missing.length || !(await rulesThere())) throw new Error('not all pages have come')
+  })
 }
