@@ -31,7 +31,7 @@ export function HQBrandRow({ accent, isNarrow, signedIn }: HQBrandRowProps) {
           variant="hero"
           numberOfLines={1}
           adjustsFontSizeToFit
-          minimumFontScale={0.62}
+          minimumFontScale={0.4}
           style={isNarrow ? styles.narrowMark : styles.wideMark}
         >
           QUO
