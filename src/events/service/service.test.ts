@@ -22,6 +22,7 @@ import {
   listPublicEvents,
 } from './reads'
 import { fetchRecentEventGames, reportLeagueGame } from './results'
+import { createRoundPairings } from './rounds'
 import {
   addEventAdjustment,
   addEventAdmin,
@@ -470,24 +471,29 @@ test('a long league is read whole', async () => {
   expect((await got(ann, () => getEventBundle(event.id))).pairings).toHaveLength(1100)
 })
 
-test('who follows an event hears of its rows, and of no other event’s', async () => {
+test('who follows an event hears of its rows, together where many change, and of no other event’s', async () => {
   const [event, other] = [await newEvent(), await newEvent()]
   const heard = vi.fn()
   const stop = await by(ann, async () => subscribeEvent(event.id, heard))
-  await vi.waitFor(() => expect(ann.client.getChannels().map((channel) => channel.state)).toEqual(['joined']))
   // What changed before the channel stood is told by its standing.
-  await vi.waitFor(() => expect(heard).toHaveBeenCalledTimes(1))
+  await vi.waitFor(() => expect(heard).toHaveBeenCalled())
+  const untilAllIsTold = () => new Promise((resolve) => setTimeout(resolve, 2200))
+  await untilAllIsTold()
+  heard.mockClear()
   await got(bob, join(bob, other))
-  await got(bob, join(bob, event))
-  await vi.waitFor(() => expect(heard).toHaveBeenCalledTimes(2))
+  await untilAllIsTold()
+  expect(heard).not.toHaveBeenCalled()
   // From the page of its club the event's page opens once more.
   const heardAbove = vi.fn()
   const stopAbove = await by(ann, async () => subscribeEvent(event.id, heardAbove))
-  await vi.waitFor(() => expect(heardAbove).toHaveBeenCalledTimes(1))
+  await vi.waitFor(() => expect(heardAbove).toHaveBeenCalled())
   session.client = ann.client
   stopAbove()
-  await got(eve, join(eve, event))
-  await vi.waitFor(() => expect(heard).toHaveBeenCalledTimes(3))
+  const [p1, p2] = [(await got(bob, join(bob, event))).id, (await got(eve, join(eve, event))).id]
+  for (let round = 1; round <= 10; round++)
+    await got(host, () => createRoundPairings(event.id, round, [{ p1, p2 }]))
+  await untilAllIsTold()
+  expect(heard.mock.calls.length).toBeOneOf([1, 2, 3])
   session.client = ann.client
   stop()
   await vi.waitFor(() => expect(ann.client.getChannels()).toEqual([]))
