@@ -5,7 +5,7 @@ import type { Datasheet, EditionId, Faction } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { alliedUnitSources } from '@/w40k/lists/rules/allies/listAllies'
 import { FACTION_ALIASES, matchFaction, unitNamed } from '../findUnits'
-import { stripBullet, unitLine } from '../listLines'
+import { LONGEST_UNIT, stripBullet, unitLine } from '../listLines'
 import { singularKey } from '../loadout/keys'
 import { namesModel, namesRule } from '../matchUnits'
 import { type LexiconOf, withoutAdditions } from '../namedUnits'
@@ -68,8 +68,10 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
   return (lines) => {
     const head = lines.slice(0, HEAD)
     const told = head.map(factionsIn)
-    const namesIn = (line: string) =>
-      withoutAdditions(numberedName(stripBullet(unitLine(line)?.name ?? line)).name).map(inEnglish)
+    const namesIn = (line: string) => {
+      const { name } = numberedName(stripBullet(unitLine(line)?.name ?? line))
+      return name.length > LONGEST_UNIT ? [] : withoutAdditions(name).map(inEnglish)
+    }
     const named = [...new Set(told.flat())]
     const guess = named.length ? undefined : mostlyOf([...new Set(head)].map(namesIn), all)
     const own = guess ? [guess] : named
