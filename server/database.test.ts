@@ -28,6 +28,7 @@ test('an answered change outlasts a power cut, and the log that this takes doesn
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   const begin = await logBegin()
   const end = keepTidy(db, folder)
+  await db.query(`select pg_logical_emit_message(true, '', repeat('x', 70000000))`)
   vi.advanceTimersByTime(5 * 60_000)
   await vi.waitFor(async () => expect(await logBegin()).not.toBe(begin), 10_000)
   await end()

@@ -169,10 +169,12 @@ async function migrate(db: Database): Promise<void> {
 }
 
 const DAY_MS = 24 * 3_600_000
-const CHECKPOINT_MS = 5 * 60_000
+const LOOK_MS = 5 * 60_000
+/** To clear the log away holds up everybody, on a slow card for two seconds. */
+const LONG_LOG = 64 << 20
 
 /**
- * Clears away the old versions of rows, now and once a day, and every few minutes the log of changes: the database itself
+ * Clears away the old versions of rows, now and once a day, and the log of changes once it is long: the database itself
  * keeps all of them. Goes table by table, so that others are answered in between. Gives what ends it.
  */
 export function keepTidy(db: Database, folder: string): () => Promise<void> {
@@ -189,13 +191,17 @@ export function keepTidy(db: Database, folder: string): () => Promise<void> {
     }
   }
   async function clearLog() {
-    if (await mayGoOn()) await db.exec('checkpoint')
+    if (!(await mayGoOn())) return
+    const log = await db.query<{ length: number }>(
+      'select (pg_current_wal_lsn() - redo_lsn)::float8 as length from pg_control_checkpoint()',
+    )
+    if (log.rows[0]!.length > LONG_LOG) await db.exec('checkpoint')
   }
   let work = clearRows().catch(console.error)
   const next = (task: () => Promise<void>) => {
     work = work.then(task).catch(console.error)
   }
-  const timers = [setInterval(next, DAY_MS, clearRows), setInterval(next, CHECKPOINT_MS, clearLog)]
+  const timers = [setInterval(next, DAY_MS, clearRows), setInterval(next, LOOK_MS, clearLog)]
   return () => {
     ended = true
     timers.forEach(clearInterval)
