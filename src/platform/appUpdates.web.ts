@@ -40,15 +40,18 @@ async function register(): Promise<void> {
     registration?.installing?.addEventListener('statechange', look)
     look()
   })
-  const worker = registration?.installing
+  const worker = registration?.installing ?? registration?.waiting
   worker?.addEventListener('statechange', look)
   look()
-  if (!worker || registration?.active) return
+  if (registration?.active) return
   await new Promise<void>((resolve, reject) => {
-    worker.addEventListener('statechange', () => {
-      if (worker.state === 'redundant') reject(new Error('not all files of the app have come'))
-      else if (worker.state === 'activated') resolve()
-    })
+    const settle = () => {
+      if (worker?.state === 'activated') resolve()
+      else if (!worker || worker.state === 'redundant')
+        reject(new Error('not all files of the app have come'))
+    }
+    worker?.addEventListener('statechange', settle)
+    settle()
   })
 }
 
