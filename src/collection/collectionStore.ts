@@ -12,7 +12,7 @@ import { ANON, takesUnasked } from '@/sync/signedOut'
 import { createSyncRunner } from '@/sync/syncRunner'
 import { onForeground, stampAfter } from '@/sync/times'
 import { modelsHeld } from './queries'
-import { type Collection, type CollectionEntry, EMPTY_COLLECTION, entryFor } from './records'
+import { type Collection, type CollectionEntry, EMPTY_COLLECTION, entryFor, entryKey } from './records'
 import { collectionText, isOld, mergeCollections, parseCollection, readCollection } from './savedCollection'
 import { splitDeclined, withAnon } from './signedOut'
 
@@ -304,13 +304,15 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     row = pulled
     const { identity, collection } = data.getState()
     if (identity !== pulled.userId) return
-    const all = mergeCollections(collection, pulled.collection)
-    const at = stampAfter(all.updatedAt)
-    // That they were entered later doesn't make them right.
     const known = taken.filter((entry) => entryFor(collection, entry)?.updatedAt === entry.updatedAt)
-    const joined = withAnon(pulled.collection, { ...all, entries: known }, at)
-    const entries = known.map((entry) => ({ ...entryFor(joined, entry)!, updatedAt: at }))
-    change(mergeCollections(all, { ...all, entries }))
+    if (!known.length) change(mergeCollections(collection, pulled.collection))
+    else {
+      // That they were entered later doesn't make them right: the account's own counts are compared with them anew.
+      const keys = new Set(known.map(entryKey))
+      const own = collection.entries.filter((entry) => !keys.has(entryKey(entry)))
+      const all = mergeCollections({ ...collection, entries: own }, pulled.collection)
+      change(withAnon(all, { ...all, entries: known }, stampAfter(all.updatedAt)))
+    }
     keepTaken(identity, [])
   }
 

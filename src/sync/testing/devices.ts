@@ -49,6 +49,13 @@ export interface Account<Store> {
   ahead: number
 }
 
+/** For a store whose cloud is none of items. */
+export interface Line {
+  rows: Map<string, PulledRow>
+  /** Asks the cloud, which may answer late or not at all. */
+  call<T>(ask: () => Promise<T>, failed: T): Promise<T>
+}
+
 /** For single tests, in which nothing is left to chance. */
 export const CALM: Chance = { below: () => 0, oneIn: () => false, oneOf: ([first]) => first! }
 
@@ -120,7 +127,7 @@ export async function sync({ store, device }: App<AppStore>): Promise<void> {
 /** `load` imports what `make` needs: each place has its own modules, as in life. */
 export async function accountWith<Modules, Store extends AppStore>(
   load: () => Promise<Modules>,
-  make: (modules: Modules, storage: TextStore, cloud: ItemCloud<SyncedItem>) => Store,
+  make: (modules: Modules, storage: TextStore, cloud: ItemCloud<SyncedItem>, line: Line) => Store,
 ) {
   vi.doMock('@/backend/client', () => ({ backend: {} }))
   vi.doMock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
@@ -137,7 +144,7 @@ export async function accountWith<Modules, Store extends AppStore>(
     name: string,
     modules: Modules,
     device: Device,
-    cloud: ItemCloud<SyncedItem>,
+    { rows, cloud }: ReturnType<typeof createCloud>,
     chance: Chance,
     window?: BrowserWindow,
   ) {
@@ -164,13 +171,14 @@ export async function accountWith<Modules, Store extends AppStore>(
           await device.storage.setMany(changes)
         },
       }
-      return make(modules, storage, {
+      const items: ItemCloud<SyncedItem> = {
         pull: (...args) => call(() => cloud.pull(...args), null),
         version: (...args) => call(() => cloud.version(...args), null),
         push: (...args) => call(() => cloud.push(...args), { landed: [], settled: false }),
         softDelete: (...args) => call(() => cloud.softDelete(...args), false),
         keepRefused() {},
-      })
+      }
+      return make(modules, storage, items, { rows, call })
     }
     const app: App<Store> = {
       name,
@@ -244,7 +252,7 @@ export async function accountWith<Modules, Store extends AppStore>(
       [4, freezes],
     ] as [number, Move<Account<Store>>][],
     async begin(chance: Chance): Promise<Account<Store>> {
-      const { rows, cloud } = createCloud()
+      const cloud = createCloud()
       const devices = new Map<object, Device>()
       const apps = places.map(({ name, home, modules, window }) => {
         window?.thaw()
@@ -259,7 +267,7 @@ export async function accountWith<Modules, Store extends AppStore>(
         return appIn(name, modules, device, cloud, chance, window)
       })
       for (const app of apps) await sync(app)
-      return { apps, rows, ahead: 0 }
+      return { apps, rows: cloud.rows, ahead: 0 }
     },
     calm,
     /** Once all have heard of each other, they hold the same. */

@@ -1,0 +1,88 @@
+import { expect } from 'vitest'
+import { playCourses } from '@/platform/testing/courses'
+import { type Account, accountWith, type Line, somewhere } from '@/sync/testing/devices'
+import { nextEdit } from '@/sync/testing/edits'
+import { instant, nextAfter } from '@/sync/times'
+import type { CollectionCloud, createCollectionStore } from './collectionStore'
+import { setModels } from './edits'
+import { COLLECTION_V, type Collection, EMPTY_COLLECTION, entryFor } from './records'
+import { readCollection } from './savedCollection'
+
+type Store = ReturnType<typeof createCollectionStore>
+
+interface Counted extends Account<Store> {
+  made: number
+  /** By unit, the counts on which no other one was built. Each is known by the name that it gives the entry. */
+  wanted: Map<string, Set<string>>
+}
+
+const ROW = 'collection'
+
+/** The account's only row, which is written over one version of it and over no other. */
+const cloudOf = ({ rows, call }: Line): CollectionCloud => {
+  const versionNow = () => rows.get(ROW)?.updated_at ?? null
+  return {
+    pull: () => call(async () => structuredClone({ data: rows.get(ROW)?.data, version: versionNow() }), null),
+    version: () => call(async () => versionNow(), null),
+    push: (_, collection, over) =>
+      call(async () => {
+        if (versionNow() !== over) return null
+        const updated_at = nextAfter(over ?? undefined, Date.parse(collection.updatedAt))
+        rows.set(ROW, {
+          id: ROW,
+          data: structuredClone({ id: ROW, ...collection }),
+          updated_at,
+          deleted: false,
+        })
+        return updated_at
+      }, null),
+  }
+}
+
+const account = await accountWith(
+  () => import('./collectionStore'),
+  ({ createCollectionStore }, storage, _, line): Store =>
+    createCollectionStore({
+      storage,
+      cloud: cloudOf(line),
+      upgrade: async (collection) => ({ ...collection, v: COLLECTION_V }),
+    }),
+)
+
+const counts = somewhere<Store, Counted>(({ store, device }, table, chance) => {
+  const unitId = chance.oneOf(['boyz', 'gretchin'])
+  const target = { factionId: 'orks', unitId }
+  const timeIn = (stored: unknown) => entryFor(readCollection(stored) ?? EMPTY_COLLECTION, target)?.updatedAt
+  const ofAccount = JSON.parse(device.storage.texts.get('quorvel.collection.v1:ann') ?? 'null')
+  // Who signs out before the account has a count, and counts the same models again, may find an earlier one there.
+  const isUnsent = instant(timeIn(ofAccount)) > instant(timeIn(table.rows.get(ROW)?.data))
+  if (device.identity === 'anon' && isUnsent) return
+  const { collection } = store.data.getState()
+  const before = entryFor(collection, target)
+  const models = chance.oneIn(4) ? 0 : chance.below(1000)
+  if (models === (before?.models ?? 0)) return
+  const name = nextEdit(table)
+  store.edit((now, at) => setModels(now, { ...target, name }, models, at))
+  const wanted = table.wanted.get(unitId) ?? new Set()
+  table.wanted.set(unitId, wanted.add(name))
+  if (before) wanted.delete(before.name)
+  return `counts ${models} ${unitId} as ${name}, after ${before?.name}`
+})
+
+playCourses<Counted>('no count of models falls back to an earlier one, wherever it was made', {
+  times: 50,
+  length: 70,
+  begin: async (chance) => ({ ...(await account.begin(chance)), made: 0, wanted: new Map() }),
+  moves: [...account.moves, [14, counts]],
+  async end(table) {
+    const [stored] = await account.calm<Collection>(table)
+    for (const { name, store } of table.apps) {
+      const { collection } = store.data.getState()
+      const byUnit = ({ entries }: Collection) => new Map(entries.map((entry) => [entry.unitId, entry]))
+      if (stored) expect(byUnit(collection), name).toEqual(byUnit(stored))
+      for (const { unitId, name: count } of collection.entries)
+        expect([...table.wanted.get(unitId)!], `${name}: ${unitId}`).toContain(count)
+    }
+  },
+  clear: account.clear,
+})
