@@ -40,7 +40,10 @@ function device() {
 }
 
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
-afterEach(() => void vi.useRealTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
 
 const passWeek = () => vi.setSystemTime(Date.now() + 8 * 24 * 60 * 60_000)
 
@@ -210,6 +213,7 @@ test('each version is later than all that is known of its key, whatever the cloc
   const { storage, start } = device()
   const photos = await start(true)
   const ahead = Date.now() + 3_600_000
+  vi.spyOn(Math, 'random').mockReturnValue(0)
   await photos.receive({ key: BOYZ, addedAt: ahead, width: 1, height: 1 }, picture(5))
   await photos.remove(BOYZ)
   expect(JSON.parse(storage.texts.get(GONE_KEY)!)).toEqual({ [BOYZ]: ahead + 1 })

@@ -188,9 +188,15 @@ export function createPhotoStore({
 
   // ---- One picture ----
 
-  /** Later than all that is known of the key: clocks of devices differ, and the newer time wins. */
-  const timeFor = (known: { index: PhotoIndex; gone: Tombstones }, key: string): number =>
-    Math.max(Date.now(), (known.index.get(key)?.addedAt ?? 0) + 1, (known.gone.get(key) ?? 0) + 1)
+  /**
+   * Later than all that is known of the key: clocks of devices differ, and the newer time wins. Where the clock is behind,
+   * by how much is this device's own, or two of them would find the same time for different pictures.
+   */
+  function timeFor(known: { index: PhotoIndex; gone: Tombstones }, key: string): number {
+    const before = Math.max(known.index.get(key)?.addedAt ?? 0, known.gone.get(key) ?? 0)
+    const now = Date.now()
+    return before < now ? now : before + 1 + Math.floor(Math.random() * 1000)
+  }
 
   /** Brings a new file, and enters it. The old one goes only once the index has the new one. */
   async function enter(

@@ -4,6 +4,15 @@ import { vi } from 'vitest'
 export class BrowserWindow extends EventTarget {
   isFrozen = false
   private missed: (() => void)[] = []
+  private listeners: [type: string, listener: EventListener][] = []
+  override addEventListener(type: string, listener: EventListener): void {
+    this.listeners.push([type, listener])
+    super.addEventListener(type, listener)
+  }
+  /** What runs in it hears no more: the app starts anew. */
+  empty(): void {
+    for (const [type, listener] of this.listeners.splice(0)) this.removeEventListener(type, listener)
+  }
   hear(tell: () => void): void {
     if (this.isFrozen) this.missed.push(tell)
     else tell()
