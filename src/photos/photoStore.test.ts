@@ -139,6 +139,7 @@ test.each([
     const first = await start()
     await first.put(BOYZ, 'a')
     await first.put(copy('u1'), 'b')
+    passWeek()
     await first.followList({
       type: 'unit-removed',
       roster: list('l1', 'u1'),

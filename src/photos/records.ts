@@ -22,6 +22,7 @@ export interface UnitPhoto {
   band?: number
   /** The list that its unit was taken out of. Undo can bring that back. */
   removedFrom?: string
+  removedAt?: number
 }
 
 export type PhotoIndex = ReadonlyMap<string, UnitPhoto>
