@@ -315,12 +315,12 @@ const comesOrLeaves: Move<Late> = async (table, chance) => {
   return `${setup.myName} ${isHere ? 'leaves' : 'comes'}`
 }
 
-/** As long as the room's sheet is open. */
 const clocksAreSet: Move<Late> = (_, chance) => {
   vi.setSystemTime(Date.now() + chance.oneOf([-2, 2]) * 3_600_000)
   return 'the clocks are set'
 }
 
+/** As long as the room's sheet is open. */
 const ticksSolo: Move<Late> = async ({ phones: [ana] }, chance) => {
   if (ana!.room.phase !== 'waiting') return undefined
   const soloTeam = ana!.choices.soloTeam ? undefined : true
