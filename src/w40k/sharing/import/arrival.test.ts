@@ -785,6 +785,11 @@ Boyz (85 points)
     says: 'Necrons | 1500\n1× Overlord\n10× Immortals',
   },
   {
+    of: 'a god below the detachment, whose name another detachment has, too',
+    text: 'Emperor’s Children\nCoterie of the Conceited\nSlaanesh\nNoise Marines',
+    says: "Emperor's Children | Coterie of the Conceited | 2000\n6× Noise Marines\n? Slaanesh",
+  },
+  {
     of: 'bulleted units below their Warlord',
     text: 'Orks War Horde\nWarlord: Warboss\n\n- Warboss\n- Boyz',
     says: 'Orks | War Horde | 2000\n1× Warboss\n10× Boyz\n? Warlord: Warboss',

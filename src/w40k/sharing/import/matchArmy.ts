@@ -140,15 +140,18 @@ function readDetachments(
   }
 }
 
-const keywordsOf = remember(
+const factionKeywordsOf = remember(
   ({ units }: Faction) =>
     new Set(units.flatMap(({ cardFactionKeywords = [] }) => cardFactionKeywords.map(nameKey))),
+)
+const keywordsOf = remember(
+  ({ units }: Faction) => new Set(units.flatMap(({ keywords }) => keywords.map(nameKey))),
 )
 
 /** "Imperium", "Adeptus Astartes", "Ultramarines": these tell the faction. */
 function tellsFaction(name: string, faction: Faction | undefined, factions: readonly Faction[]): boolean {
   const key = nameKey(name)
-  const ofFaction = faction !== undefined && keywordsOf(faction).has(key)
+  const ofFaction = faction !== undefined && factionKeywordsOf(faction).has(key)
   return ofFaction || ALLIANCES.includes(key) || matchFaction(name, factions) !== undefined
 }
 
@@ -346,10 +349,16 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
   const offered = offeredDetachments(faction, {})
   const labelled = readDetachments(army.detachments, offered)
   const ofFaction = (name: string) => tellsFaction(name, faction, factions)
-  const isUnit = (name: string) =>
-    faction !== undefined && factionNames(faction).same(numberedName(name).name) !== undefined
+  /** "Slaanesh" and "Guardians x10" are no short names of detachments. */
+  const tellsUnits = (text: string) => {
+    const { name } = numberedName(text)
+    return (
+      faction !== undefined &&
+      (factionNames(faction).same(name) !== undefined || keywordsOf(faction).has(nameKey(name)))
+    )
+  }
   const readHead = (names: readonly string[]) =>
-    readDetachments(names, offered, (name) => ofFaction(name) || isUnit(name))
+    readDetachments(names, offered, (name) => ofFaction(name) || tellsUnits(name))
   const head = (army.unlabelled ?? []).filter((name) => !GREETING.test(name))
   const [first, ...below] = head
   const fromBelow = readHead(below)
