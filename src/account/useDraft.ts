@@ -20,7 +20,7 @@ export interface Draft<T> {
 /** Stored records know no undefined: what the player has cleared would come back. */
 const stored = (form: object) =>
   Object.fromEntries(Object.entries(form).map(([field, value]) => [field, value ?? null]))
-const restored = (draft: object = {}) =>
+const restored = (draft: object) =>
   Object.fromEntries(Object.entries(draft).map(([field, value]) => [field, value ?? undefined]))
 
 /**
@@ -33,10 +33,11 @@ export function useDraft<T extends object>(place: string, first: T, over?: objec
   const own = `${place}:${useStore(account, identityOf)}`
   // Who signs in goes on with what they have begun before.
   const [from] = useState(() => (draftAt(own, over) ? own : `${place}:${ANON}`))
-  const [begun, setBegun] = useState(() => draftAt(from, over) !== undefined)
-  const [typed, setTyped] = useState(() =>
-    begun ? { ...first, ...restored(draftAt(from, over)) } : undefined,
-  )
+  const [typed, setTyped] = useState(() => {
+    const left = draftAt(from, over)
+    return left && { ...first, ...restored(left) }
+  })
+  const [begun, setBegun] = useState(typed !== undefined)
   const latest = useRef(first)
   latest.current = typed ?? first
   const forget = () => {
@@ -50,8 +51,10 @@ export function useDraft<T extends object>(place: string, first: T, over?: objec
       const next = typeof change === 'function' ? change(before) : { ...before, ...change }
       latest.current = next
       setTyped(next)
-      forget()
-      if (!isSame(next, first)) keepDraft(own, stored(next), over)
+      // At each letter, one change of what is stored.
+      if (from !== own) forgetDraft(from)
+      if (isSame(next, first)) forgetDraft(own)
+      else keepDraft(own, stored(next), over)
     },
     begun,
     startAnew() {
