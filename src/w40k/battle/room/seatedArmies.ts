@@ -1,6 +1,6 @@
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { Seat } from '../link/messages'
-import { isSameList, type OpposingSlot, routeOpposingSeats } from '../rules/formats/doubles'
+import { isSameSharedList, type OpposingSlot, routeOpposingSeats } from '../rules/formats/doubles'
 import type { SetupChoices } from '../setup/choices'
 import { teamRoomCaps } from './doublesSeats'
 import type { RoomSeat } from './messages'
@@ -45,7 +45,9 @@ export function createSeatedArmies() {
       const { theirs } = teamRoomCaps(seats, myTeam, soloTeam)
       const others = seats.filter(({ team }) => team !== myTeam)
       // Who sat beside this player by mistake is no partner. Any other army stays where the teammate's phone has gone.
-      const isOpponents = others.some(({ army }) => army && myPartnerArmy && isSameList(army, myPartnerArmy))
+      const isOpponents = others.some(
+        ({ army }) => army && myPartnerArmy && isSameSharedList(army, myPartnerArmy),
+      )
       return {
         ...opponentsArmies(others, theirs === 1, choices),
         myPartnerArmy:

@@ -51,7 +51,7 @@ export interface RoomSeat {
 }
 
 /** It can have been renamed since. One that was typed by hand has no id. */
-export const isSameList = (one: SharedArmy, other: SharedArmy): boolean =>
+export const isSameSharedList = (one: SharedArmy, other: SharedArmy): boolean =>
   one.listId === other.listId &&
   (one.listId !== undefined || (one.name === other.name && one.faction === other.faction))
 
@@ -68,7 +68,9 @@ export function routeOpposingSeats(
       (slot) => slot?.seatId === id,
       // Typed by hand, or brought by the same phone before it was started anew.
       (slot) =>
-        slot !== undefined && (!slot.seatId || army.listId !== undefined) && isSameList(slot.army, army),
+        slot !== undefined &&
+        (!slot.seatId || army.listId !== undefined) &&
+        isSameSharedList(slot.army, army),
       (slot) => slot === undefined,
       (slot) => !slot?.seatId || !seated.has(slot.seatId),
     ]
