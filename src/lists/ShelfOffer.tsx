@@ -13,7 +13,7 @@ export const askWhoseItIs = () =>
 
 interface ShelfOfferProps {
   offer: AnonOffer | null
-  /** Only for the sake of a battle that has begun. */
+  /** Only for the sake of a battle: one has begun, or the account has nothing here to play with. */
   forBattle?: boolean
   title: string
   /** For an account that has others here. */
@@ -25,7 +25,7 @@ interface ShelfOfferProps {
 /** Asks whether the account takes in what was made before signing in. */
 export function ShelfOffer({ offer, forBattle, title, caption, onAnswer }: ShelfOfferProps) {
   const hasBattle = Boolean(offer?.extras?.battle)
-  if (!offer || (forBattle && !hasBattle)) return null
+  if (!offer || (forBattle && !hasBattle && !offer.isFirst)) return null
   const names = offer.names.filter(Boolean)
   const more = offer.count - names.length
   return (

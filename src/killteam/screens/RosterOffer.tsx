@@ -2,7 +2,7 @@ import { trn } from '@/i18n/tr'
 import { ShelfOffer } from '@/lists/ShelfOffer'
 import { rosters, useKillTeam } from '../lists/rosters'
 
-/** Offers the rosters made before signing in to the account. `forBattle` says so only where a battle waits with them. */
+/** Offers the rosters made before signing in to the account. `forBattle` does so only where one waits for them. */
 export function RosterOffer({ forBattle }: { forBattle?: boolean }) {
   const offer = useKillTeam((state) => state.offer)
   const n = offer?.count ?? 0
