@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { View } from 'react-native'
 import { useAnswerModelsOffer, useCollection } from '@/collection/CollectionProvider'
 import { tr, trn } from '@/i18n/tr'
@@ -38,6 +39,8 @@ function Offer({ lists, games, tournaments, models }: OfferProps) {
   const declineLists = useRosters((state) => state.declineAnonRosters)
   const answerGames = useBattles((state) => state.answerOffer)
   const answerModels = useAnswerModelsOffer()
+  /** A No holds for good. Who only puts the question away is asked again at the next start. */
+  const [isPutOff, setPutOff] = useState(false)
   const answer = (yes: boolean) => {
     if (lists) (yes ? adoptLists : declineLists)()
     if (games) void answerGames(yes)
@@ -49,7 +52,7 @@ function Offer({ lists, games, tournaments, models }: OfferProps) {
   const more = count - names.length
   const played = games + tournaments > 0
   return (
-    <PromptCard visible onRequestClose={() => answer(false)}>
+    <PromptCard visible={!isPutOff} onRequestClose={() => setPutOff(true)}>
       <SheetHeader
         eyebrow={tr('BEFORE YOU SIGNED IN')}
         title={
