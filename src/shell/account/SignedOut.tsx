@@ -48,9 +48,11 @@ const BACK_TO: Record<Mode, Mode> = {
 
 /** While the player reads the mail, a phone may end the page that waits for its code. */
 const SENT_CODE = 'code'
+/** So long a code is good, as its mail says. */
+const GOOD_MS = 60 * 60_000
 
 function sentCode(): { mode: Mode; email: string } | undefined {
-  const { mode, email } = draftAt(SENT_CODE) ?? {}
+  const { mode, email } = draftAt(SENT_CODE, undefined, GOOD_MS) ?? {}
   return typeof email === 'string' && Object.hasOwn(CODE_TYPE, String(mode))
     ? { mode: mode as Mode, email }
     : undefined
@@ -99,13 +101,17 @@ export function SignedOut({ left, onRecovering }: SignedOutProps) {
     setCode('')
   }
 
+  function tellSent(told: string) {
+    setInfo(told)
+    keepDraft(SENT_CODE, { mode, email })
+  }
+
   /** For the form that asked for the code, also where another one was opened meanwhile. */
   function openCodeView() {
     setMode(mode)
     setCode('')
-    setInfo(toldSent(email))
     setView('code')
-    keepDraft(SENT_CODE, { mode, email })
+    tellSent(toldSent(email))
   }
 
   const codeReady = code.length >= MIN_CODE && !busy
@@ -124,7 +130,7 @@ export function SignedOut({ left, onRecovering }: SignedOutProps) {
       if (mode === 'signup') return auth.resendSignupCode(email, password)
       return mode === 'forgot' ? auth.sendPasswordReset(email) : auth.sendEmailCode(email)
     }
-    void run(send, () => setInfo(tr('New code sent to {trim}.', { trim: email.trim() })))
+    void run(send, () => tellSent(tr('New code sent to {trim}.', { trim: email.trim() })))
   }
 
   if (view === 'code')
