@@ -36,6 +36,8 @@ test('what was entered is there again, until it is saved', async () => {
   const next = await opened()
   expect([next.begun, next.form]).toEqual([true, { foe: 'Anas', size: undefined }])
   next.forget()
+  // A count in a field that is still open.
+  await act(async () => next.change({ size: 750 }))
   expect(await opened()).toMatchObject({ begun: false, form: { foe: '', size: 500 } })
 })
 

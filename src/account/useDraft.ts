@@ -40,7 +40,10 @@ export function useDraft<T extends object>(place: string, first: T, over?: objec
   const [begun, setBegun] = useState(typed !== undefined)
   const latest = useRef(first)
   latest.current = typed ?? first
+  // A number that is still being typed is told only as its form goes.
+  const isForgotten = useRef(false)
   const forget = () => {
+    isForgotten.current = true
     forgetDraft(from)
     forgetDraft(own)
   }
@@ -54,11 +57,12 @@ export function useDraft<T extends object>(place: string, first: T, over?: objec
       // At each letter, one change of what is stored.
       if (from !== own) forgetDraft(from)
       if (isSame(next, first)) forgetDraft(own)
-      else keepDraft(own, stored(next), over)
+      else if (!isForgotten.current) keepDraft(own, stored(next), over)
     },
     begun,
     startAnew() {
       forget()
+      isForgotten.current = false
       setBegun(false)
       setTyped(undefined)
     },
