@@ -55,18 +55,13 @@ export function useCommunityProfile(userId: string) {
   const [reading, setReading] = useState(1)
 
   const place = `profile:${userId}`
-  /** With what was edited and not saved before, unless another device has changed the profile since. */
+  /** With what was typed and not saved before, unless another device has changed the profile since. */
   function takeUp(read: Profile): void {
     const left = draftAt(place, read)
     setProfile(read)
     setBegun(left !== undefined)
     setEdits((now) => ({ ...left, ...now }))
   }
-  usePageEffect(() => {
-    if (!profile) return
-    if (isEmpty(changesOf(edits, { ...profile, ...settings }))) forgetDraft(place)
-    else keepDraft(place, edits, profile)
-  }, [edits, profile, settings, place])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: read anew each time that the player asks for it
   usePageEffect(() => {
@@ -96,6 +91,14 @@ export function useCommunityProfile(userId: string) {
   }, [userId, reading])
 
   const fields: Fields = { ...NO_PROFILE, ...NO_SETTINGS, ...profile, ...settings, ...edits }
+  const { bio, homeCity } = fields
+  // A choice that came back unsaved would be taken for what others see by now.
+  usePageEffect(() => {
+    if (!profile) return
+    const typed = changesOf<Partial<Profile>>({ bio, homeCity }, profile)
+    if (isEmpty(typed)) forgetDraft(place)
+    else keepDraft(place, typed, profile)
+  }, [bio, homeCity, profile, place])
   const newProfile = pick<Profile>(fields, NO_PROFILE)
   const newSettings = pick<CommunitySettings>(fields, NO_SETTINGS)
   const profileChanges = changesOf(newProfile, profile ?? newProfile)
