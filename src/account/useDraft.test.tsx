@@ -3,7 +3,7 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { account } from './identity'
-import { type Draft, useDraft } from './useDraft'
+import { type Draft, useDraft, useGameDraft } from './useDraft'
 
 const signIn = (cachedId: string | null) => account.setState({ cachedId })
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
@@ -17,11 +17,12 @@ interface Game {
 const FIRST: Game = { foe: '', size: 500 }
 let saved: object | undefined
 const Form = ({ shown }: { shown: object }) => void Object.assign(shown, useDraft('game', FIRST, saved))
+const LogForm = ({ shown }: { shown: object }) => void Object.assign(shown, useGameDraft('game', FIRST))
 
 /** The form as a page that is opened now shows it. Pages before it have ended without a word. */
-async function opened(): Promise<Draft<Game>> {
+async function opened(Page = Form): Promise<Draft<Game>> {
   const shown = {} as Draft<Game>
-  await act(async () => createRoot(document.createElement('div')).render(<Form shown={shown} />))
+  await act(async () => createRoot(document.createElement('div')).render(<Page shown={shown} />))
   return shown
 }
 
@@ -39,6 +40,18 @@ test('what was entered is there again, until it is saved', async () => {
   // A count in a field that is still open.
   await act(async () => next.change({ size: 750 }))
   expect(await opened()).toMatchObject({ begun: false, form: { foe: '', size: 500 } })
+})
+
+test('a game that was begun to be logged is another one a week later', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const page = await opened(LogForm)
+  await act(async () => page.change({ foe: 'Ana' }))
+  vi.setSystemTime(Date.now() + 12 * 3_600_000)
+  expect((await opened(LogForm)).begun).toBe(true)
+  vi.setSystemTime(Date.now() + 7 * 24 * 3_600_000)
+  expect((await opened(LogForm)).begun).toBe(false)
+  vi.useRealTimers()
+  page.forget()
 })
 
 test('a form whose entries were taken back was not begun', async () => {

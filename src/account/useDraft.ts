@@ -29,12 +29,17 @@ const restored = (draft: object) =>
  * changes what is saved already gives that as `over`: once somebody else has changed it, theirs stays. The app's next
  * version opens the same drafts: a field that is of another type by then needs another name.
  */
-export function useDraft<T extends object>(place: string, first: T, over?: object): Draft<T> {
+export function useDraft<T extends object>(
+  place: string,
+  first: T,
+  over?: object,
+  lastsMs?: number,
+): Draft<T> {
   const own = `${place}:${useStore(account, identityOf)}`
   // Who signs in goes on with what they have begun before.
-  const [from] = useState(() => (draftAt(own, over) ? own : `${place}:${ANON}`))
+  const [from] = useState(() => (draftAt(own, over, lastsMs) ? own : `${place}:${ANON}`))
   const [typed, setTyped] = useState(() => {
-    const left = draftAt(from, over)
+    const left = draftAt(from, over, lastsMs)
     return left && { ...first, ...restored(left) }
   })
   const [begun, setBegun] = useState(typed !== undefined)
@@ -69,3 +74,9 @@ export function useDraft<T extends object>(place: string, first: T, over?: objec
     forget,
   }
 }
+
+const GAME_LASTS_MS = 2 * 24 * 60 * 60_000
+
+/** For logging a game: a week later it is the next one, which has another day and opponent. */
+export const useGameDraft = <T extends object>(place: string, first: T): Draft<T> =>
+  useDraft(place, first, undefined, GAME_LASTS_MS)

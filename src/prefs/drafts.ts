@@ -6,8 +6,8 @@ import { readObject } from './readers'
 /** Nobody remembers to have begun what is older. */
 const LASTS_MS = 14 * 24 * 60 * 60_000
 
-const isRemembered = (draft: unknown): boolean =>
-  Math.abs(Date.now() - finite(asRecord(draft)?.at)) < LASTS_MS
+const isRemembered = (draft: unknown, lastsMs = LASTS_MS): boolean =>
+  Math.abs(Date.now() - finite(asRecord(draft)?.at)) < lastsMs
 
 /** What was typed and left before it was saved, each under the name of its place. It outlives the page, and the app too. */
 const drafts = pref({
@@ -19,9 +19,9 @@ const drafts = pref({
 })
 
 /** `over`: what is changed. Where that is another by now, the draft would undo what somebody else has saved. */
-export function draftAt(place: string, over?: object): Fields | undefined {
+export function draftAt(place: string, over?: object, lastsMs?: number): Fields | undefined {
   const draft = asRecord(drafts.get()[place])
-  return isSame(draft?.over, over) ? asRecord(draft?.typed) : undefined
+  return isSame(draft?.over, over) && isRemembered(draft, lastsMs) ? asRecord(draft?.typed) : undefined
 }
 
 export function keepDraft(place: string, typed: object, over?: object): void {

@@ -1,7 +1,7 @@
 import { useRef } from 'react'
 import { View } from 'react-native'
 import { DraftNotice } from '@/account/DraftNotice'
-import { useDraft } from '@/account/useDraft'
+import { useGameDraft } from '@/account/useDraft'
 import { resultFromScores } from '@/basics/gameResult'
 import { newId } from '@/basics/ids'
 import { tr } from '@/i18n/tr'
@@ -58,7 +58,7 @@ function Game({ items, active }: { items: readonly KTRoster[]; active: KTRoster 
   const goBack = useGoBack()
   // One for the whole visit: pressed twice, the game is logged once.
   const id = useRef(newId('game'))
-  const draft = useDraft<GameForm>('killteam game', { ...UNPLAYED, rosterId: active.id })
+  const draft = useGameDraft<GameForm>('killteam game', { ...UNPLAYED, rosterId: active.id })
   const { change } = draft
   const { rosterId, opponent, mission, us, them } = draft.form
   const roster = items.find(({ id }) => id === rosterId) ?? active

@@ -1,7 +1,7 @@
 import { useRef } from 'react'
 import { View } from 'react-native'
 import { DraftNotice } from '@/account/DraftNotice'
-import { useDraft } from '@/account/useDraft'
+import { useGameDraft } from '@/account/useDraft'
 import type { GameResult } from '@/basics/gameResult'
 import { newId } from '@/basics/ids'
 import { cutText } from '@/i18n/cutText'
@@ -58,7 +58,7 @@ function Game({ items, active }: { items: readonly NecroGang[]; active: NecroGan
   const goBack = useGoBack()
   // One for the whole visit: pressed twice, the game is logged once.
   const id = useRef(newId('ev'))
-  const draft = useDraft<GameForm>('necromunda game', { ...UNPLAYED, gangId: active.id })
+  const draft = useGameDraft<GameForm>('necromunda game', { ...UNPLAYED, gangId: active.id })
   const { change } = draft
   const { opponent, scenario, result, funds } = draft.form
   const gang = items.find(({ id }) => id === draft.form.gangId) ?? active

@@ -1,7 +1,7 @@
 import { useRef } from 'react'
 import { View } from 'react-native'
 import { DraftNotice } from '@/account/DraftNotice'
-import { type ChangeForm, useDraft } from '@/account/useDraft'
+import { type ChangeForm, useGameDraft } from '@/account/useDraft'
 import { resultFromScores } from '@/basics/gameResult'
 import { DatePlayed } from '@/battle/DatePlayed'
 import { tgHeresy as tg } from '@/i18n/content'
@@ -72,7 +72,7 @@ export function HH3LogBattleScreen() {
 function LogForm() {
   const { rosters, active } = useHH3Rosters(({ rosters, active }) => ({ rosters, active }))
   const { data } = useHH3Data()
-  const draft = useDraft<Form>('hh3 game', {
+  const draft = useGameDraft<Form>('hh3 game', {
     date: todayIso(),
     opponentName: '',
     myVp: '',

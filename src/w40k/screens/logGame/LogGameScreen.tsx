@@ -1,7 +1,7 @@
 import { useLocalSearchParams } from 'expo-router'
 import { useMemo, useRef } from 'react'
 import { DraftNotice } from '@/account/DraftNotice'
-import { useDraft } from '@/account/useDraft'
+import { useGameDraft } from '@/account/useDraft'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
 import { Screen } from '@/ui/Screen'
@@ -43,7 +43,7 @@ function GameFormPage() {
     const form = emptyForm(active ?? undefined)
     return named ? withTournament(form, named, round, lists) : form
   }, [active, named, round, lists])
-  const draft = useDraft(`game ${tournament} ${round}`, first)
+  const draft = useGameDraft(`game ${tournament} ${round}`, first)
   const { form, change } = draft
 
   const game = gameOf(form, surroundings)
