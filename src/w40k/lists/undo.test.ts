@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Roster } from './records'
-import { list } from './testing'
+import { entry, list } from './testing'
 import { ListUndo } from './undo'
 
 const time = '2026-03-01T10:00:00.000Z'
@@ -25,6 +25,34 @@ test.each([
   ['in a quick run are one, however long it lasts', [1000, 1700, 2400, 3100], ['L']],
 ])('changes %s', (_, times, names) => {
   expect(stepsAfter(times)).toEqual(names)
+})
+
+test('notes that are stored in the pauses of their typing are one step, until some of them go', () => {
+  const undo = new ListUndo()
+  const boyz = (notes?: string) => [entry('boyz', { notes })]
+  let current = list(boyz())
+  const edits: Partial<Roster>[] = [
+    { name: 'Waaagh' },
+    { notes: 'Big' },
+    { notes: 'Big and green' },
+    { units: boyz('Loud') },
+    { units: boyz('Loud, fast') },
+    { units: boyz() },
+  ]
+  for (const [at, edit] of edits.entries()) {
+    const next = { ...current, ...edit }
+    undo.record(current, next, at * 5000)
+    current = next
+  }
+  const steps: unknown[] = []
+  for (let back = undo.undo(current, time); back; back = undo.undo(back, time))
+    steps.push([back.name, back.notes, back.units[0]!.notes])
+  expect(steps).toEqual([
+    ['Waaagh', 'Big and green', 'Loud, fast'],
+    ['Waaagh', 'Big and green', undefined],
+    ['Waaagh', undefined, undefined],
+    ['L', undefined, undefined],
+  ])
 })
 
 test('of 51 edits the last 50 can be undone', () => {

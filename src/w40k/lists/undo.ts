@@ -3,6 +3,8 @@ import type { Roster } from './records'
 
 const MAX_STEPS = 50
 const JOIN_MS = 800
+/** Notes are stored in each pause of their typing. */
+const JOIN_NOTES_MS = 60_000
 
 interface Step {
   before: Roster
@@ -24,6 +26,19 @@ const sameContent = (before: Roster, after: Roster) =>
       JSON.stringify(before[field]) === JSON.stringify(after[field]),
   )
 
+const withoutNotes = (roster: Roster) =>
+  JSON.stringify(roster, (field, value) =>
+    ['notes', 'updatedAt', 'editedAt'].includes(field) ? undefined : value,
+  )
+
+/** Which notes were written on, those of the list or of a unit; -1 where something else was changed. */
+function notesWritten(before: Roster, after: Roster): number {
+  const lengths = ({ notes, units }: Roster) => [{ notes }, ...units].map((noted) => noted.notes?.length ?? 0)
+  const old = lengths(before)
+  const place = lengths(after).findIndex((length, at) => length > (old[at] ?? 0))
+  return place >= 0 && withoutNotes(before) === withoutNotes(after) ? place : -1
+}
+
 /**
  * The past and the future of every list since the app started. A step holds for a list only while the list is the
  * very record that the step names, so a change made elsewhere is never undone by accident.
@@ -40,7 +55,9 @@ export class ListUndo {
     }
     const steps = this.past.get(id) ?? []
     const last = steps.at(-1)
-    if (last?.after === before && Math.abs(at - last.at) < JOIN_MS) {
+    const notes = notesWritten(before, after)
+    const goesOn = last && notes >= 0 && notes === notesWritten(last.before, before)
+    if (last?.after === before && Math.abs(at - last.at) < (goesOn ? JOIN_NOTES_MS : JOIN_MS)) {
       steps.pop()
       // What quick changes take back themselves needs no undo.
       if (sameContent(last.before, after)) this.repoint(id, last.before, after)
