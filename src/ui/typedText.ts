@@ -7,16 +7,22 @@ export function useTyped(stored = '') {
   const [told, setTold] = useState(stored)
   // Also knows what was saved here, before it comes back.
   const held = useRef(stored)
+  // Also knows what was typed since the field was drawn: a slow phone takes several letters at once.
+  const latest = useRef(stored)
+  const show = (next: string) => {
+    latest.current = next
+    setTyped(next)
+  }
   if (stored !== told) {
     setTold(stored)
-    if (typed === held.current) setTyped(stored)
+    if (typed === held.current) show(stored)
     held.current = stored
   }
   return {
     typed,
     // React may carry out a change to the same text late, and then it takes back that the field has followed what is stored.
     setTyped(next: string): void {
-      if (next !== typed) setTyped(next)
+      if (next !== latest.current) show(next)
     },
     held,
   }
