@@ -80,14 +80,14 @@ interface HonourSheetProps {
 /** Takes a Battle Honour: rolled, picked or written by hand. */
 export function HonourSheet({ unitId, card, weapons, held, barred, onTake, onClose }: HonourSheetProps) {
   const open = weapons.filter(({ modified }) => !modified)
+  const draft = useDraft(`honour ${unitId}`, UNWRITTEN)
   const [choice, setChoice] = useState<Choice>({
-    kind: 'trait',
+    kind: draft.begun ? 'custom' : 'trait',
     table: card.tables[0]?.id ?? 'infantry',
     weapon: (open.find(({ carried }) => carried) ?? open[0])?.name,
     mods: [],
   })
   const change = (fields: Partial<Choice>) => setChoice((now) => ({ ...now, ...fields }))
-  const draft = useDraft(`honour ${unitId}`, UNWRITTEN)
   const { kind } = choice
   const honour = chosenHonour(choice, draft.form)
   const points = honourPoints(kind, card.titanic, honour?.tier)

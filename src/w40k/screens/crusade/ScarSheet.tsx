@@ -51,9 +51,9 @@ interface ScarSheetProps {
 
 /** Takes a Battle Scar: rolled, picked or written by hand. */
 export function ScarSheet({ unitId, card, onTake, onClose }: ScarSheetProps) {
-  const [byHand, setByHand] = useState(false)
-  const [pick, setPick] = useState<string>()
   const draft = useDraft(`scar ${unitId}`, UNWRITTEN)
+  const [byHand, setByHand] = useState(draft.begun)
+  const [pick, setPick] = useState<string>()
   const scar = byHand ? draft.form : { name: pick ?? '' }
   return (
     <CrusadeSheet
