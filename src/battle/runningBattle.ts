@@ -199,6 +199,8 @@ export function createRunningBattle<Session extends object>(
     data,
     /** The way back: its earlier states, oldest first. */
     steps: history.list,
+    /** Does at once what was tapped while the battle is read anew, as when it ends right after that. */
+    catchUp,
     /** Takes up the battle of a user. */
     follow(identity: string): void {
       if (identity === data.getState().identity) return

@@ -115,6 +115,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
    * refuses, the battle is there again after the next start. Undefined where there is no record; the battle goes on.
    */
   function endSession(patch: SessionPatch = {}, roster?: Roster): string | undefined {
+    running.catchUp()
     const { session } = running.data.getState()
     if (!session) return undefined
     try {
