@@ -2,6 +2,9 @@ import { expect, test, vi } from 'vitest'
 import { storage } from '@/platform/testing/storage'
 import { countTime, currentClock, followPhase, hydrateClock, startClock } from './clockStore'
 
+const leave = vi.hoisted(() => [] as ((activity: string) => void)[])
+vi.mock('@/platform/appState', () => ({ onAppActivity: (listener: () => void) => leave.push(listener) }))
+
 const KEY = 'quorvel.battleClock.v1'
 
 test('a clock that could not be read at first keeps the time that was used', async () => {
@@ -35,5 +38,15 @@ test('a window that the browser had frozen since yesterday stores nothing over t
   countTime()
   await vi.advanceTimersByTimeAsync(1000)
   expect(JSON.parse(storage.texts.get(KEY)!).since).toBeLessThanOrEqual(yesterday)
+  vi.useRealTimers()
+})
+
+test('a turn that is under way when the app is left keeps its time, though the battle goes on another day', async () => {
+  vi.useFakeTimers()
+  startClock('d', 'me')
+  await vi.advanceTimersByTimeAsync(20 * 60_000)
+  for (const hear of leave) hear('background')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(JSON.parse(storage.texts.get(KEY)!).used).toEqual({ me: 20 * 60_000, opponent: 0 })
   vi.useRealTimers()
 })

@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import { asRecord, finite } from '@/basics/readers'
+import { onAppActivity } from '@/platform/appState'
 import { storage } from '@/platform/storage'
 import { createTextQueue } from '@/platform/textQueue'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
@@ -102,6 +103,13 @@ export function countTime(): void {
   const clock = currentClock()
   if (clock?.running) store.setState({ clock: settleClock(clock, Date.now()) })
 }
+
+// Where the app is ended meanwhile and opened on another day, nothing else tells what has passed until now.
+onAppActivity((activity) => {
+  if (activity === 'active' || !currentClock()?.running) return
+  countTime()
+  save()
+})
 
 export const setClockLimit = (battle: string, minutes: number | undefined): void =>
   change(battle, (clock) => withLimit(settleClock(clock, Date.now()), minutes && minutes * MINUTE))
