@@ -14,12 +14,12 @@ interface Page<Row> {
  */
 export async function readAllPages<Row extends object>(
   readPage: (from: number, to: number, first: boolean) => PromiseLike<Page<Row>>,
-  most = Infinity,
+  { most = Infinity, atOnce = PAGE_ROWS } = {},
 ): Promise<{ data: Row[]; error: null } | { data: null; error: BackendError }> {
   const rows = new Map<unknown, Row>()
   let total: number | null | undefined
   for (let from = 0; ; ) {
-    const page = await readPage(from, Math.min(from + PAGE_ROWS, most) - 1, from === 0)
+    const page = await readPage(from, Math.min(from + atOnce, most) - 1, from === 0)
     if (page.error) return { data: null, error: page.error }
     if (from === 0) total = page.count
     const read = page.data ?? []
@@ -28,7 +28,7 @@ export async function readAllPages<Row extends object>(
       if (!rows.has(key)) rows.set(key, row)
     }
     from += read.length
-    const last = typeof total === 'number' ? rows.size >= total : read.length < PAGE_ROWS
+    const last = typeof total === 'number' ? rows.size >= total : read.length < atOnce
     if (last || !read.length || from >= most) return { data: [...rows.values()], error: null }
   }
 }

@@ -23,6 +23,9 @@ interface TableForm<T> {
 /** Ids that go into one request, whose address may not grow too long. */
 const IDS_AT_ONCE = 100
 
+/** Whole items that one answer holds; a thousand games would be too much for a small server. */
+const ITEMS_AT_ONCE = 250
+
 /** New items that go into one request, which also a slow line has to carry before the client gives it up. */
 const LETTERS_AT_ONCE = 500_000
 
@@ -63,18 +66,21 @@ export function createCloudTable<T extends SyncedItem>({ table, key, columns, on
       .lte('updated_at', seen)
       .select('id')
 
-  const readRows = <R extends VersionRow>(userId: string, names: string) =>
-    readAllPages<R>((from, to, first) =>
-      backend
-        .from(table)
-        .select(names, first ? { count: 'exact' } : {})
-        .match({ ...columns, user_id: userId })
-        .order('id')
-        .range(from, to)
-        .overrideTypes<R[], { merge: false }>(),
+  const readRows = <R extends VersionRow>(userId: string, names: string, atOnce?: number) =>
+    readAllPages<R>(
+      (from, to, first) =>
+        backend
+          .from(table)
+          .select(names, first ? { count: 'exact' } : {})
+          .match({ ...columns, user_id: userId })
+          .order('id')
+          .range(from, to)
+          .overrideTypes<R[], { merge: false }>(),
+      { atOnce },
     )
 
-  const readWhole = (userId: string) => readRows<PulledRow>(userId, 'id, data, updated_at, deleted')
+  const readWhole = (userId: string) =>
+    readRows<PulledRow>(userId, 'id, data, updated_at, deleted', ITEMS_AT_ONCE)
 
   /** The rows of these ids, or null where one of them does not come. */
   async function readSome(userId: string, ids: readonly string[]): Promise<Map<string, PulledRow> | null> {

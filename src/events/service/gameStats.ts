@@ -57,7 +57,7 @@ export const fetchGameStats = (limit = 2000): Promise<EventResult<PublicGameStat
   attempt(async () => {
     const page = (from: number, to: number) =>
       backend.from('game_stats').select(COLUMNS).order('created_at', { ascending: false }).range(from, to)
-    const rows = await dataOf<Record<string, unknown>[]>(readAllPages(page, limit))
+    const rows = await dataOf<Record<string, unknown>[]>(readAllPages(page, { most: limit }))
     return rows.map((row) => ({
       ...recordOf<PublicGameStat>(row),
       detachmentsA: asTexts(row.detachments_a) ?? [],

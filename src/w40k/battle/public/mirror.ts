@@ -86,7 +86,7 @@ export async function fetchMetaFactionStats(): Promise<readonly MetaFactionRow[]
       .order('faction_raw', newestFirst)
       .order('disposition', newestFirst)
       .range(from, to)
-  const rows = await rowsOf(readAllPages(page, MOST_WEEKS))
+  const rows = await rowsOf(readAllPages(page, { most: MOST_WEEKS }))
   return completeWeeks(
     rows.map((row) => ({
       ...recordOf<MetaFactionRow>(row),
