@@ -7,7 +7,7 @@ import type { Event } from '../records'
 import { listMyRegistrations } from '../registrations'
 import { type EventResult, STALE_WRITE } from './answers'
 import { addGuest, claimGuestEntry, joinEvent, removePlayer, renameMyEntries, updatePlayer } from './entries'
-import { subscribeEvent } from './live'
+import { subscribeEvent, subscribeEventAdjustments, subscribeEventAdmins } from './live'
 import {
   eventCodeDeleted,
   eventPage,
@@ -498,6 +498,24 @@ test('who follows an event hears of its rows, together where many change, and of
   session.client = ann.client
   stop()
   await vi.waitFor(() => expect(ann.client.getChannels()).toEqual([]))
+})
+
+test('who has become a co-organizer is told at once, also right after something else', async () => {
+  const event = await newEvent({ kind: 'league' })
+  const playerId = (await got(bob, join(bob, event))).id
+  const [points, runners] = [vi.fn(), vi.fn()]
+  const stops = await by(ann, async () => [
+    subscribeEventAdjustments(event.id, points),
+    subscribeEventAdmins(event.id, runners),
+  ])
+  await vi.waitFor(() => expect([points, runners].map((heard) => heard.mock.calls.length)).toEqual([1, 1]))
+  const adjustment = { eventId: event.id, playerId, points: 3, reason: 'Painted', key: 'told' }
+  await got(host, () => addEventAdjustment(adjustment))
+  await vi.waitFor(() => expect(points).toHaveBeenCalledTimes(2), 3000)
+  await got(host, () => addEventAdmin(event.id, bob.id))
+  await vi.waitFor(() => expect(runners).toHaveBeenCalledTimes(2))
+  session.client = ann.client
+  for (const stop of stops) stop()
 })
 
 // ---- What older services answer ----
