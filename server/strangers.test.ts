@@ -308,6 +308,23 @@ test('60 phones of one address follow an event and play in it, also when all com
   expect(answers).toEqual(new Set(['ok', 200]))
 })
 
+test('over a slow line a device gets all that the player’s other one sends, which waits for it', async () => {
+  const { socket } = await dial(newCaller())
+  await joinAs(socket, 'photos')
+  let pieces = 0
+  socket.on('message', () => pieces++)
+  socket.pause()
+  const client = connect(server)
+  const channel = client.channel('photos', { config: { broadcast: { ack: true } } })
+  await new Promise((resolve) => channel.subscribe(resolve))
+  setTimeout(() => socket.resume(), 1000)
+  const payload = { piece: 'x'.repeat(900_000) }
+  for (let sent = 0; sent < 20; sent++) await channel.send({ type: 'broadcast', event: 'photo', payload })
+  await expect.poll(() => pieces, { timeout: 20_000 }).toBe(20)
+  socket.terminate()
+  await client.removeAllChannels()
+})
+
 test('an address has only so many sockets', async () => {
   const stranger = newCaller()
   const crowd = await Promise.all(Array.from({ length: 201 }, () => dial(stranger)))
