@@ -48,14 +48,22 @@ async function fetchFiles() {
 const openPages = async () =>
   (await clients.matchAll({ type: 'window', includeUncontrolled: true })).map(({ id }) => id)
 
+/** The version that still runs tidies up once older pages are closed, and would take this one's files for theirs. */
+async function install() {
+  const store = await caches.open(STORE)
+  await store.delete(OLDER_PAGES)
+  await fetchFiles()
+}
+
 async function takeOver() {
   const store = await caches.open(STORE)
   await store.put(OLDER_PAGES, new Response(JSON.stringify(await openPages())))
   await clients.claim()
 }
 
-/** Deletes the files of earlier versions once no page of theirs is open. */
+/** Deletes the files of earlier versions once no page of theirs is open, and the next one has none here yet. */
 async function tidyUp() {
+  if (registration.installing || registration.waiting) return
   const store = await caches.open(STORE)
   const older = await store.match(OLDER_PAGES)
   if (!older) return
@@ -71,7 +79,7 @@ async function answer(request, key) {
   return kept ?? fetch(request)
 }
 
-self.addEventListener('install', (event) => event.waitUntil(fetchFiles()))
+self.addEventListener('install', (event) => event.waitUntil(install()))
 self.addEventListener('activate', (event) => event.waitUntil(takeOver()))
 // A new version waits until no page is open, or until the player wants it.
 self.addEventListener('message', ({ data }) => data === 'take over' && self.skipWaiting())
