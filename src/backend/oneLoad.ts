@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import { createSignal } from '@/platform/signal'
+import { usePlayerWaits } from '@/platform/waits'
 import { downloadProblem } from './errors'
 import type { OnProgress, Progress } from './timeLimits'
 
@@ -64,5 +65,7 @@ export function useLoad({ isReady, ensure }: OneLoad, ready: boolean, failed: ()
     )
   }, [isReady, ensure, failed])
   useEffect(retry, [retry])
-  return { ...state, loading: state.loading && !ready, retry }
+  const loading = state.loading && !ready
+  usePlayerWaits(loading)
+  return { ...state, loading, retry }
 }
