@@ -5,15 +5,18 @@ type ReadTexts = () => Promise<readonly string[] | undefined>
 
 const files = lateFiles(FETCHES)
 
-/** An army that hasn't come is no empty one: whatever is being drawn from it waits. */
-export const packedFaction = (id: string): string[] => files.read(id) ?? []
-
-/** Resolves when these factions are there, or all; a failed fetch can be tried again. */
-export const fetchFactions = files.fetch
-
 /** Characters that players build borrow from any army. */
 const FROM_ALL = '"crucible'
 const FOR_ALL = 'combat-patrols'
+
+/** An army that hasn't come is no empty one: whatever is being drawn from it waits. Its boxes are put into it as it is read. */
+export function packedFaction(id: string): string[] {
+  files.read(FOR_ALL)
+  return files.read(id) ?? []
+}
+
+/** Resolves when these factions are there, or all; a failed fetch can be tried again. */
+export const fetchFactions = files.fetch
 
 /** Fetches the factions that stored texts name; all of them where there are no texts to tell, or none can be read. */
 export async function fetchFactionsIn(readTexts: ReadTexts): Promise<void> {
