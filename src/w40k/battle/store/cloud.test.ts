@@ -107,6 +107,14 @@ test('a game named and corrected on one phone and noted on the other keeps all',
   await eventually(stored).toBe('a draw in the end')
   b.signIn()
   await eventually(b.log).toEqual({ X: 'a draw in the end' })
+
+  // Neither does one that has read them in a pause of their typing.
+  b.signOut()
+  b.updateBattle(id, { title: 'The Last' })
+  for (const notes of ['a draw in the end, or so', 'a draw']) a.updateBattle(id, { notes })
+  await eventually(stored).toBe('a draw')
+  b.signIn()
+  await eventually(b.log).toEqual({ X: 'a draw' })
 })
 
 test('a battle that is gone on with is in the log again, also where its record was deleted meanwhile', async () => {
