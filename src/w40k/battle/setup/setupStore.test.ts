@@ -44,6 +44,18 @@ test('a running battle is shown and followed', () => {
   store.change({ defender: 'me' })
   store.surround(around({ battle: { ...running, opponentName: 'Ben' } }))
   expect(store.data.getState().choices).toMatchObject({ opponentName: 'Ben', defender: 'me' })
+  // Another window corrects it, and this one goes on from there.
+  setSetupDraft({ ...getSetupDraft(), opponentName: 'Benno' })
+  store.takeDraft()
+  store.change({ terrainLayout: 'B' })
+  expect(getSetupDraft()).toMatchObject({ opponentName: 'Benno', defender: 'me', terrainLayout: 'B' })
+
+  // Another window takes up a battle that waited, which clears the draft first.
+  const taken = battle({ ...running, rosterId: 'a', rosterName: 'A', opponentName: 'Ben' })
+  clearSetupDraft()
+  store.takeDraft()
+  store.surround(around({ battle: taken }))
+  expect(store.data.getState()).toMatchObject({ list: { id: 'a' }, choices: { opponentName: 'Ben' } })
 
   // It ends in another window, which clears the draft.
   clearSetupDraft()

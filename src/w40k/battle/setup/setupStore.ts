@@ -59,8 +59,8 @@ export function createSetupStore(first: Surroundings) {
       clearSetupDraft()
       show(stored())
     },
-    /** Another window has changed the draft, and keeps it itself. */
-    takeDraft: (): void => data.setState(begun(), true),
+    /** Another window has changed the draft, and keeps it itself. What it corrects in a running battle comes, too. */
+    takeDraft: (): void => data.setState(getSetupDraft() ? setupWith(stored()) : begun(), true),
     /** To be called when the lists, the running battle or the preferences have changed. */
     surround(next: Surroundings): void {
       if (next === surroundings) return
