@@ -10,6 +10,7 @@ vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
 interface Game {
   foe: string
+  at?: string
   size?: number
   result?: string
 }
@@ -56,8 +57,8 @@ test('a game that was begun to be logged is another one a week later', async () 
 
 test('a form whose entries were taken back was not begun', async () => {
   const page = await opened()
-  await act(async () => page.change({ foe: 'A', result: 'win' }))
-  await act(async () => page.change({ foe: '', result: undefined }))
+  await act(async () => page.change({ foe: 'A', at: 'B', result: 'win' }))
+  await act(async () => page.change({ foe: '', at: '', result: undefined }))
   expect((await opened()).begun).toBe(false)
 })
 

@@ -1,6 +1,5 @@
 import { useRef, useState } from 'react'
 import { useStore } from 'zustand'
-import { isSame } from '@/basics/fields'
 import { draftAt, forgetDraft, keepDraft } from '@/prefs/drafts'
 import { ANON } from '@/sync/signedOut'
 import { account, identityOf } from './identity'
@@ -22,6 +21,9 @@ const stored = (form: object) =>
   Object.fromEntries(Object.entries(form).map(([field, value]) => [field, value ?? null]))
 const restored = (draft: object) =>
   Object.fromEntries(Object.entries(draft).map(([field, value]) => [field, value ?? undefined]))
+
+/** An emptied field says no more than one that was never filled. */
+const entered = (form: object) => JSON.stringify(form, (_, value) => (value === '' ? undefined : value))
 
 /**
  * The state of a form that a button saves. Whatever takes the player away before that, it is there again when they come
@@ -61,7 +63,7 @@ export function useDraft<T extends object>(
       setTyped(next)
       // At each letter, one change of what is stored.
       if (from !== own) forgetDraft(from)
-      if (isSame(next, first)) forgetDraft(own)
+      if (entered(next) === entered(first)) forgetDraft(own)
       else if (!isForgotten.current) keepDraft(own, stored(next), over)
     },
     begun,
