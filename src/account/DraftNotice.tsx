@@ -1,9 +1,20 @@
 import { View } from 'react-native'
 import { tr } from '@/i18n/tr'
 import { AccentButton } from '@/ui/AccentButton'
+import { confirm } from '@/ui/confirm'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 import type { Draft } from './useDraft'
+
+const askFirst = (startAnew: () => void) =>
+  confirm({
+    title: tr('Start Anew?'),
+    message: tr('What was entered here is lost.'),
+    buttons: [
+      { text: tr('Cancel'), style: 'cancel' },
+      { text: tr('Start Anew'), style: 'destructive', onPress: startAnew },
+    ],
+  })
 
 /** Stands over a form that came back with what was left in it. */
 export const DraftNotice = ({
@@ -16,6 +27,11 @@ export const DraftNotice = ({
       <Text variant="bodySm" tone="secondary" style={rowStyles.name}>
         {tr('Begun earlier, and not saved yet.')}
       </Text>
-      <AccentButton size="sm" variant="outline" title={tr('Start Anew')} onPress={startAnew} />
+      <AccentButton
+        size="sm"
+        variant="outline"
+        title={tr('Start Anew')}
+        onPress={() => askFirst(startAnew)}
+      />
     </View>
   )

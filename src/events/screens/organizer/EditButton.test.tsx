@@ -10,6 +10,7 @@ const { service, view } = vi.hoisted(() => ({
   view: { event: {} as object },
 }))
 vi.mock('@/events/service/running', () => service)
+vi.mock('@/ui/confirm', () => ({ confirm: vi.fn() }))
 vi.mock('@/ui/CrusadeSheet', () => ({
   CrusadeSheet: (sheet: { children: ReactNode; primary: { onPress: () => void } }) => (
     <div>
