@@ -10,6 +10,7 @@ vi.mock('./Icon', () => ({ Icon: () => null }))
 let root: Root
 /** What the picker told its owner, in order. */
 let told: unknown[]
+let startAnew: () => void
 
 const FORMATS = [
   { type: 'kotc', name: 'King of the Colosseum', points: 600, icon: 'laurel', showsPoints: true },
@@ -19,6 +20,7 @@ const FORMATS = [
 function Owner({ start }: { start: number }) {
   const [points, setPoints] = useState(start)
   const [gameType, setGameType] = useState<'kotc' | 'combat-patrol'>()
+  startAnew = () => setPoints(2000)
   return (
     <GameSizePicker
       accent="#00FF00"
@@ -103,4 +105,14 @@ test('a format brings its own size, and a usual size ends the format', async () 
   await press('Custom')
   expect(told).toEqual(['kotc', 600, undefined, 1000, 'combat-patrol', 500, undefined])
   expect(field()?.value).toBe('500')
+})
+
+test('a size of one’s own is no longer chosen once the form starts anew', async () => {
+  await show(1000)
+  await press('Custom')
+  await type('2000')
+  expect(field()?.value).toBe('2000')
+  await type('750')
+  await act(async () => startAnew())
+  expect(field()).toBeNull()
 })

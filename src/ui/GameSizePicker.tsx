@@ -46,11 +46,16 @@ export function GameSizePicker<Type extends string = never>(props: GameSizePicke
   const unusual = !sizes.includes(value) && !special
 
   const [custom, setCustom] = useState(unusual)
+  const chosen = useRef(value)
   useEffect(() => {
     if (unusual) setCustom(true)
-  }, [unusual])
+    // It came with a list, or with a form that starts anew.
+    else if (value !== chosen.current) setCustom(false)
+    chosen.current = value
+  }, [unusual, value])
 
   const changeTo = (points: number) => {
+    chosen.current = points
     if (points !== value) onChange(points)
   }
   const leaveSpecial = () => {
