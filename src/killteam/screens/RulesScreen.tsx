@@ -59,6 +59,9 @@ const sections = (): ReferenceSection[] => [
             'An operative spends up to its APL in action points, and takes each action once an activation.',
           )}
         </ReferenceCaption>
+        <ReferenceCaption>
+          {tr('Control range: whatever an operative sees within 1" of it.')}
+        </ReferenceCaption>
         {UNIVERSAL_ACTIONS.map(({ name, ap, text }) => (
           <ReferenceEntry key={name} name={tr(name)} text={tr(text)}>
             <Tag
