@@ -108,9 +108,18 @@ function clearingOf(row: HH3BattleUnitRow, status: HH3Status, condition: HH3Unit
   })
 }
 
+/** For as long as it is held; a Disgraced unit may do all of this. */
+const FORBIDS: Partial<Record<HH3Status, string>> = {
+  pinned: trk('No moving, rushing or charging.'),
+  suppressed: trk('Snap shots only.'),
+  stunned: trk('No reactions.'),
+  routed: trk('It falls back, and is lost at the table’s edge.'),
+}
+
 function StatusRow({ row, condition, status, accent }: ConditionProps & { status: HH3Status }) {
   const held = condition.statuses.includes(status)
   const refusal = held ? undefined : applyRefusal(condition, status, row.vehicle)
+  const forbids = FORBIDS[status]
   const vars = { unit: nameOf(row), status: statusName(status) }
   const press = () =>
     held
@@ -119,6 +128,7 @@ function StatusRow({ row, condition, status, accent }: ConditionProps & { status
   return (
     <MarkRow
       title={statusName(status)}
+      effect={forbids && tr(forbids)}
       caption={refusal ?? clearingOf(row, status, condition)}
       held={held}
       refused={refusal !== undefined}

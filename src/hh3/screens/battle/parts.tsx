@@ -100,6 +100,7 @@ export const ByForce = ({ rows, children }: ByForceProps) =>
 
 interface MarkRowProps {
   title: string
+  effect?: string
   caption?: string
   /** It is set now. */
   held?: boolean
@@ -119,11 +120,12 @@ export const MarkRow = ({ onPress, ...row }: MarkRowProps) => (
 /** Most lines stay as they are when another one is pressed. */
 const SteadyRow = memo(function SteadyRow(props: MarkRowProps) {
   useThemeRepaint()
-  const { title, caption, held, tag, refused, accent, children, onPress } = props
+  const { title, effect, caption, held, tag, refused, accent, children, onPress } = props
   return (
     <ChoiceRow selected={held} dim={refused} accent={accent} onPress={onPress}>
       <View style={styles.texts}>
         <Text variant="subheading">{title}</Text>
+        {effect ? <Caption>{effect}</Caption> : null}
         {caption ? <Caption>{capital(caption)}</Caption> : null}
         {children}
       </View>
