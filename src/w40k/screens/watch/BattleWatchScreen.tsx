@@ -8,6 +8,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Icon } from '@/ui/Icon'
 import { Panel } from '@/ui/Panel'
 import { usePageEffect } from '@/ui/pageOpening'
+import { useWayTo } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
@@ -15,6 +16,7 @@ import type { LiveState } from '@/w40k/battle/link/messages'
 import { asSeat } from '@/w40k/battle/link/readers'
 import { playedArmy, playsOf, type Watched } from '@/w40k/battle/room/watching'
 import { armyFromShared, buildForce } from '@/w40k/battle/rules/forces'
+import { crusadeSetupFor } from '@/w40k/battle/rules/formats/crusade'
 import { teamLabel } from '@/w40k/battle/rules/formats/teams'
 import { phaseLabel } from '@/w40k/battle/rules/rows/phaseTexts'
 import { getSetupDraft, onSetupDraftLoaded, type SetupDraft } from '@/w40k/battle/store/setupDraft'
@@ -41,6 +43,7 @@ function useDraftAtOpening(): SetupDraft | null {
 /** The battle of a pair on the phone of the player who doesn't track it. */
 export function BattleWatchScreen() {
   const goBack = useGoBack('/battle/start')
+  const wayTo = useWayTo()
   const { code, team } = useLocalSearchParams<{ code?: string; team?: string }>()
   const draft = useDraftAtOpening()
   const seat = asSeat(team) ?? draft?.myRoomTeam ?? 'host'
@@ -48,6 +51,7 @@ export function BattleWatchScreen() {
   const played = draft?.watched?.room === code ? draft?.watched?.army : undefined
   const listId = played?.listId ?? draft?.army?.id
   const list = useRosters(({ getRoster }) => (listId ? getRoster(listId) : undefined))
+  const isCrusade = useRosters(({ getRoster }) => crusadeSetupFor(list, getRoster) !== undefined)
   const mine = useMemo(() => (list ? rosterToShared(list, myName) : played), [list, myName, played])
   const { watched, position, link, isAsked, ask, settleAsks } = useWatchedBattle(
     code,
@@ -96,6 +100,12 @@ export function BattleWatchScreen() {
             {tr('Scores update as soon as either player records them.')}
           </Text>
         )}
+        {watched.ended && isCrusade && (
+          <View style={styles.log}>
+            <Text tone="secondary">{tr('To settle it in your Crusade, log this battle yourself.')}</Text>
+            <AccentButton fullWidth title={tr('Log Battle')} {...wayTo('/battle/new')} />
+          </View>
+        )}
       </Panel>
       <PairCard
         side="me"
@@ -132,4 +142,5 @@ function statusText(
 const styles = themedSheet(() => ({
   status: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
   text: { flex: 1 },
+  log: { gap: Spacing.two, marginTop: Spacing.two },
 }))
