@@ -14,6 +14,7 @@ import { SheetHeader } from './SheetHeader'
 import { SheetScrollView } from './SwipeSheet'
 import { Text } from './Text'
 import { useHead } from './useHead'
+import { useLowScreen } from './useLargeText'
 
 export interface ConfirmButton {
   text: string
@@ -152,7 +153,15 @@ function Question({ request: { eyebrow, title = '', message, buttons }, onAnswer
   const answers = buttons?.length ? buttons : [{ text: 'OK' }]
   const isCancel = ({ style }: ConfirmButton) => style === 'cancel'
   const ordered = [...answers.filter((button) => !isCancel(button)), ...answers.filter(isCancel)]
-  const head = <SheetHeader eyebrow={eyebrow ?? tr('CONFIRM')} title={tg(title)} />
+  // Held sideways with large texts: a whole head, and answers below each other, leave the message no line.
+  const isTight = useLowScreen(300)
+  const head = isTight ? (
+    <Text variant="heading" accessibilityRole="header">
+      {tg(title)}
+    </Text>
+  ) : (
+    <SheetHeader eyebrow={eyebrow ?? tr('CONFIRM')} title={tg(title)} />
+  )
   const { above, within } = useHead(head)
   return (
     <>
@@ -165,12 +174,13 @@ function Question({ request: { eyebrow, title = '', message, buttons }, onAnswer
           </Text>
         </SheetScrollView>
       ) : null}
-      <View style={styles.buttons}>
+      <View style={[styles.buttons, isTight && styles.beside]}>
         {ordered.map((button, index) => (
           <AccentButton
             key={index}
             title={tg(button.text)}
             fullWidth
+            style={isTight && styles.answer}
             variant={VARIANTS[button.style ?? 'answer']}
             accentColor={button.style === 'destructive' ? Palette.danger : undefined}
             // The next question may take its place.
@@ -188,4 +198,6 @@ const styles = themedSheet(() => ({
   message: { marginTop: Spacing.one },
   texts: { gap: Spacing.two },
   buttons: { marginTop: Spacing.three, gap: Spacing.two },
+  beside: { flexDirection: 'row', flexWrap: 'wrap' },
+  answer: { flexGrow: 1 },
 }))
