@@ -16,6 +16,8 @@ test.each([
   ['Eradicator Squad with Melta Rifles', ['eradicators'], ['rifle squads']],
   ['Land Raider Crusader', ['land raiders', 'raiders', 'raid'], ['raids', 'lands raiders']],
   ['Marauders', ['marauder'], ['mars']],
+  ['Terminator Squad', ['terminatore', 'terminatoren', 'terminatorz', 'terminatorzy'], ['terminatorin']],
+  ['Court of the Archon', ['archons'], ['then']],
 ])('"%s" answers to what players call them', (name, queries, others) => {
   const answers = (query: string) => nameAnswers(searchable(name), query)
   expect([...queries, ...others].filter(answers)).toEqual(queries)

@@ -27,9 +27,14 @@ export function searchable(text: string): string {
   return normalizeSearch(joined ? `${text} ${joined.join(' ')}` : text)
 }
 
+/** English, or German and Polish as far as they are typed: "Terminatoren", "Terminatorzy". */
+const PLURAL = /^(?:(.{3,})s|(.{5,}?)(?:en?|zy?))$/
+
 /** Whether a name has what was typed as one of its words, or more: "Eradicators" are an Eradicator Squad. */
-export const namesOneOf = (name: string, typed: string): boolean =>
-  typed.length > 3 && typed.endsWith('s') && ` ${name} `.includes(` ${typed.slice(0, -1)} `)
+export function namesOneOf(name: string, typed: string): boolean {
+  const [, english, other = english] = PLURAL.exec(typed) ?? []
+  return other !== undefined && ` ${name} `.includes(` ${other} `)
+}
 
 /** Whether a name answers what was typed, both in search form. */
 export const nameAnswers = (name: string, typed: string): boolean =>
