@@ -69,3 +69,19 @@ test('a gateway that refuses one row with a page is no lost connection to those 
   expect(answer.status).toBe(403)
   expect(isNetworkFailure(await answer.json())).toBe(true)
 })
+
+test.each([
+  ['GET', '', false],
+  ['GET', '[{"id":"a"},{"id"', false],
+  ['GET', '[]', true],
+  ['PATCH', '[{"id":"a"', false],
+  ['PATCH', '', true],
+  ['POST', 'true', true],
+])('%s answered %j: a phone may have lost the rest', async (method, text, isWhole) => {
+  const answer = await boundedFetch(async () => new Response(text))('https://x/rest/v1/rosters', { method })
+  const failure = await answer.text().then(
+    () => null,
+    (error) => error,
+  )
+  expect(isNetworkFailure(failure)).toBe(!isWhole)
+})

@@ -39,12 +39,33 @@ function fromService(response: Response, url: string): Response {
   throw new TypeError(message)
 }
 
+const LAST: Readonly<Record<string, string>> = { '[': ']', '{': '}' }
+
+/**
+ * Where the network breaks off, a phone gives out what had come by then as the whole answer. Taken for one, nothing at all
+ * would be an empty account. Rows end as they begin.
+ */
+function onlyWhole(response: Response, method = 'GET'): Response {
+  if (response.status !== 200 && response.status !== 206) return response
+  const read = response.text
+  response.text = async () => {
+    const text = await read.call(response)
+    const last = LAST[text.charAt(0)]
+    if (text ? last && !text.endsWith(last) : method === 'GET')
+      throw new TypeError('Failed to fetch: the answer broke off')
+    return text
+  }
+  return response
+}
+
 /** A fetch that gives up on account and table requests that get no answer; reading an answer takes as long as it takes. */
 export function boundedFetch(base?: typeof fetch, limits = DEFAULT_LIMITS): typeof fetch {
   return (input, init) => {
     const url = requestUrl(input)
-    const send: typeof fetch = async (...request) =>
-      fromService(await (base ?? globalThis.fetch)(...request), url)
+    const send: typeof fetch = async (...request) => {
+      const answer = fromService(await (base ?? globalThis.fetch)(...request), url)
+      return url.includes('/rest/v1/') ? onlyWhole(answer, init?.method) : answer
+    }
     const limit = requestLimitFor(url, limits)
     if (limit === null) return send(input, init)
 
