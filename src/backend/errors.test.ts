@@ -13,6 +13,10 @@ test.each([
   [new TypeError('Content-Length header of network response exceeds response Body.'), true],
   [new TypeError('Error in input stream'), true],
   [new Error('fetch failed: Unable to resolve host "lists.example.org"'), true],
+  // A download that broke off on a phone, and one that it had no room for.
+  [new Error('unexpected end of stream on https://lists.example.org/...'), true],
+  [new Error('Software caused connection abort'), true],
+  [new Error('write failed: ENOSPC (No space left on device)'), false],
   [new Error('manifest fetch failed (500)'), false],
   [new Error('Request timeout'), true],
   [new TimedOut('download'), true],

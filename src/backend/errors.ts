@@ -24,6 +24,9 @@ const TRANSPORT_FAILURES = ['AuthRetryableFetchError', 'FunctionsFetchError']
 /** Every browser has words of its own, and so has the phone. With a status in brackets, the server has answered. */
 const NETWORK_WORDING =
   /failed to fetch|fetch failed(?! \()|load failed|networkerror|network request failed|network error|error in input stream|exceeds response body|timed? ?out/i
+/** A phone's downloads fail in the words of the system. */
+const SYSTEM_WORDING =
+  /failed to connect|unable to resolve host|connection (abort|reset)|socket closed|unexpected end of stream/i
 
 const field = (error: unknown, name: 'name' | 'message' | 'code'): unknown =>
   error && typeof error === 'object' ? (error as Record<string, unknown>)[name] : undefined
@@ -33,7 +36,8 @@ export function isNetworkFailure(error: unknown): boolean {
   if (error === null || error === undefined) return false
   if (TRANSPORT_FAILURES.includes(field(error, 'name') as string)) return true
   const message = field(error, 'message')
-  return NETWORK_WORDING.test(typeof message === 'string' ? message : String(error))
+  const text = typeof message === 'string' ? message : String(error)
+  return NETWORK_WORDING.test(text) || SYSTEM_WORDING.test(text)
 }
 
 /** Whether a refusal says that the backend has no such table, column or procedure. */
