@@ -1,14 +1,21 @@
-import { addNetworkStateListener } from 'expo-network'
+import { addNetworkStateListener, getNetworkStateAsync } from 'expo-network'
 
 const onTurnTo =
   (wanted: boolean) =>
   (callback: () => void): (() => void) => {
-    let connected = !wanted
+    let connected: boolean | undefined
     const subscription = addNetworkStateListener(({ isConnected = false }) => {
       const turned = isConnected === wanted && connected !== wanted
       connected = isConnected
       if (turned) callback()
     })
+    // A phone also tells of the network that it has had all along, as soon as the signal changes.
+    getNetworkStateAsync().then(
+      ({ isConnected }) => {
+        connected ??= isConnected
+      },
+      () => {},
+    )
     return () => subscription.remove()
   }
 
