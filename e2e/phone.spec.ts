@@ -1,17 +1,34 @@
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, onTestFinished, test } from 'vitest'
 import { ktTeam } from '@/killteam/data/teams'
 import { newRoster } from '@/killteam/lists/roster'
 import { testGang } from '@/necromunda/testing'
 import { entry, list } from '@/w40k/lists/testing'
+import { startServer } from '../server/server'
+import { codeFor } from '../server/testing'
 import { testForce } from '../src/hh3/testing/forces'
 import { TEST_PACK } from '../src/hh3/testing/pack'
 import { type Phone, startPhone } from '../tools/phone/phone'
 import { emptyDisk } from '../tools/phone/storage'
 import { SETTLED } from './deviceTexts'
 import { greenTideBattle } from './greenTide'
+import { holding } from './harness'
+import { linkedPhone } from './linkedBattle'
 
 let phone: Phone
 afterEach(() => phone.close())
+
+function diskWith(texts: Record<string, string>) {
+  const disk = emptyDisk()
+  for (const [key, text] of Object.entries(texts)) disk.texts.set(key, text)
+  return disk
+}
+
+/** A server of the test's own, which ends with it. */
+async function ownServer() {
+  const server = await startServer({ port: 0 })
+  onTestFinished(() => server.close())
+  return server
+}
 
 test('a list that is made at the first start is there at the next', async () => {
   const disk = emptyDisk()
@@ -75,5 +92,80 @@ test('the pages of all games open, and each of their texts is seen', async () =>
     await phone.see(words)
     await expect.poll(phone.unseen, { message: page }).toEqual([])
   }
+  expect(phone.complaints).toEqual([])
+})
+
+test('an account made on one phone has its lists on the next, also what was changed without a network', async () => {
+  const server = await ownServer()
+  phone = startPhone(diskWith(holding([list([], { id: 'mine', name: 'Green Tide' })])), server.url)
+  const other = startPhone(diskWith(SETTLED), server.url)
+  onTestFinished(() => other.close())
+  const signIn = async (on: Phone) => {
+    await on.see('Lists')
+    on.open('/account')
+    await on.press('Email me a code')
+    await on.see('Sign in with a code')
+    await on.fill('Email', 'ana@example.com')
+    await on.press('Email me a code')
+    await on.see('Verify')
+    await on.fill('Enter Code', codeFor(server, 'ana@example.com'))
+    await on.press('Verify')
+  }
+  await signIn(phone)
+  await phone.press('Got It')
+  await phone.fill('Your name', 'Ana')
+  await phone.press('Continue')
+  await phone.see('Save Profile')
+  phone.open('/rosters')
+  await signIn(other)
+  await other.see('Save Profile')
+  other.open('/rosters')
+  await other.see('Green Tide')
+  expect([...phone.complaints, ...other.complaints]).toEqual([])
+
+  other.network(false)
+  await other.press('Duplicate list')
+  await other.see('Green Tide (copy)')
+  other.network(true)
+  const stored = async () => (await server.db.query('select id from rosters')).rows.length
+  await expect.poll(stored).toBe(2)
+  phone.network(false)
+  phone.network(true)
+  await phone.see('Green Tide (copy)')
+})
+
+test('a linked battle goes on where one phone was put away and the other had no network', async () => {
+  const server = await ownServer()
+  phone = startPhone(diskWith(linkedPhone('Green Tide', 'Tomb Guard', 'me')), server.url)
+  const other = startPhone(diskWith(linkedPhone('Tomb Guard', 'Green Tide', 'opponent')), server.url)
+  onTestFinished(() => other.close())
+  const phones = [phone, other]
+  for (const one of phones) {
+    await one.see('Resume Battle')
+    one.open('/battle/track')
+  }
+  for (const one of phones) await one.see('● LIVE')
+  phone.show(false)
+  await other.press('Tomb Guard, CP Gained up')
+  other.network(false)
+  await other.press('Tomb Guard, CP Gained up')
+  await other.see('Tomb Guard, 10 VP, Primary 0, Secondary 0, CP 2')
+  other.network(true)
+  phone.show(true)
+  await phone.see('Tomb Guard, 10 VP, Primary 0, Secondary 0, CP 2')
+  await phone.press('Green Tide, CP Gained up')
+  await other.see('Green Tide, 10 VP, Primary 0, Secondary 0, CP 1')
+})
+
+test('the Horus Heresy is downloaded once, and opens without a network from then on', async () => {
+  const server = await ownServer()
+  const disk = diskWith(SETTLED)
+  phone = startPhone(disk, server.url)
+  await phone.press('Switch to The Horus Heresy')
+  await phone.see('Forge New Force')
+  await phone.close()
+  phone = startPhone(disk)
+  await phone.press('Browse Forces')
+  await phone.see('Alpha Legion')
   expect(phone.complaints).toEqual([])
 })

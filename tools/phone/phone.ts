@@ -4,6 +4,7 @@ import { createContext, runInContext, Script } from 'node:vm'
 import { createClock } from './clock'
 import type { View } from './layout'
 import { expoGlobal, systemModules } from './modules'
+import { createNetwork } from './network'
 import type { Disk } from './storage'
 import { createScreen } from './views'
 
@@ -30,16 +31,22 @@ function appScript(): Script {
 
 const moment = (ms: number) => new Promise((wake) => setTimeout(wake, ms))
 
-/** Runs the phone's app, not the browser's, with stand-ins for what Android gives to it. */
-export function startPhone(disk: Disk) {
+/**
+ * Runs the phone's app, not the browser's, with stand-ins for what Android gives to it. Without a `server`, there is no
+ * network.
+ */
+export function startPhone(disk: Disk, server?: string) {
   /** What the app logs as a warning or an error, what it throws, and what a phone would refuse. */
   const complaints: string[] = []
   const complain = (fault: unknown) => void complaints.push(String((fault as Error)?.stack ?? fault))
   const clock = createClock(complain)
   const screen = createScreen((run) => void clock.after(0, run), complain)
-  const system = systemModules(screen, clock)
   /** The parts of the app that the system calls. */
   const parts: Record<string, () => unknown> = {}
+  const tell = (event: string, payload?: object) =>
+    (parts.RCTDeviceEventEmitter!() as { emit(event: string, payload?: object): void }).emit(event, payload)
+  const network = createNetwork(server, tell)
+  const system = systemModules(screen, clock, network)
 
   const realm = createContext({
     RN$Bridgeless: true,
@@ -58,7 +65,7 @@ export function startPhone(disk: Disk) {
     nativePerformanceNow: () => performance.now(),
     nativeLoggingHook: (text: string, level: number) => level > 1 && complain(text),
     HermesInternal: { hasPromise: () => true },
-    expo: expoGlobal(disk),
+    expo: expoGlobal(disk, network),
     setTimeout: (run: (...all: unknown[]) => void, ms = 0, ...all: unknown[]) =>
       clock.after(ms, () => run(...all)),
     setInterval: (run: () => void, ms: number) => clock.every(ms, run),
@@ -74,9 +81,6 @@ export function startPhone(disk: Disk) {
   appScript().runInContext(realm)
   const registry = parts.AppRegistry!() as { runApplication(name: string, start: object): void }
   clock.after(0, () => registry.runApplication('main', { rootTag: 1, initialProps: {}, fabric: true }))
-
-  const tell = (event: string, payload?: object) =>
-    (parts.RCTDeviceEventEmitter!() as { emit(event: string, payload?: object): void }).emit(event, payload)
 
   const wordsOf = ({ props, children }: View): string =>
     String(props.text ?? '') + children.map(wordsOf).join('')
@@ -100,15 +104,23 @@ export function startPhone(disk: Disk) {
   const nameOf = (view: View): unknown =>
     view.props.accessibilityLabel ?? (view.name === 'RCTText' ? wordsOf(view) : view.props.placeholder)
 
-  /** Waits for a button of this name, a text of these words or a field with this hint. */
-  async function see(name: string): Promise<View> {
+  /** Waits for a button of this name, a text of these words or a field with this hint; of these, the first of a `kind`. */
+  async function see(name: string, kind = ''): Promise<View> {
     for (let tries = 0; tries < 400; tries++) {
-      const found = front().find((view) => nameOf(view) === name)
+      const found = front().find((view) => nameOf(view) === name && view.name.includes(kind))
       if (found) return found
       await moment(25)
     }
     throw new Error([`no "${name}" among:`, ...texts().map(wordsOf), ...complaints].join('\n'))
   }
+
+  /** Brings the app to the front, or puts it away. */
+  function show(inFront: boolean) {
+    clock.stand(!inFront)
+    tell('appStateDidChange', { app_state: inFront ? 'active' : 'background' })
+  }
+
+  let typed = 0
 
   return {
     complaints,
@@ -121,6 +133,13 @@ export function startPhone(disk: Disk) {
       screen.touch(view, 'topTouchStart', { ...touch, touches: [touch], changedTouches: [touch] })
       screen.touch(view, 'topTouchEnd', { ...touch, touches: [], changedTouches: [touch] })
     },
+    /** Types a text into a field, in place of what stands there. */
+    async fill(name: string, text: string) {
+      typed += 1
+      screen.touch(await see(name, 'TextInput'), 'topChange', { text, eventCount: typed })
+    },
+    show,
+    network: network.turn,
     /** Texts of the page that have no room, or that the app still hides. */
     unseen: () =>
       texts()
@@ -131,9 +150,10 @@ export function startPhone(disk: Disk) {
     back: () => tell('hardwareBackPress'),
     /** Puts the app away, which writes what waits, and ends it. */
     async close() {
-      tell('appStateDidChange', { app_state: 'background' })
+      show(false)
       await moment(50)
       clock.stopAll()
+      network.turn(false)
     },
   }
 }

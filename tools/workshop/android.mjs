@@ -11,12 +11,17 @@ const compileInto = (folder, ...options) =>
     env: { ...env, CI: '1' },
   })
 
-if (process.argv.includes('--script')) compileInto('dist/phone', '--no-bytecode', '--no-minify')
-else if (process.argv.includes('--bundle')) compileInto('dist/android')
+/** The server that `npm start` runs on this machine. */
+const OWN_SERVER = 'http://localhost:4300'
+
+if (process.argv.includes('--script')) {
+  env.EXPO_PUBLIC_WEB_SERVICE = OWN_SERVER
+  compileInto('dist/phone', '--no-bytecode', '--no-minify')
+} else if (process.argv.includes('--bundle')) compileInto('dist/android')
 else {
   if (!env.EXPO_PUBLIC_WEB_SERVICE) {
-    // The server that `npm start` runs on this machine: the device finds it under the same address.
-    env.EXPO_PUBLIC_WEB_SERVICE = 'http://localhost:4300'
+    // The device finds it under the same address.
+    env.EXPO_PUBLIC_WEB_SERVICE = OWN_SERVER
     const adb = env.ANDROID_HOME ? join(env.ANDROID_HOME, 'platform-tools', 'adb') : 'adb'
     spawnSync(adb, ['reverse', 'tcp:4300', 'tcp:4300'], { stdio: 'inherit' })
   }
