@@ -29,7 +29,7 @@ export function AuthCallbackScreen() {
       void completeSignIn()
         .catch(() => {})
         .then(() => {
-          if (open.current) router.replace('/account')
+          if (open.current) router.dismissTo('/account')
         })
     }
     return () => {
