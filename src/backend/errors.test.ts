@@ -39,6 +39,9 @@ test('a message meant for the user comes before the connection text', () => {
     undefined,
     'Email not confirmed',
   ])
+  // As the client for tables hands on that the app has given up waiting.
+  const givenUp = { code: '', message: `AbortError: ${timeoutError(25_000).message}` }
+  expect(accountProblem(givenUp)).toMatch(/^Couldn’t reach Quorvel/)
   // The service says it in English, the app in the player's language.
   const refused = { code: '23505', message: 'duplicate key value violates unique constraint' }
   expect(accountProblem(refused)).toBe('This username is taken.')

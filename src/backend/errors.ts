@@ -40,6 +40,10 @@ export function isNetworkFailure(error: unknown): boolean {
   return NETWORK_WORDING.test(text) || SYSTEM_WORDING.test(text)
 }
 
+/** Whether there was no answer, also where the app has given up waiting for one. To the player it is the same. */
+export const isUnanswered = (error: unknown): boolean =>
+  isNetworkFailure(error) || `${field(error, 'name')} ${messageOf(error)}`.includes('AbortError')
+
 /** Whether a refusal says that the backend has no such table, column or procedure. */
 export const isBackendMissing = (text: string | null | undefined): boolean =>
   /could not find the table|does not exist|schema cache/i.test(text ?? '')
@@ -76,7 +80,7 @@ const REFUSALS = new Map([
 /** The user's wording of a failed account operation; nothing when it succeeded. */
 export function accountProblem(error: unknown): string | undefined {
   if (!error) return undefined
-  if (isNetworkFailure(error)) return tr('Couldn’t reach Quorvel. Check your connection and try again.')
+  if (isUnanswered(error)) return tr('Couldn’t reach Quorvel. Check your connection and try again.')
   const refusal = REFUSALS.get(field(error, 'code') as string)
   if (refusal) return tr(refusal)
   const message = field(error, 'message')

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { View } from 'react-native'
 import { useAuth, useSignedIn } from '@/account/AuthProvider'
-import { isNetworkFailure, messageOf } from '@/backend/errors'
+import { isUnanswered, messageOf } from '@/backend/errors'
 import { tr, trk } from '@/i18n/tr'
 import { onNetworkReturn } from '@/platform/network'
 import { webService } from '@/platform/webService'
@@ -87,7 +87,7 @@ function OwnShare({ userId }: { userId: string }) {
 
   /** The service's own words, where it has answered at all. */
   const fail = (otherwise: string) => (error: unknown) =>
-    setProblem(isNetworkFailure(error) ? tr(otherwise) : messageOf(error))
+    setProblem(isUnanswered(error) ? tr(otherwise) : messageOf(error))
   const create = async (scope: ShareScope) => {
     setBusy(true)
     setProblem('')

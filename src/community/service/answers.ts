@@ -1,4 +1,4 @@
-import { isNetworkFailure, messageOf, ShownError } from '@/backend/errors'
+import { isNetworkFailure, isUnanswered, messageOf, ShownError } from '@/backend/errors'
 import { dataOf, recordOf } from '@/backend/rows'
 import { formatDateLocal, tr } from '@/i18n/tr'
 import { CLUB_ADMIN_CAP, CLUB_INVITE_CAP, CLUB_INVITE_COOLDOWN_DAYS } from '../permissions'
@@ -116,7 +116,7 @@ const BAD_VALUE = /^2[23]/
 /** What went wrong, in a text ready to show. */
 export function problemOf(error: unknown, context: RefusalContext = {}): string {
   if (error instanceof ShownError) return error.message
-  if (isNetworkFailure(error)) return tr('Couldn’t reach Quorvel. Check your connection and try again.')
+  if (isUnanswered(error)) return tr('Couldn’t reach Quorvel. Check your connection and try again.')
   if (error === null || error === undefined) return 'unknown error'
   const { hint, code } = error as { hint?: unknown; code?: unknown }
   const message = messageOf(error)

@@ -1,4 +1,4 @@
-import { isNetworkFailure, messageOf, ShownError } from '@/backend/errors'
+import { isUnanswered, messageOf, ShownError } from '@/backend/errors'
 import { dataOf } from '@/backend/rows'
 import { tr, trk, trn } from '@/i18n/tr'
 import { EVENT_INVITE_CAP, EVENT_RUNNER_CAP } from '../kinds'
@@ -38,7 +38,7 @@ const BROKEN_REFERENCE = '23503'
 
 /** Why the service refused something, in a text ready to show. */
 export function eventRefusal(error: unknown): string {
-  if (isNetworkFailure(error)) return notReached()
+  if (isUnanswered(error)) return notReached()
   const { hint, code } = (error ?? {}) as { hint?: unknown; code?: unknown }
   if (code === BROKEN_REFERENCE) return tr('This has changed meanwhile. Look again, then retry.')
   const sentence = HINTS.get(hint)

@@ -1,5 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { timeoutError } from '@/backend/boundedFetch'
 import { fetchGameStats, postGameClaim, submitGameStats } from '@/events/service/gameStats'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { type ArchivedList, archiveRoster } from '@/w40k/lists/archive'
@@ -364,6 +365,22 @@ test('a battle that ends without a connection is told of later, also after a res
   await createTeller(storage, () => [battle]).tellAgain()
   expect(await counted()).toEqual(['orks 60:50'])
   expect(storage.texts.size).toBe(0)
+})
+
+test('a result that an event has not confirmed in time is reported again', async () => {
+  const storage = createMemoryStore()
+  const eventPairingId = '00000000-0000-4000-8000-000000000001'
+  const battle: BattleRecord = { ...GAME, id: 'slow', createdAt: '', updatedAt: '', eventPairingId }
+  const error = { code: '', message: `AbortError: ${timeoutError(25_000).message}` }
+  const rpc = vi.fn(async (name: string) => ({
+    data: null,
+    error: name === 'report_pairing_result' ? error : null,
+  }))
+  session.client = { rpc } as unknown as SupabaseClient
+  await createTeller(storage, () => [battle]).tell(battle)
+  rpc.mockClear()
+  await createTeller(storage, () => [battle]).tellAgain()
+  expect(rpc.mock.calls.map(([name]) => name)).toContain('report_pairing_result')
 })
 
 test('a first battle that ended offline enters the archive with its list', async () => {
