@@ -77,8 +77,10 @@ test.each([
   ['PATCH', '[{"id":"a"', false],
   ['PATCH', '', true],
   ['POST', 'true', true],
-])('%s answered %j: a phone may have lost the rest', async (method, text, isWhole) => {
-  const answer = await boundedFetch(async () => new Response(text))('https://x/rest/v1/rosters', { method })
+  ['POST', '{"id":"a"', false, 201],
+])('%s answered %j: a phone may have lost the rest', async (method, text, isWhole, status = 200) => {
+  const base = async () => new Response(text, { status })
+  const answer = await boundedFetch(base)('https://x/rest/v1/rosters', { method })
   const failure = await answer.text().then(
     () => null,
     (error) => error,

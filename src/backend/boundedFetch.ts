@@ -46,7 +46,7 @@ const LAST: Readonly<Record<string, string>> = { '[': ']', '{': '}' }
  * would be an empty account. Rows end as they begin.
  */
 function onlyWhole(response: Response, method = 'GET'): Response {
-  if (response.status !== 200 && response.status !== 206) return response
+  if (!response.ok || response.status === 204) return response
   const read = response.text
   response.text = async () => {
     const text = await read.call(response)
