@@ -198,7 +198,7 @@ export function createPhotoStore({
   function timeFor(known: { index: PhotoIndex; gone: Tombstones }, key: string): number {
     const before = Math.max(known.index.get(key)?.addedAt ?? 0, known.gone.get(key) ?? 0)
     const now = Date.now()
-    return before < now ? now : before + 1 + Math.floor(Math.random() * 1000)
+    return before < now ? now : before + 1 + Math.random() * 1000
   }
 
   /** Brings a new file, and enters it. The old one goes only once the index has the new one. */
