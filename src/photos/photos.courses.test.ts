@@ -69,7 +69,6 @@ async function begin(chance: Chance): Promise<Table> {
   const listeners = new Map<App, (envelope: unknown) => void>()
   const apps: App[] = []
   for (const { name, home, modules, window } of places) {
-    window?.thaw()
     const device = devices.get(home) ?? {
       id: name,
       storage: createMemoryStore(),

@@ -12,6 +12,8 @@ export class BrowserWindow extends EventTarget {
   /** What runs in it hears no more: the app starts anew. */
   empty(): void {
     for (const [type, listener] of this.listeners.splice(0)) this.removeEventListener(type, listener)
+    this.missed = []
+    this.isFrozen = false
   }
   hear(tell: () => void): void {
     if (this.isFrozen) this.missed.push(tell)

@@ -113,11 +113,16 @@ export const somewhere =
     return did && `${app.name} ${did}`
   }
 
-/** Reads the account, and takes in what was made signed out. */
-export async function sync({ store, device }: App<AppStore>): Promise<void> {
-  const { identity } = device
+/** Tells the app who is signed in, with which it reads the account. */
+function tellUser({ store, device: { identity } }: App<AppStore>): void {
   store.follow(identity, null)
   store.follow(identity, identity === USER ? USER : null)
+}
+
+/** Reads the account, and takes in what was made signed out. */
+export async function sync(app: App<AppStore>): Promise<void> {
+  const { store } = app
+  tellUser(app)
   await pass(2000)
   if (!store.data.getState().offer) return
   store.answerOffer(true)
@@ -197,7 +202,12 @@ export async function accountWith<Modules, Store extends AppStore>(
     // Most are signed in.
     if (device.identity === USER && !chance.oneIn(4)) return
     device.identity = device.identity === USER ? ANON : USER
-    for (const app of apps) if (app.device === device) await sync(app)
+    for (const app of apps) {
+      if (app.device !== device) continue
+      // A frozen window hears of it once it runs again.
+      if (app.window?.isFrozen) app.window.hear(() => tellUser(app))
+      else await sync(app)
+    }
     return device.identity === USER ? 'signs in' : 'signs out'
   })
   const starts = somewhere<Store, Account<Store>>(async (app, _, chance) => {
@@ -255,7 +265,7 @@ export async function accountWith<Modules, Store extends AppStore>(
       const cloud = createCloud()
       const devices = new Map<object, Device>()
       const apps = places.map(({ name, home, modules, window }) => {
-        window?.thaw()
+        window?.empty()
         const device = devices.get(home) ?? {
           storage: createMemoryStore(),
           identity: USER,
