@@ -8,7 +8,7 @@ import { noteHeld } from '@/sync/held'
 import { onLastChanges } from '@/sync/lastChanges'
 import { sideKey } from '@/sync/savedItems'
 import { newLateKey } from '@/sync/shelf'
-import { ANON, takesUnasked } from '@/sync/signedOut'
+import { ANON, mayBeTaken, takesUnasked } from '@/sync/signedOut'
 import { createSyncRunner } from '@/sync/syncRunner'
 import { onForeground, stampAfter } from '@/sync/times'
 import { modelsHeld } from './queries'
@@ -67,6 +67,8 @@ interface WindowMessage {
   store: typeof NAME
   identity: string | null
   changed: CollectionEntry[]
+  /** When it was told. */
+  at?: number
 }
 
 /** Applied to the collection as it is now, with a time for what it changes; the very same one changes nothing. */
@@ -104,14 +106,14 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
 
   // ---- Every change, and what follows from it ----
 
-  function change(collection: Collection, heard = false): void {
+  function change(collection: Collection, heard = false, put = queue.put): void {
     const before = data.getState()
     if (collection === before.collection) return
     data.setState({ collection })
     const { identity } = before
     if (!identity) return
     if (!heard) tell(identity, before.collection, collection)
-    queue.put(lateKey ?? keyOf(identity), () => collectionText(collection))
+    put(lateKey ?? keyOf(identity), () => collectionText(collection))
     if (before.unread) readAgain()
     runner.changed()
   }
@@ -122,6 +124,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
       store: NAME,
       identity,
       changed: entries.filter((entry) => !old.has(entry)),
+      at: Date.now(),
     }
     tellOtherWindows(message)
     // Again once it is stored: a window that opens in between has neither heard nor read it.
@@ -129,11 +132,12 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
   }
 
   const endWindows = onOtherWindow((message) => {
-    const { store, identity, changed } = message as WindowMessage
+    const { store, identity, changed, at } = message as WindowMessage
     if (store !== NAME) return
     const { identity: own, collection } = data.getState()
     const theirs = readCollection({ entries: changed })
-    if (identity === own && theirs) change(mergeCollections(collection, theirs), true)
+    const put = mayBeTaken(identity, at) ? queue.renew : queue.put
+    if (identity === own && theirs) change(mergeCollections(collection, theirs), true, put)
     // The one that is being read may not have it yet.
     else if (identity && identity === wanted) void load(identity)
   })

@@ -289,6 +289,42 @@ describe('what courses meet only once in thousands', () => {
     rosters.clear({ apps })
   })
 
+  test('a window that was frozen does not ask about a gang that the account has taken in since', async () => {
+    const { apps } = await gangs.begin(CALM)
+    const [first, second] = apps.slice(2) as [App<GangShelf>, App<GangShelf>]
+    first.device.identity = 'anon'
+    for (const app of [first, second]) await sync(app)
+    second.window!.isFrozen = true
+    first.store.add(testGang('i', { updatedAt: now() }))
+    await vi.advanceTimersByTimeAsync(1000)
+    first.device.identity = 'ann'
+    await sync(first)
+    second.window!.thaw()
+    await vi.advanceTimersByTimeAsync(1000)
+    second.store.follow('ann', 'ann')
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(second.store.view()).toMatchObject({ items: [{ id: 'i' }], offer: null })
+    gangs.clear({ apps })
+  })
+
+  test('a gang made signed out is there again where only another window was open long enough to store it', async () => {
+    const { apps } = await gangs.begin(CALM)
+    const [first, second] = apps.slice(2) as [App<GangShelf>, App<GangShelf>]
+    const { device } = first
+    device.identity = 'anon'
+    for (const app of [first, second]) await sync(app)
+    device.storage.fail = true
+    first.store.add(testGang('i', { updatedAt: now() }))
+    await vi.advanceTimersByTimeAsync(2)
+    device.storage.fail = false
+    first.open()
+    await vi.advanceTimersByTimeAsync(1000)
+    second.open()
+    await sync(second)
+    expect(second.store.view().items).toMatchObject([{ id: 'i' }])
+    gangs.clear({ apps })
+  })
+
   test('two windows show the same of a gang that was changed elsewhere at the same time', async () => {
     const { apps } = await gangs.begin(CALM)
     const [phone, , first, second] = apps as [App<GangShelf>, unknown, App<GangShelf>, App<GangShelf>]

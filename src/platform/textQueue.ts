@@ -11,6 +11,8 @@ export type QueuedText = string | null | (() => string)
 export interface TextQueue {
   /** Written soon; all that one event puts is stored together or not at all. */
   put(key: string, text: QueuedText): void
+  /** Takes the place of what still waits; what is stored already stays as it is. */
+  renew(key: string, text: QueuedText): void
   /** What the store holds, with what is still waiting. Throws where the store cannot be read. */
   read(keys: readonly string[]): Promise<(string | null)[]>
   /** Writes what waits without delay. */
@@ -64,6 +66,9 @@ export function createTextQueue(
     put(key, text) {
       waiting.set(key, text)
       whenAnswered(flush)
+    },
+    renew(key, text) {
+      if (waiting.has(key)) waiting.set(key, text)
     },
     read: (keys) =>
       inTurn(async () => {

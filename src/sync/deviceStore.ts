@@ -20,7 +20,7 @@ import {
   openShelf,
   type Shelf,
 } from './shelf'
-import { ANON, answerAnon, declinedIds, storeDeclined } from './signedOut'
+import { ANON, answerAnon, declinedIds, mayBeTaken, storeDeclined } from './signedOut'
 import { onForeground, stampAfter } from './times'
 
 export interface StoreData<T, Extra extends string> extends Shelf<T, Extra> {
@@ -51,6 +51,8 @@ interface WindowMessage<T> {
   settled?: string[]
   /** What one window has learned of the cloud. */
   seen: [id: string, SeenVersion][]
+  /** When it was told. */
+  at?: number
 }
 
 export type DeviceStore<T extends SyncedItem, Extra extends string> = ReturnType<
@@ -83,28 +85,28 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
 
   // ---- Every change, and what follows from it ----
 
-  function change(next: Partial<Shelf<T, Extra>>, heard = false): void {
+  function change(next: Partial<Shelf<T, Extra>>, heard = false, put = queue.put): void {
     const before = data.getState()
     data.setState(next)
     const now = data.getState()
     if ((now.items !== before.items || now.seen !== before.seen) && !heard) tell(before, now)
-    save(before, now)
+    save(before, now, put)
   }
 
-  function save(before: Data, { identity, items, pending, seen, extras }: Data) {
+  function save(before: Data, { identity, items, pending, seen, extras }: Data, put: typeof queue.put) {
     if (!identity) return
     const keys = kind.keys(identity)
-    if (items !== before.items) queue.put(unreadKey ?? keys.items, () => savedText(items))
+    if (items !== before.items) put(unreadKey ?? keys.items, () => savedText(items))
     if (unreadKey) {
-      if (extras !== before.extras) queue.put(lateExtrasKey(unreadKey), JSON.stringify(extras))
+      if (extras !== before.extras) put(lateExtrasKey(unreadKey), JSON.stringify(extras))
       readAgain()
       return
     }
     if (pending !== before.pending && keys.deleted && identity !== ANON)
-      queue.put(keys.deleted, pendingText(pending))
-    if (seen !== before.seen && keys.seen) queue.put(keys.seen, () => seenText(seen))
+      put(keys.deleted, pendingText(pending))
+    if (seen !== before.seen && keys.seen) put(keys.seen, () => seenText(seen))
     for (const name of extraNames(keys)) {
-      if (extras[name] !== before.extras[name]) queue.put(keys.extras[name], extras[name])
+      if (extras[name] !== before.extras[name]) put(keys.extras[name], extras[name])
     }
   }
 
@@ -152,6 +154,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
       gone: gone.map(({ id, updatedAt = '' }) => ({ id, at: updatedAt, from: updatedAt })),
       settled: before.pending.flatMap(({ id }) => (pending.some((entry) => entry.id === id) ? [] : id)),
       seen: [...seen].filter(([id, version]) => before.seen.get(id) !== version),
+      at: Date.now(),
     }
     tellOtherWindows(message)
     // Again once it is stored: a window that opens in between has neither heard nor read it.
@@ -167,7 +170,9 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
       if (identity && identity === wanted) void load(identity)
       return
     }
-    if (settled.length) change({ pending: dropPending(data.getState().pending, settled) }, true)
+    const { at } = message as WindowMessage<T>
+    const put = mayBeTaken(identity, at) ? queue.renew : queue.put
+    if (settled.length) change({ pending: dropPending(data.getState().pending, settled) }, true, put)
     const rows = [...withoutOld(changeRows(changed), known), ...changeRows([], [...gone, ...deleted])]
     // Of two versions of one time, the other window has told which one stays.
     const items = merged(rows, here)
@@ -178,6 +183,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
         seen: withSeen(known, seen),
       },
       true,
+      put,
     )
   })
 

@@ -4,6 +4,15 @@ import { readArray } from './savedItems'
 /** Whose the items are that were made signed out. */
 export const ANON = 'anon'
 
+const LATE_MS = 2000
+
+/**
+ * Whether a window hears so late of what another one did signed out, since the browser had put it to sleep, that an account
+ * may have taken it in meanwhile. What a window hears at once, it stores as well: the other one may be closed too soon.
+ */
+export const mayBeTaken = (identity: string | null, toldAt = Date.now()): boolean =>
+  identity === ANON && Math.abs(Date.now() - toldAt) > LATE_MS
+
 /** Accounts that were in use before they came to this device. */
 const inUse = new Set<string>()
 export const noteInUse = (identity: string): void => void inUse.add(identity)
