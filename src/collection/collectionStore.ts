@@ -187,6 +187,9 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     changes.push(...anon.changes)
     const { all, news, rest } = joinedWith(collection, anon.collection, textAt.get(declinedKeyOf(identity)))
     const offer = modelsHeld(all) - modelsHeld(collection)
+    // An account that has them all leaves them there: once it has fewer, they are no news.
+    if (!offer && modelsHeld(anon.collection))
+      changes.push([declinedKeyOf(identity), anon.collection.updatedAt])
     // Wishes alone stay where they are.
     if (!offer || !takesUnasked(identity, modelsHeld(collection)))
       return { collection, changes, offer, taken }
