@@ -66,10 +66,12 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     const now = new Date().toISOString()
     // It may have been deleted where the clock is ahead, and a deletion wins a tie. On another device it may be there
     // still: these scores are later.
-    const updatedAt = former ? stampAfter(stampAfter(log.data.getState().seen.get(former)?.version)) : now
+    const { items, pending, seen } = log.data.getState()
+    const gone = pending.find((deletion) => deletion.id === former)?.at
+    const updatedAt = former ? stampAfter(stampAfter(gone ?? seen.get(former)?.version)) : now
     const scoredAt = former && updatedAt
     const record = withFields<BattleRecord>({ ...fields, scoredAt, id, createdAt: now, updatedAt })
-    log.change({ items: [record, ...log.data.getState().items] })
+    log.change({ items: [record, ...items] })
     logged.emit(record)
     return record.id
   }
