@@ -103,6 +103,8 @@ export const somewhere =
   ): Move<Table> =>
   async (table, chance) => {
     const app = chance.oneOf(table.apps)
+    // What one window has told the others is there long before.
+    await pass(10)
     turnTo(table, app, chance.oneIn(50) ? MONTH : MINUTE + chance.below(MINUTE))
     if (app.window?.isFrozen) {
       app.window.thaw()
