@@ -116,15 +116,15 @@ export const somewhere =
   }
 
 /** Tells the app who is signed in, with which it reads the account. */
-function tellUser({ store, device: { identity } }: App<AppStore>): void {
+function tellUser({ store }: App<AppStore>, identity: string): void {
   store.follow(identity, null)
   store.follow(identity, identity === USER ? USER : null)
 }
 
 /** Reads the account, and takes in what was made signed out. */
 export async function sync(app: App<AppStore>): Promise<void> {
-  const { store } = app
-  tellUser(app)
+  const { store, device } = app
+  tellUser(app, device.identity)
   await pass(2000)
   if (!store.data.getState().offer) return
   store.answerOffer(true)
@@ -165,6 +165,8 @@ export async function accountWith<Modules, Store extends AppStore>(
         if (own !== opened) await new Promise(() => {})
       }
       const call = async <T>(ask: () => Promise<T>, failed: T): Promise<T> => {
+        // A frozen window goes on with what it has begun once it runs again, and begins nothing.
+        if (window?.isFrozen) return failed
         await whileOpen(300)
         if (!device.isOnline) return failed
         const answer = await ask()
@@ -203,14 +205,15 @@ export async function accountWith<Modules, Store extends AppStore>(
   const signs = somewhere<Store, Account<Store>>(async ({ device }, { apps }, chance) => {
     // Most are signed in.
     if (device.identity === USER && !chance.oneIn(4)) return
-    device.identity = device.identity === USER ? ANON : USER
+    const identity = device.identity === USER ? ANON : USER
+    device.identity = identity
     for (const app of apps) {
       if (app.device !== device) continue
       // A frozen window hears of it once it runs again.
-      if (app.window?.isFrozen) app.window.hear(() => tellUser(app))
+      if (app.window?.isFrozen) app.window.hear(() => tellUser(app, identity))
       else await sync(app)
     }
-    return device.identity === USER ? 'signs in' : 'signs out'
+    return identity === USER ? 'signs in' : 'signs out'
   })
   const starts = somewhere<Store, Account<Store>>(async (app, _, chance) => {
     const isKilled = chance.oneIn(2)
