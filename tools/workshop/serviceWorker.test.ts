@@ -14,6 +14,7 @@ function browser() {
   const store = {
     match: async (key: string) => kept.get(key)?.clone(),
     put: async (key: string, answer: Response) => void kept.set(key, answer),
+    delete: async (key: string) => kept.delete(key),
   }
   const install = (fetch: (key: string) => Promise<Response>) => {
     let done: Promise<unknown> = Promise.resolve()
