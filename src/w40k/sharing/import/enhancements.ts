@@ -1,6 +1,7 @@
 import type { Datasheet, Detachment, Faction } from '@/w40k/data/records'
 import { offeredDetachments } from '@/w40k/lists/formats/patrols'
 import { knownNames } from './knownNames'
+import { wargearNames } from './language/nameIndex'
 import { bareWeaponKey } from './loadout/keys'
 import { nameKey, type ParsedUnit, type WeaponToken } from './parsedArmy'
 
@@ -82,8 +83,8 @@ export function enhancementOf(
       if (found) return { found, weapons: weapons?.filter((token) => token.name !== enhancement) }
     }
   }
-  // Some weapons share their name with an Enhancement.
-  const own = new Set(datasheet.weapons.map((weapon) => bareWeaponKey(weapon.name)))
+  // Some wargear shares its name with an Enhancement or Upgrade.
+  const own = new Set(wargearNames(datasheet).map(bareWeaponKey))
   for (const [at, token] of (weapons ?? []).entries()) {
     if (token.model || token.rule || own.has(bareWeaponKey(token.name))) continue
     const next = weapons?.[at + 1]

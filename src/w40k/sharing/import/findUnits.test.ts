@@ -15,8 +15,6 @@ test.each([
   ['Captain in Gravis Aromur', 'Captain in Gravis Armour'],
   ['Terminators (5 models)', 'Terminator Squad'],
   ['Bob - Captain', 'Captain'],
-  ['Captain [Bane of Terminators]', 'Captain'],
-  ['Captain "Bob" in Gravis Armour', 'Captain in Gravis Armour'],
   ['Captain Bob', undefined],
   ['Chaplain in Gravis Armour', undefined],
   ['Squad', undefined],

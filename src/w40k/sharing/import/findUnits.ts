@@ -7,9 +7,11 @@ import { nameKey, type ParsedUnit } from './parsedArmy'
 
 /** What some armies are called, too, and their ids. */
 export const FACTION_ALIASES: ReadonlyMap<string, string> = new Map([
-  ['tau empire', 'tau-empire'],
+  ...['tau empire', 'tau', 't au'].map((name) => [name, 'tau-empire'] as const),
+  ['custodes', 'adeptus-custodes'],
   ['agents of imperium', 'imperial-agents'],
   ['adeptus astartes', 'space-marines'],
+  ['sisters of battle', 'adepta-sororitas'],
   // These Chapters have no datasheets of their own.
   ...['ultramarines', 'imperial fists', 'iron hands', 'raven guard', 'salamanders', 'white scars'].map(
     (chapter) => [chapter, 'space-marines'] as const,
@@ -121,12 +123,17 @@ export function unitNamed(
   return undefined
 }
 
-/** By its name, of the list's own faction or an allied one. */
+const IN_SHORT = ['same', 'start', 'part'] as const
+
+/** By its name, of the list's own faction or an allied one. Among Custodes, "Wardens" are no Knight Wardens. */
 export const resolveNearby = (
   name: string,
   faction: Faction,
   allies: readonly Faction[],
-): FoundUnit | undefined => unitNamed(name, [faction, ...allies], ['exact', 'same', 'start', 'part'])
+): FoundUnit | undefined =>
+  unitNamed(name, [faction, ...allies], ['exact']) ??
+  unitNamed(name, [faction], IN_SHORT) ??
+  unitNamed(name, [undefined, ...allies], IN_SHORT)
 
 /** Prices change from one update to the next, but not that much. */
 function costsAlike({ points, size = 1 }: ParsedUnit, { unit, alliedFactionId }: FoundUnit): boolean {

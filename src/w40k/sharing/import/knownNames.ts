@@ -17,9 +17,6 @@ export interface KnownNames<T> {
   misspelt(name: string): T | undefined
 }
 
-/** A name that the player gave the unit may hold words of the game: "Lychguard [The Silent Guard]". */
-const TITLE = /["“„«[][^"“”„«»[\]]+["“”»\]]/
-
 const FILLERS = new Set(['of', 'the', 'with', 'w', 'in', 'and', 'a', 'an'])
 /** Lists add and drop these as they like. */
 const GROUPS = ['squad', 'unit', 'mob', 'brood', 'team', 'model', 'primaris', 'task', 'force']
@@ -31,7 +28,7 @@ const canonWord = (word: string): string =>
     .replace(/^daemon/, 'demon')
     .replace(/our/g, 'or')
     .replace(/grey/g, 'gray')
-    .replace(/s+$/, '')
+    .replace(/(?:(?<=x|ch)e)?s*$/, '')
 
 const wordsOf = (text: string): string[] =>
   plainWords(text.normalize('NFKD').replace(/[\u0300-\u036f'’‘`´]/g, ''))
@@ -175,8 +172,6 @@ export function knownNames<T>(
     start,
     part: (name) => only(name, false),
     amid(name) {
-      const titled = exact(name.replace(TITLE, ' '))
-      if (titled) return titled
       const pieces = name.split(/["“”„«»()[\]:,]|\s[-–—]\s/)
       const [piece, ...others] = pieces.filter((text) =>
         canonWords(text).some((word) => vocabulary.has(word)),

@@ -75,13 +75,16 @@ export function fromListForgeTitle(lines: readonly string[]): string[] {
   return filled.slice(Math.max(0, titleAt))
 }
 
-const MARK = /^\s*(?:battle size:|created with listforge|[•–-]\s*[EB]:\s)/i
+const MARK = /^\s*(?:created with listforge|[•–-]\s*[EB]:\s)/i
 
 export function parseListForge(text: string, lexiconOf?: LexiconOf): ParsedArmy {
   const [title = '', ...lines] = fromListForgeTitle(listLines(text))
   // Players write such titles over lists of their own.
-  if (!lines.some((line) => MARK.test(line)))
-    return { ...parseGwArmy(text, lexiconOf), ...listForgeTitle(title) }
+  if (!lines.some((line) => MARK.test(line))) {
+    const body = parseGwArmy(text, lexiconOf)
+    const { pointsLimit, ...head } = listForgeTitle(title) ?? {}
+    return { ...body, ...head, ...(!body.pointsLimitDeclared && { pointsLimit }) }
+  }
   const army: ParsedArmy = { ...emptyArmy(), ...listForgeTitle(title) }
   let unit: ParsedUnit | undefined
   let section: ReturnType<typeof underHeading> = {}

@@ -42,8 +42,8 @@ export interface PricedLine {
 
 const PRICE =
   /(?:[([]\s*)?(?<![\d,.])((?<=[([]\s?)\d{1,2}\s\d{3}|\d[\d,.]*)\s*(?:pts?|points?)\b\.?\s*[)\]]?/gi
-/** Points alone: "Captain 95". Smaller numbers are models, and "12:30" is a time. */
-const NUMBER = /(?:[\s([–—-]|(?<!\d):)(\d{2,4})[)\]]?$/
+/** Points alone: "Captain 95", "Captain @95". Smaller numbers are models, and "12:30" is a time. */
+const NUMBER = /(?:[\s([@–—-]|(?<!\d):)(\d{2,4})[)\]]?$/
 /** "Captain (95): Warlord", "Captain 95 (Warlord)", "Captain 95 Warlord" */
 const NUMBER_WITHIN =
   /[([]\s?(\d{2,4})\s?[)\]](?=[\s:])|\s(\d{2,4})(?=\s*(?:[([:]|\/\/)|\s[–—-]\s|\s+warlord\b)/i
@@ -55,7 +55,7 @@ export function pricedLine(line: string, rest = /^\s*$/): PricedLine | undefined
   const priced = (at: number, length: number, digits = ''): PricedLine | undefined => {
     const before = text.slice(0, at).trimEnd()
     // A dash may end a title: nothing stands behind the last one of a list without detachments.
-    const name = /^[([]/.test(text.slice(at)) ? before : before.replace(/[\s–—:,/|.=-]+$/, '')
+    const name = /^[([]/.test(text.slice(at)) ? before : before.replace(/[\s–—:,/|.=@-]+$/, '')
     const after = text.slice(at + length)
     const valid = /\p{L}/u.test(name) && !name.endsWith('+') && !NO_UNIT.test(name) && rest.test(after)
     return valid ? { name, points: numberIn(digits), rest: after.trim() } : undefined
@@ -72,7 +72,7 @@ export function pricedLine(line: string, rest = /^\s*$/): PricedLine | undefined
 
 /** "95pts Captain", "85 - 10x Boyz", but not "25 points left". */
 const PRICE_FIRST =
-  /^\s*(?:\d+[.)]\s+)?(\d{2,4})(?:\s?(?:pts?|points?)\b\.?\s*[:–—-]?|\s+[–—-])\s*(?!(?:left|of|over|short|spare|to|under)\b)((?:\d+\s?[x×]\s*)?\p{L}.*)$/iu
+  /^\s*(?:\d+[.)]\s+)?(\d{2,4})(?:\s?(?:pts?|points?)\b\.?\s*[:–—-]?|\s+[–—-])\s*(?!(?:left|of|over|short|spare|to|under)\b)((?:\d+(?:\s?[x×]\s*|\S*\s+))?\p{L}.*)$/iu
 
 function pricedBefore(line: string): PricedLine | undefined {
   const [, digits, name = ''] = PRICE_FIRST.exec(line) ?? []
@@ -132,6 +132,9 @@ export const isSizeLine = (line: string): boolean =>
   /^(?:battle size\s*:|(?:\d\.\s*)?(?:combat patrol|incursion|strike force|onslaught|king of the colosseum|kotc)\b)/i.test(
     stripBullet(line),
   )
+
+/** Without what the player calls the unit: "Captain “Bob” with Jump Pack". */
+export const withoutNickname = (name: string): string => name.replace(/\s*["“„«][^"“”„«»]+["”»]/, '')
 
 /** A title's pieces, which may be the list's name, its faction, its detachments and its disposition. */
 export const titlePieces = (title: string): string[] =>

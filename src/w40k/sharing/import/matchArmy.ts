@@ -71,8 +71,6 @@ export function factionOf(army: ParsedArmy, factions: readonly Faction[]): Facti
   return undefined
 }
 
-const sortedKey = (name: string): string => nameKey(name).split(' ').sort().join(' ')
-
 const withoutNote = (name: string): string => name.replace(/\s*\([^()]*\)$/, '')
 
 /** The detachments' names under the keys of their forms; a title of many pieces asks for each of them. */
@@ -85,25 +83,17 @@ const detachmentForms = remember((offered: readonly Detachment[]) => {
   return {
     whole: under(nameKey),
     bare: under(nameKey, (name) => (name.endsWith(')') ? withoutNote(name) : '')),
-    words: under(sortedKey),
-    behindComma: under(nameKey, (name) => (name.includes(',') ? name.replace(/^.*,\s*/, '') : '')),
     within: under(wordsKey, withoutNote),
-    short: under(wordsKey, (name) => name.replace(/\stask force$/i, '')),
+    // "Gladius Task Force", "Ordo Xenos, Alien Hunters"
+    short: under(nameKey, (name) => name.replace(/^.*,\s*|\stask force$/gi, '')),
   }
 })
 
 function detachmentNamed(name: string, offered: readonly Detachment[]): string | undefined {
-  const { whole, bare, words, behindComma } = detachmentForms(offered)
+  const { whole, bare, short } = detachmentForms(offered)
   const key = nameKey(name)
   const bareKey = nameKey(withoutNote(name))
-  const found =
-    whole.get(key) ??
-    whole.get(nameKey(name.replace(/ \(codex\)$/i, ''))) ??
-    bare.get(key) ??
-    // "Alien Hunters (Ordo Xenos)" is "Ordo Xenos, Alien Hunters".
-    words.get(sortedKey(name)) ??
-    whole.get(bareKey) ??
-    behindComma.get(bareKey)
+  const found = whole.get(key) ?? bare.get(key) ?? whole.get(bareKey) ?? short.get(bareKey)
   return found?.[0]
 }
 
@@ -233,7 +223,7 @@ const unmatchedNames = (units: readonly MatchedUnit[]): string[] =>
 
 /** Letters and nothing that a tool's own remarks have: "Exported with version 1.2". */
 const isName = (line: string): boolean =>
-  line !== line.toUpperCase() && !/[\d:]|\/\S/.test(line) && line.split(/\s+/).length < 6
+  /\p{L}/u.test(line) && !/\d\.\d|:$|\/\S/.test(line) && line.replace(/\s\(.*/, '').split(/\s+/).length < 9
 
 /** Whether some of the wargear that a list names is the datasheet's. */
 function hasGearOf(datasheet: Datasheet, weapons: readonly WeaponToken[]): boolean {
@@ -267,7 +257,8 @@ function* unitsAmong(
   /** What stands without a bullet below a unit may be its Enhancement or wargear. */
   const withPicks = (above: ParsedUnit, line: string): ParsedUnit | undefined => {
     const found = faction && resolveNearby(above.name, faction, allies)
-    if (!found) return undefined
+    // Two Skull Cannons, each with a weapon of that name.
+    if (!found || nameKey(found.unit.name) === nameKey(line)) return undefined
     const name = line.replace(/\s*\(\+\d+\)$/, '')
     if (!above.enhancement && namesEnhancement(name, faction, detachmentNames))
       return { ...above, enhancement: name }
@@ -301,12 +292,10 @@ function* unitsAmong(
     else named.push(unit)
     yield
   }
-  const namesUnit = (line: string) =>
-    line
-      .split(/x?\d+x?|[:()[\]/]|\s(?:[–—-]|in|with)\s/)
-      .some((piece) => unitNamed(piece, [faction, ...allies], ['same']))
-  const tells = (line: string) => isName(numberedName(line).name) || namesUnit(line)
-  return { named, others: others.filter(tells) }
+  // Beside points, capitals are a heading; else "GMNDK" is a unit.
+  const isPriced = units.some(({ points }) => points)
+  const isCaption = (line: string) => isPriced && line === line.toUpperCase()
+  return { named, others: others.filter((line) => isName(line) && !isCaption(line)) }
 }
 
 /**
@@ -359,7 +348,7 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
   }
   const readHead = (names: readonly string[]) =>
     readDetachments(names, offered, (name) => ofFaction(name) || tellsUnits(name))
-  const head = (army.unlabelled ?? []).filter((name) => !GREETING.test(name))
+  const head = (army.unlabelled ?? []).filter((name) => !GREETING.test(name) || ofFaction(name))
   const [first, ...below] = head
   const fromBelow = readHead(below)
   // "Green Tide" above "Orks - War Horde" is the list's name, though a detachment is called so.

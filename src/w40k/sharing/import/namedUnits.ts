@@ -8,8 +8,11 @@ import {
   isWarlordMark,
   LONGEST_UNIT,
   type PricedLine,
+  pricedLine,
+  SMALLEST_LIST,
   stripBullet,
   unitLine,
+  withoutNickname,
 } from './listLines'
 import { numberedName } from './weaponTokens'
 
@@ -17,8 +20,8 @@ import { numberedName } from './weaponTokens'
 export interface Lexicon {
   /** The line that tells the faction. Above it, the list has its name, or all its units. */
   factionAt: number
-  /** Whose units these are, where no line tells it. */
-  faction?: string
+  /** Whose units these are. */
+  faction: string
   /** `inPart` also finds names that lack a word: "Gravis Captain". */
   unitNamed: (name: string, inPart: boolean) => Datasheet | undefined
   /** Whether a unit has wargear of a name, and with `others` also models. */
@@ -29,12 +32,31 @@ export type LexiconOf = (lines: readonly string[]) => Lexicon | undefined
 
 /** "in the Trukk", "w/ Boyz" */
 export const TELLS_WHERE = /^(?:and|for|in|inside|into|on|with)\s|^w\//i
-const WITHS = `w|${Object.values(WITH).join('|')}`
+const WITHS = ['w\\/?', ...Object.values(WITH)].join('|')
+const JOINTS = [...Object.values(AND), 'leading', 'in', WITHS].join('|')
 /** What players add to a unit's name stands behind one of these. */
-const ADDITION = new RegExp(`\\s*[([,:+&"“„«]|\\s+(?:[–—-]|w\\/|(?:${WITHS})(?=\\s))`, 'gi')
-/** What stands in brackets is told of one unit. */
-const BETWEEN_UNITS = new RegExp(`([,;:]|\\s(?:[+&]|${Object.values(AND).join('|')}))\\s+(?![^()]*\\))`, 'i')
-const JOINED = new RegExp(`(\\sw\\/|\\s(?:${WITHS})\\s)\\s*(?![^()]*\\))`, 'i')
+const ADDITION = new RegExp(`\\s*[([,:+&"“„«]|\\s+(?:[–—-]|w\\/|(?:${JOINTS})(?=\\s))`, 'gi')
+/** Behind these may stand another unit. What stands in brackets is told of one. */
+const BETWEEN_UNITS = new RegExp(
+  `([,;:](?!(?<=\\d,)\\d{3}(?!\\d))|\\s(?:[+&|/–—-]|${JOINTS})(?=\\s))\\s*(?![^()]*\\))`,
+  'i',
+)
+/** "Neurotyrant - with 3 Zoanthropes" */
+const DASH_BEFORE_JOINT = new RegExp(`\\s[–—-](?=\\s(?:${JOINTS})\\s)`, 'gi')
+const isPunctuation = (mark: string): boolean => /^(?:[,;:]|\s[|/])$/.test(mark)
+/** "with 10 Boyz", but "with attack squig", too. */
+const IS_WITH = new RegExp(`^\\s(?:[–—-]|${WITHS})$`, 'i')
+const IS_AND = new RegExp(`^\\s(?:&|${Object.values(AND).join('|')})$`, 'i')
+/** A longer line is the row of a table. */
+const MOST_PARTS = 100
+/** "Warboss: 75 (Warlord)" */
+const POINTS = /^\d+(?:\s?(?:pts?|points?))?\s*(?!-?\p{L}|[\s\d])/iu
+
+const PRICE_ALONE = /^\W*(?:\d+[.)]\s+)?\d+(?:\s?(?:pts?|points?))?$/i
+
+/** What a line calls its unit, without numbers. */
+const nameIn = (line: string): string =>
+  numberedName(withoutNickname(unitLine(stripBullet(line))?.name ?? stripBullet(line))).name
 
 /** "Warlord: Warboss" may stand above the list, too. */
 const AS_WARLORD = /^warlord\s*[:–—-]\s+/i
@@ -45,31 +67,80 @@ export const withoutAdditions = (text: string): string[] => [
   ...[...text.matchAll(ADDITION)].map(({ index }) => text.slice(0, index)).reverse(),
 ]
 
+/** A line, cut where another unit may follow. Names such as "Grand Master in Nemesis Dreadknight" stay whole, also in short. */
+function partsOf(text: string, { unitNamed }: Lexicon): string[] {
+  const parts = text.replace(DASH_BEFORE_JOINT, '').split(BETWEEN_UNITS)
+  if (parts.length > MOST_PARTS) return [text]
+  for (let at = 0; at + 2 < parts.length; ) {
+    const [before = '', mark = '', behind = ''] = parts.slice(at)
+    const isName = () =>
+      !pricedLine(before, /^/) &&
+      withoutAdditions(behind).some((end) => unitNamed(nameIn(`${before}${mark} ${end}`), / in$/i.test(mark)))
+    // "100 - Warboss", but "Orks - Warboss" are an army and its unit.
+    const isPrice = /[–—-]$/.test(mark) && PRICE_ALONE.test(before)
+    if (isPrice || POINTS.test(behind) || (/\w\/?$/.test(mark) && isName()))
+      parts.splice(at, 3, `${before}${mark} ${behind}`)
+    else at += 2
+  }
+  return parts
+}
+
 /**
  * "Characters: Warboss, Painboy + 20 Boyz": each unit on a line of its own, and further in what another one has with it.
  */
-export function unitsApart(text: string, { unitNamed }: Lexicon): string[] {
-  if (text.length > LONGEST_UNIT || unitLine(text)) return [text]
-  const parts = text.split(BETWEEN_UNITS)
-  const [first = '', ...rest] = parts.length > 1 ? parts : text.split(JOINED)
-  const isUnit = (piece: string) =>
-    readLine(piece, 0, (name) => unitNamed(name, parts.length > 1)).unit !== undefined
-  const lines = [first]
-  let margin = first.slice(0, first.indexOf(stripBullet(first)))
+export function unitsApart(text: string, lexicon: Lexicon, tellsFaction = false): string[] {
+  const [first = '', ...rest] = partsOf(text, lexicon)
+  const margin = first.slice(0, first.indexOf(stripBullet(first)))
+  const isPriced = unitLine(text) !== undefined
+  const read = (piece: string, mark = '') => {
+    // Behind a unit's points, "Lash Whip" is rather wargear than a Tyranid Prime with one.
+    const mayBeShort = !isPriced || unitLine(piece) !== undefined
+    const readWith = (inPart: boolean) =>
+      readLine(piece, 0, (name) => lexicon.unitNamed(name, inPart && mayBeShort))
+    const isWith = IS_WITH.test(mark)
+    const strictly = readWith(!isWith)
+    if (!isWith || strictly.unit || !strictly.counted) return strictly
+    // "Ahriman with 10 Rubrics". No squad begins like wargear, but a "Gauss Pylon" does.
+    const shortly = readWith(true)
+    const start = shortly.called.slice(0, 4).toLowerCase()
+    const isSquad = shortly.unit?.pricing.some(({ models = 1 }) => models > 1)
+    return isSquad && shortly.unit?.name.toLowerCase().startsWith(start) ? shortly : strictly
+  }
+  const lines = [{ line: first, mark: '' }]
+  let depth = ''
+  let joint = ''
   for (let at = 0; at < rest.length; at += 2) {
     const [mark = '', piece = ''] = rest.slice(at)
-    const isWith = !/[,;:]/.test(mark)
+    const isBeside = isPunctuation(mark)
+    // "with bonesword and lash whip", but "with force stave + Rubrics"
+    if (!IS_AND.test(mark) || !IS_WITH.test(joint)) joint = mark
     // "Warboss + attack squig"
-    if (isWith && !isUnit(piece) && numberedName(piece).size === undefined) {
-      lines.push(`${lines.pop()}${mark} ${piece}`)
+    const { unit, counted } = read(piece, joint)
+    if (!isBeside && !unit && !counted) {
+      lines.at(-1)!.line += `${mark} ${piece}`
+      if (isWarlordMark(piece)) joint = ''
       continue
     }
-    if (isWith) margin = `  ${margin}`
-    lines.push(margin + piece)
+    // "10 Boyz + 10 Boyz" are two squads, no squad and its models.
+    const isCopy = unit === read(lines.at(-1)!.line).unit
+    if (isBeside) depth = ''
+    else if (!isCopy) depth = `  ${depth}`
+    lines.push({ line: margin + depth + piece, mark: joint })
+    joint = ''
   }
-  if (lines.length < 2 || (!isHeading(first) && lines.filter(isUnit).length < 2)) return [text]
-  const [above = '', ...below] = lines
-  return [isUnit(above) ? above : stripBullet(above), ...below]
+  // "Boyz (85 pts): Boss Nob, 9 Boyz" are one unit, "Painboy with 10 Boyz (130 pts)" are two.
+  const units = lines.map(({ line, mark }) => read(line, mark)).filter(({ unit }) => unit)
+  const host = units[0]?.unit
+  // "Orks - War Horde: Warboss 100"
+  const [mark = '', last = ''] = rest.slice(-2)
+  const isTitle = /[–—-]$/.test(mark) && (unitLine(last)?.points ?? 0) >= SMALLEST_LIST
+  const isBehindFaction = tellsFaction && !isTitle && /[:–—-]$/.test(mark)
+  const others = units
+    .slice(isBehindFaction ? 0 : 1)
+    .filter(({ called, points }) => points || !isPriced || !(host && lexicon.has(host, called, true)))
+  if (lines.length < 2 || (!isHeading(first) && !others.length)) return [text]
+  const [above = '', ...below] = lines.map(({ line }) => line)
+  return [read(above).unit ? above : stripBullet(above), ...below]
 }
 
 interface Line extends PricedLine {
@@ -125,7 +196,8 @@ export function namedUnits(texts: readonly string[], lexicon: Lexicon): Readonly
       .map((text, at) => readLine(text, at + start, (name) => lexicon.unitNamed(name, inPart)))
   const strictly = read(false)
   // Beside points, remarks are more likely than shortened names.
-  const lines = strictly.some(({ points }) => points) ? strictly : read(true)
+  const isPriced = strictly.some(({ points = SMALLEST_LIST }) => points < SMALLEST_LIST)
+  const lines = isPriced ? strictly : read(true)
 
   const isListed = ({ unit, at }: Line) =>
     lines.some((line) => line.unit === unit && line.at !== at && (!line.depth || line.points || line.counted))
@@ -149,8 +221,8 @@ export function namedUnits(texts: readonly string[], lexicon: Lexicon): Readonly
   let above: Line | undefined
   for (const line of lines) {
     const isBelow = above !== undefined && line.depth > above.depth
-    const isModels = !countsUnits && line.depth === 0 && line.counted && !above?.counted
-    const isCopy = !isBelow && above?.unit === line.unit && !isModels
+    const isModels = !countsUnits && line.depth === 0 && /^\d+x?\s/i.test(line.name) && !above?.counted
+    const isCopy = (!isBelow || line.points) && above?.unit === line.unit && !isModels
     const isUnit =
       line.unit !== undefined &&
       !(line.asWarlord && lines.some((other) => other !== line && other.unit === line.unit)) &&
@@ -160,7 +232,7 @@ export function namedUnits(texts: readonly string[], lexicon: Lexicon): Readonly
     if (isUnit || (line.points && !isBelow)) above = line
   }
   // The faction may stand below them.
-  return found.size || start < 2
+  return found.size || isPriced || start < 2
     ? found
     : namedUnits(texts.slice(0, lexicon.factionAt), { ...lexicon, factionAt: -1 })
 }

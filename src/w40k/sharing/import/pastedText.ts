@@ -37,7 +37,10 @@ function unitsOf(line: string): string[] {
     const { points = 0 } = unitLine(piece) ?? {}
     return points > 20 && (points < SMALLEST_LIST || !/\s-\s/.test(piece))
   }
-  return pieces.length > 1 && pieces.every(isPriced) ? pieces : [line]
+  const bullet = line.slice(0, line.indexOf(stripBullet(line)))
+  return pieces.length > 1 && pieces.every(isPriced)
+    ? pieces.map((piece, at) => (at ? bullet + piece : piece))
+    : [line]
 }
 
 /** "Battleline (485 pts)" */
@@ -57,6 +60,7 @@ const withoutStop = (line: string): string => line.replace(/[.,;]+\s*$/, '')
 export function plainLines(text: string): string {
   const plainText = withWholePoints(text)
     .replace(/\*\*|__/g, '')
+    .replace(/\sw\/(?=\S)/gi, ' w/ ')
     .replace(/^\|(.+)\|$/gm, (_, row) => row.replaceAll('|', ' ').trim())
   const lines = contentLines(listLines(plainText).map(withoutStop)).flatMap(unitsOf)
   const units = lines.filter((line) => line && !isIndented(line) && isUnit(line))
@@ -64,7 +68,6 @@ export function plainLines(text: string): string {
   const isPlainUnit = (line: string) => !isBullet(line) && (unitLine(line)?.points ?? 0) < SMALLEST_LIST
   if (units.some((line) => line !== title && isPlainUnit(line))) return lines.join('\n')
   const isHead = (line: string) => isSizeLine(line) || NEW_RECRUIT_HEAD.test(line)
-  const plain = (line: string) =>
-    line !== title && (units.includes(line) || isHead(line)) ? stripBullet(line) : line
+  const plain = (line: string) => (units.includes(line) || isHead(line) ? stripBullet(line) : line)
   return lines.map(plain).join('\n')
 }

@@ -4,7 +4,7 @@ import { tellsArchetype } from '@/w40k/lists/crucible/fromList'
 import { namesEnhancement } from './enhancements'
 import { unitNamed } from './findUnits'
 import { wargearNames } from './language/nameIndex'
-import { isWarlordMark, LONGEST_UNIT } from './listLines'
+import { isWarlordMark, LONGEST_UNIT, withoutNickname } from './listLines'
 import { singularKey, withoutNumber } from './loadout/keys'
 import type { ParsedUnit } from './parsedArmy'
 import { addWeaponTokens, numberedName } from './weaponTokens'
@@ -15,13 +15,11 @@ interface Sources {
   detachmentNames: readonly string[]
 }
 
-const PART = /\s*[([,:+]\s*|\s+[–—-]\s+|\s+(?:with|w\/?|and|&)\s+/gi
+const PART = /\s*[([,:+]\s*|\s+[–—-]\s+|\s+(?:with|w\/?|and|&|in|leading)\s+/gi
 const BETWEEN_ITEMS = /[()[\],:+]|\s[–—-]\s/
 /** Behind others may stand a name that the player gave the unit, or a remark. */
 const GEAR_FOLLOWS = /^\s*(?:[+&]|(?:with|w|and)\b)/i
 const MODELS = /^(\d+)x?(?:\s+models?)?$/i
-/** What the player calls the unit: "Captain “Bob” with Jump Pack". */
-const CALLED = /\s*["“„«][^"“”„«»]+["“”»]/
 
 /** All wargear that a unit may have. */
 export const gearKeysOf = remember(
@@ -34,19 +32,25 @@ export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentN
   if (unit.weapons?.some(tellsArchetype) || unit.name.length > LONGEST_UNIT) return unit
   const owners = [faction, ...allies]
   const called = (name: string) => unitNamed(name, owners, ['exact', 'same'])
+  const inShort = (name: string) => unitNamed(name, owners, ['start', 'part'])
   const isKnown = (name: string) => unitNamed(name, owners, ['exact', 'same', 'start', 'part', 'misspelt'])
   if (!unit.unsure && isKnown(unit.name)) return unit
-  const text = unit.name.replace(CALLED, '')
+  const text = withoutNickname(unit.name)
   if (text !== unit.name && isKnown(text)) return { ...unit, name: text }
   // The longest name that the game knows: "Captain with Jump Pack" is no Captain.
   const parts = [...text.matchAll(PART)].reverse()
-  const part = parts.find(({ index }) => {
+  const unitBefore = ({ index }: RegExpExecArray, find = called) => {
     const before = text.slice(0, index)
-    return !/[([][^)\]]*$/.test(before) && called(before)
-  })
+    return /[([][^)\]]*$/.test(before) ? undefined : find(before)?.unit
+  }
+  // "Riptide with ion accelerator"; of "Gabriel (Captain)", the first is a name that the player gave the unit.
+  const isBeforeUnit = ({ 0: mark, index }: RegExpExecArray) => called(text.slice(index + mark.length))
+  const part =
+    parts.find((each) => unitBefore(each)) ??
+    parts.find((each) => !isBeforeUnit(each) && unitBefore(each, inShort))
   if (!part) return unit
   const named = text.slice(0, part.index)
-  const gear = gearKeysOf(called(named)!.unit)
+  const gear = gearKeysOf(unitBefore(part) ?? unitBefore(part, inShort)!)
   // "Boyz x10 - objective"
   const { name, ...numbers } = numberedName(named)
   const told: ParsedUnit = {

@@ -183,6 +183,14 @@ test('wargear of several pieces is named by those that have a name, and read aga
   expect(seen(buildImportedRoster(matched)!)).toEqual(seen(captain))
 })
 
+test('“2 Twin Heavy Flamers” are a choice of their own beside one, also in another language', () => {
+  speak('de', ['Lascannon', 'Twin Heavy Flamer', 'Twin heavy flamer'])
+  const guns = { '2 Twin Heavy Flamers': 1, '2 Lascannon and 2 Twin heavy flamer': 1 }
+  const tank = unit(GUARD, 'Baneblade', { comp: { counts: { Baneblade: 1 }, weapons: { Baneblade: guns } } })
+  const army = list([tank], { factionId: GUARD, factionName: 'Astra Militarum' })
+  expect(seen(readAgain(army))).toEqual(seen(army))
+})
+
 test.each<[Lang, string]>([
   ['en', 'Bob: Fist of the Wall'],
   ['en', 'Captain “Bob” - Fist of the Wall'],

@@ -79,8 +79,9 @@ export function addWeaponTokens(
   }
 }
 
-/** "10x Boyz", "x10 Boyz", "2 x Trukk", "2 Trukks", "Trukk x2", "Boyz (10)" */
-const NUMBERED = /^(?:x?(\d+)\s?[x×]?\s+(?=\S))?(.*?)(?:\s[x×]\s?(\d+)|\s\((\d+)\))?$/i
+/** "10x Boyz", "x10 Boyz", "10-man Boyz", "2 x Trukk", "2 Trukks", "Trukk x2", "Boyz (10)", "Boyz 10". "Trukk 2" may be the second. */
+const NUMBERED =
+  /^(?:x?(\d+)(?:\s?[x×]|[\s-]man|er)?\s+(?=\S))?(.*?)(?:\s[x×]\s?(\d+)|\s?\((\d+)\)|\s([5-9]|1\d|20))?$/i
 /** No unit's own name begins with one. */
 const NUMBER_WORDS =
   'one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen twenty'.split(
@@ -98,8 +99,8 @@ const COPIES = /^(\d)\s?[x×]\s?(?=\d+\s+\p{L})/iu
 
 export function numberedName(text: string): Pick<ParsedUnit, 'name' | 'size' | 'copies'> {
   const [each = '', copies] = COPIES.exec(text) ?? []
-  const [, before, name = text, behind, bracketed] = NUMBERED.exec(withDigits(text.slice(each.length))) ?? []
-  const size = before ?? behind ?? bracketed
+  const [, before, name = text, ...behind] = NUMBERED.exec(withDigits(text.slice(each.length))) ?? []
+  const size = before ?? behind.find(Boolean)
   return { name, ...(size && { size: Number(size) }), ...(copies && { copies: Number(copies) }) }
 }
 

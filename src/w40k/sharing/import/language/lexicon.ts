@@ -17,6 +17,9 @@ import { englishIn, englishOf, type ListReverseIndex, wargearNames } from './nam
 /** The first lines of a list tell its faction. */
 const HEAD = 20
 
+/** "10 Sisters of Battle" are a squad. */
+const IS_SQUAD = /^\W*\d{1,2}x?\s/i
+
 /** The words of what a unit is called, and of each thing that it is. */
 const wordsOf = remember(({ name, keywords }: Datasheet) =>
   [name, ...keywords].map((text) => singularKey(text).split(' ')),
@@ -65,28 +68,39 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
     return !meant.length || meant.some((one) => meant.every((other) => other.includes(one)))
   }
 
+  const alliesOf = (own: readonly Faction[]): Faction[] => {
+    const ids = own.flatMap(({ id }) => alliedUnitSources(id, [], edition).map((ally) => ally.factionId))
+    return all.filter((other) => !own.includes(other) && ids.includes(other.id))
+  }
+
   return (lines) => {
     const head = lines.slice(0, HEAD)
-    const told = head.map(factionsIn)
+    const told = head.map((line) => (IS_SQUAD.test(line) ? [] : factionsIn(line)))
     const namesIn = (line: string) => {
       const { name } = numberedName(stripBullet(unitLine(line)?.name ?? line))
       return name.length > LONGEST_UNIT ? [] : withoutAdditions(name).map(inEnglish)
     }
     const named = [...new Set(told.flat())]
-    const guess = named.length ? undefined : mostlyOf([...new Set(head)].map(namesIn), all)
+    const near = alliesOf(named)
+    // "Death Guard Cultists" are a unit, and so is the Inquisition's "Deathwatch Kill Team".
+    const isUnit = (names: readonly string[]) =>
+      isUnitOf(names, named) || names.some((name) => unitNamed(name, near, ['exact']))
+    // "Terminators - Space Marines" are an army.
+    const tellsBoth = (name: string) => !/\s[–—-]\s/.test(name) && factionsIn(name).length > 0
+    const factionAt = told.findIndex(
+      ({ length }, at) => length > 0 && !isUnit(namesIn(lines[at]!).filter(tellsBoth)),
+    )
+    const guess = factionAt < 0 ? mostlyOf([...new Set(head)].map(namesIn), all) : undefined
     const own = guess ? [guess] : named
-    if (!own.length) return undefined
-    // "Death Guard Cultists" are a unit.
-    const naming = told.flatMap(({ length }, at) => (length ? at : []))
-    const factionAt = naming.find((at) => !isUnitOf(namesIn(lines[at]!), own)) ?? naming[0] ?? -1
-    const allyIds = own.flatMap(({ id }) => alliedUnitSources(id, [], edition).map((ally) => ally.factionId))
-    const factions = [...own, ...all.filter((other) => !own.includes(other) && allyIds.includes(other.id))]
+    const faction = guess ?? told[factionAt]?.[0] ?? own[0]
+    if (!faction) return undefined
+    const factions = [...own, ...alliesOf(own)]
     const detachments = new Set(
       own.flatMap((faction) => (faction.detachments ?? []).map((row) => nameKey(row.name))),
     )
     return {
       factionAt,
-      ...(guess && { faction: guess.name }),
+      faction: faction.name,
       unitNamed(name, inPart) {
         const english = inEnglish(name)
         const whole = unitNamed(english, factions, ['exact', 'same'])?.unit

@@ -263,7 +263,8 @@ function weaponsBack(
       const parts = name.split(',').flatMap((part) => part.trim() || [])
       return parts.map((part, at) => ({ ...(pieces[at] ?? first), name: part }))
     }
-    const counted = name === undefined ? english(`${first.count} ${first.name}`) : undefined
-    return [{ ...first, name: name ?? counted?.replace(/^\d+\s+/, '') ?? unitBack(first.name) }]
+    // "2 Heavy Bolters" are a choice of their own beside "Heavy bolter".
+    const counted = english(`${first.count} ${first.name}`)?.replace(/^\d+\s+/, '')
+    return [{ ...first, name: counted ?? name ?? unitBack(first.name) }]
   })
 }
