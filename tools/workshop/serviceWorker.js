@@ -48,11 +48,16 @@ async function fetchFiles() {
 const openPages = async () =>
   (await clients.matchAll({ type: 'window', includeUncontrolled: true })).map(({ id }) => id)
 
-/** The version that still runs tidies up once older pages are closed, and would take this one's files for theirs. */
+/**
+ * The version that still runs tidies up once older pages are closed, and would take this one's files for theirs. So does one
+ * that waited and takes over meanwhile: what it has deleted comes again.
+ */
 async function install() {
   const store = await caches.open(STORE)
-  await store.delete(OLDER_PAGES)
-  await fetchFiles()
+  for (let round = 1; round <= 2; round++) {
+    await store.delete(OLDER_PAGES)
+    await fetchFiles()
+  }
 }
 
 async function takeOver() {

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 
 const code = readFileSync(join(import.meta.dirname, 'serviceWorker.js'), 'utf8')
 const FILES = [
@@ -46,5 +46,20 @@ test('a Wi-Fi’s sign-in page is not kept in place of the app, and one that was
   kept.set('/_expo/entry.js', await signInPage())
   expect(await install(files)).toBe(true)
   expect(await kept.get('/_expo/entry.js')!.text()).toBe('start()')
+  expect(kept.size).toBe(FILES.length)
+})
+
+test('files that another version deletes while this one installs come again', async () => {
+  const { kept, install } = browser()
+  let isTidied = false
+  const tidied = async (key: string) => {
+    if (key.endsWith('.js') && !isTidied) {
+      isTidied = true
+      await vi.waitUntil(() => kept.size)
+      kept.clear()
+    }
+    return files(key)
+  }
+  expect(await install(tidied)).toBe(true)
   expect(kept.size).toBe(FILES.length)
 })
