@@ -5,7 +5,8 @@ import { Agent, get, type IncomingMessage, request } from 'node:http'
 import { connect as openLine } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { setTimeout as pause } from 'node:timers/promises'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import WebSocket from 'ws'
 import { ownTime } from '../src/platform/testing/workTime.ts'
 import { callerOf } from './hosts.ts'
@@ -321,6 +322,31 @@ test('over a slow line a device gets all that the player’s other one sends, wh
   const payload = { piece: 'x'.repeat(900_000) }
   for (let sent = 0; sent < 20; sent++) await channel.send({ type: 'broadcast', event: 'photo', payload })
   await expect.poll(() => pieces, { timeout: 20_000 }).toBe(20)
+  socket.terminate()
+  await client.removeAllChannels()
+})
+
+test('a device that went out of reach soon holds up no more what the player’s others send each other', async () => {
+  const { socket } = await dial(newCaller())
+  await joinAs(socket, 'more-photos')
+  socket.pause()
+  const client = connect(server)
+  const channel = client.channel('more-photos', { config: { broadcast: { ack: true } } })
+  await new Promise((resolve) => channel.subscribe(resolve))
+  const payload = { piece: 'x'.repeat(200_000) }
+  const answer = () =>
+    Promise.race([channel.send({ type: 'broadcast', event: 'photo', payload }), pause(1000, 'waits')])
+  await expect.poll(answer).toBe('waits')
+  const clock = vi.spyOn(performance, 'now')
+  onTestFinished(() => clock.mockRestore())
+  let now = performance.now()
+  // A busy machine may have filled the line only now.
+  const answerLater = () => {
+    now += 20_000
+    clock.mockReturnValue(now)
+    return answer()
+  }
+  await expect.poll(answerLater).toBe('ok')
   socket.terminate()
   await client.removeAllChannels()
 })
