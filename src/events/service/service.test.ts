@@ -494,7 +494,8 @@ test('who follows an event hears of its rows, together where many change, and of
     await got(host, () => createRoundPairings(event.id, round, [{ p1, p2 }]))
   await untilAllIsTold()
   expect(heard).toHaveBeenCalled()
-  expect(heard.mock.calls.length).toBeLessThan(10)
+  // Each round is stored in two steps.
+  expect(heard.mock.calls.length).toBeLessThan(20)
   session.client = ann.client
   stop()
   await vi.waitFor(() => expect(ann.client.getChannels()).toEqual([]))
