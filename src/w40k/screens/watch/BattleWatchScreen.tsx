@@ -12,6 +12,7 @@ import { useWayTo } from '@/ui/preparedPage'
 import { Screen } from '@/ui/Screen'
 import { ScreenHeader, useGoBack } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
+import { useBattles } from '@/w40k/battle/BattlesProvider'
 import type { LiveState } from '@/w40k/battle/link/messages'
 import { asSeat } from '@/w40k/battle/link/readers'
 import { playedArmy, playsOf, type Watched } from '@/w40k/battle/room/watching'
@@ -52,6 +53,10 @@ export function BattleWatchScreen() {
   const listId = played?.listId ?? draft?.army?.id
   const list = useRosters(({ getRoster }) => (listId ? getRoster(listId) : undefined))
   const isCrusade = useRosters(({ getRoster }) => crusadeSetupFor(list, getRoster) !== undefined)
+  const [openedAt] = useState(() => new Date().toISOString())
+  const isLogged = useBattles(({ battles }) =>
+    battles.some(({ rosterId, createdAt }) => rosterId === listId && createdAt > openedAt),
+  )
   const mine = useMemo(() => (list ? rosterToShared(list, myName) : played), [list, myName, played])
   const { watched, position, link, isAsked, ask, settleAsks } = useWatchedBattle(
     code,
@@ -100,7 +105,7 @@ export function BattleWatchScreen() {
             {tr('Scores update as soon as either player records them.')}
           </Text>
         )}
-        {watched.ended && isCrusade && (
+        {watched.ended && isCrusade && !isLogged && (
           <View style={styles.log}>
             <Text tone="secondary">{tr('To settle it in your Crusade, log this battle yourself.')}</Text>
             <AccentButton fullWidth title={tr('Log Battle')} {...wayTo('/battle/new')} />
