@@ -20,6 +20,10 @@ let saved: object | undefined
 const Form = ({ shown }: { shown: object }) => void Object.assign(shown, useDraft('game', FIRST, saved))
 const LogForm = ({ shown }: { shown: object }) => void Object.assign(shown, useGameDraft('game', FIRST))
 
+/** Holds only what is changed. */
+const EditForm = ({ shown }: { shown: object }) =>
+  void Object.assign(shown, useDraft<object>('edit', {}, { foe: 'Ana' }))
+
 /** The form as a page that is opened now shows it. Pages before it have ended without a word. */
 async function opened(Page = Form): Promise<Draft<Game>> {
   const shown = {} as Draft<Game>
@@ -82,4 +86,10 @@ test('a change to what somebody else has changed since does not come back', asyn
   expect((await opened()).form.foe).toBe('Anna')
   saved = { foe: 'Anouk' }
   expect((await opened()).begun).toBe(false)
+})
+
+test('a field that was emptied in an edited record is still empty', async () => {
+  const page = await opened(EditForm)
+  await act(async () => page.change({ foe: '' }))
+  expect(await opened(EditForm)).toMatchObject({ begun: true, form: { foe: '' } })
 })

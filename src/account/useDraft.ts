@@ -63,7 +63,8 @@ export function useDraft<T extends object>(
       setTyped(next)
       // At each letter, one change of what is stored.
       if (from !== own) forgetDraft(from)
-      if (entered(next) === entered(first)) forgetDraft(own)
+      // Where the form holds only changes, an emptied field is one.
+      if (entered({ ...over, ...next }) === entered({ ...over, ...first })) forgetDraft(own)
       else if (!isForgotten.current) keepDraft(own, stored(next), over)
     },
     begun,
