@@ -19,11 +19,12 @@ export function BattleNotesPanel({ title, notes, onSave, ...panel }: BattleNotes
   const text = useTyped(notes)
 
   const save = (pausing = false) => {
-    const typed = { title: name.typed, notes: text.typed }
+    const typed = { title: name.latest.current, notes: text.latest.current }
     const patch = gameNotesPatch(typed, { title: name.held.current, notes: text.held.current })
     for (const field of [name, text]) {
-      if (patch) field.held.current = field.typed.trim()
-      if (!pausing) field.setTyped(field.typed.trim())
+      const last = field.latest.current.trim()
+      if (patch) field.held.current = last
+      if (!pausing) field.setTyped(last)
     }
     if (patch) onSave(patch)
   }

@@ -38,12 +38,12 @@ export function ModelStepper(props: ModelStepperProps) {
 
 function OpenStepper(props: ModelStepperProps & { accessibilityLabel: string }) {
   const { value, onChange, min = 0, max = 999, small = false, accentColor, accessibilityLabel } = props
-  const { typed, setTyped, held } = useTyped(String(value))
+  const { typed, setTyped, latest, held } = useTyped(String(value))
   const onTyping = use(TypingContext)
   const size = small ? 32 : 40
   // The buttons go on from what was typed: on a phone, pressing them doesn't leave the field.
-  const isTyped = typed !== '' && typed !== held.current
-  const count = isTyped ? Number(typed) : value
+  const isTyped = (text: string) => text !== '' && text !== held.current
+  const count = isTyped(typed) ? Number(typed) : value
 
   const change = (wanted: number) => {
     const next = Math.max(min, Math.min(max, wanted))
@@ -53,7 +53,7 @@ function OpenStepper(props: ModelStepperProps & { accessibilityLabel: string }) 
     onChange(next)
   }
   // A number beyond the bounds stays as long as nobody types another.
-  const leave = () => (isTyped ? change(count) : setTyped(held.current))
+  const leave = () => (isTyped(latest.current) ? change(Number(latest.current)) : setTyped(held.current))
   useSaveOnLeaving(leave)
 
   return (

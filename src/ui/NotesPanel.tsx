@@ -25,11 +25,11 @@ export const NotesPanel = (props: NotesPanelProps) => <OwnersNotes key={props.ow
 
 function OwnersNotes(props: NotesPanelProps) {
   const { title = tr('Unit Notes'), notes, locked, lockedEmpty, placeholder, onSave, hold } = props
-  const { typed, setTyped, held } = useTyped(notes)
+  const { typed, setTyped, latest, held } = useTyped(notes)
 
   const save = (pausing = false) => {
-    if (typed === held.current) return
-    const text = typed.trim()
+    if (latest.current === held.current) return
+    const text = latest.current.trim()
     if (!pausing) setTyped(text)
     if (text !== held.current) onSave(text || undefined)
   }

@@ -12,10 +12,10 @@ interface SavedFieldProps extends Omit<FieldProps, 'value' | 'onChangeText' | 'o
 
 /** A field that saves itself. */
 export function SavedField({ stored, longest, onSave, ...field }: SavedFieldProps) {
-  const { typed, setTyped, held } = useTyped(stored)
+  const { typed, setTyped, latest, held } = useTyped(stored)
   const save = (pausing = false) => {
-    if (typed === held.current) return
-    const text = typed.trim()
+    if (latest.current === held.current) return
+    const text = latest.current.trim()
     // From here on it shows what the caller makes of it.
     if (!pausing) setTyped(held.current)
     if (text !== held.current) onSave(text)

@@ -1,22 +1,43 @@
 // @vitest-environment happy-dom
-import { act } from 'react'
+import { act, type ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { SavedField } from './SavedField'
+import type { TextFieldProps } from './TextField'
 import { useTyped } from './typedText'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
+const field = vi.hoisted(() => ({}) as Required<TextFieldProps>)
+vi.mock('./TextField', () => ({ TextField: (props: TextFieldProps) => void Object.assign(field, props) }))
+
 const Field = ({ shown }: { shown: object }) => void Object.assign(shown, useTyped('Boyz'))
+
+async function draw(content: ReactNode) {
+  const root = createRoot(document.createElement('div'))
+  await act(async () => root.render(content))
+  onTestFinished(() => act(async () => root.unmount()))
+}
 
 test('a letter that is deleted again before a slow phone has drawn it stays deleted', async () => {
   const shown = {} as ReturnType<typeof useTyped>
-  const root = createRoot(document.createElement('div'))
-  await act(async () => root.render(<Field shown={shown} />))
+  await draw(<Field shown={shown} />)
   const { setTyped } = shown
   await act(async () => {
     setTyped('Boyzz')
     setTyped('Boyz')
   })
   expect(shown.typed).toBe('Boyz')
-  await act(async () => root.unmount())
+})
+
+test('a letter that a slow phone takes together with the end of the typing is saved', async () => {
+  const save = vi.fn()
+  await draw(<SavedField label="Name" stored="Boyz" onSave={save} />)
+  await act(async () => field.onChangeText('Boyz 1'))
+  await act(async () => {
+    const { onChangeText, onBlur } = field
+    onChangeText('Boyz 12')
+    onBlur({} as Parameters<typeof onBlur>[0])
+  })
+  expect(save.mock.calls).toEqual([['Boyz 12']])
 })

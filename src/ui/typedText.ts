@@ -24,6 +24,8 @@ export function useTyped(stored = '') {
     setTyped(next: string): void {
       if (next !== latest.current) show(next)
     },
+    /** For what saves: a letter may come together with the end of its typing. */
+    latest,
     held,
   }
 }

@@ -13,10 +13,10 @@ interface NameFieldProps
 
 /** A name that a player gives. */
 export function NameField({ name, locked, onName, ...field }: NameFieldProps) {
-  const { typed, setTyped, held } = useTyped(name)
+  const { typed, setTyped, latest, held } = useTyped(name)
   const save = () => {
-    if (typed === held.current) return
-    const next = shortName(typed)
+    if (latest.current === held.current) return
+    const next = shortName(latest.current)
     setTyped(next)
     if (next !== held.current) onName(next)
   }
