@@ -55,6 +55,19 @@ test('notes that are stored in the pauses of their typing are one step, until so
   ])
 })
 
+test('notes that a longer text has taken the place of come back with “Undo”', () => {
+  const undo = new ListUndo()
+  const texts = ['Hold teh', 'Hold the hill', 'Bring dice and the rulebook']
+  let current = list()
+  for (const [at, notes] of texts.entries()) {
+    const next = { ...current, notes }
+    undo.record(current, next, at * 5000)
+    current = next
+  }
+  const back = undo.undo(current, time)!
+  expect([back.notes, undo.undo(back, time)?.notes]).toEqual([texts[1], undefined])
+})
+
 test('of 51 edits the last 50 can be undone', () => {
   const names = stepsAfter(Array.from({ length: 51 }, (_, n) => n * 1000))
   expect([names.length, names.at(-1)]).toEqual([50, 'L!'])

@@ -31,11 +31,18 @@ const withoutNotes = (roster: Roster) =>
     ['notes', 'updatedAt', 'editedAt'].includes(field) ? undefined : value,
   )
 
+/** Whether a text has grown in one place, where no more than a word has changed: phones correct the last one. */
+function hasGrown(old: string, text: string): boolean {
+  let same = 0
+  while (same < old.length && text[same] === old[same]) same++
+  return text.length > old.length && text.endsWith(old.slice(same).replace(/^\S*/, ''))
+}
+
 /** Which notes were written on, those of the list or of a unit; -1 where something else was changed. */
 function notesWritten(before: Roster, after: Roster): number {
-  const lengths = ({ notes, units }: Roster) => [{ notes }, ...units].map((noted) => noted.notes?.length ?? 0)
-  const old = lengths(before)
-  const place = lengths(after).findIndex((length, at) => length > (old[at] ?? 0))
+  const texts = ({ notes, units }: Roster) => [{ notes }, ...units].map((noted) => noted.notes ?? '')
+  const old = texts(before)
+  const place = texts(after).findIndex((text, at) => hasGrown(old[at] ?? '', text))
   return place >= 0 && withoutNotes(before) === withoutNotes(after) ? place : -1
 }
 
