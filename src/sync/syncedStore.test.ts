@@ -370,6 +370,26 @@ test('whoever waits for the cloud finds what another device has changed', async 
   expect(storage.writes).toBe(writes)
 })
 
+test('what another window sends while this one reads the account counts as known here, too', async () => {
+  const { kind, make } = KINDS[1]!
+  let answer: (rows: []) => void = () => {}
+  const slow = { ...offline, pull: () => new Promise<[]>((resolve) => (answer = resolve)) }
+  const quick = { ...offline, pull: async () => [], push: async () => ({ landed: ['a'], settled: true }) }
+  const storage = createMemoryStore()
+  const [here, other] = [slow, quick].map((cloud) => createSyncedStore(storage, kind, cloud))
+  for (const store of [here!, other!]) {
+    stops.push(store.stop)
+    store.follow('ann', 'ann')
+  }
+  await vi.advanceTimersByTimeAsync(0)
+  other!.change({ items: [make({ id: 'a' })] })
+  await vi.advanceTimersByTimeAsync(2000)
+  answer([])
+  await vi.advanceTimersByTimeAsync(0)
+  const { items, seen } = here!.data.getState()
+  expect(seen.get('a')).toEqual({ version: items[0]!.updatedAt })
+})
+
 test('a store of the device alone keeps its items under keys that name no user', async () => {
   const storage = createMemoryStore()
   const open = async () => {

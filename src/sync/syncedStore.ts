@@ -67,10 +67,13 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
   /** The newest push; it never fails. */
   let pushing: Promise<boolean> = Promise.resolve(true)
   const pulled = createSignal()
+  /** What was known as the cloud was asked last. */
+  let asked: Seen = new Map()
 
   const runner = createSyncRunner<PulledRow[], AfterPull>({
     pull(userId) {
       const { identity, items, seen } = data.getState()
+      asked = seen
       return cloud.pull(userId, identity === userId && seen.size ? heldRows(items, seen) : undefined)
     },
     merge(_, rows) {
@@ -83,11 +86,16 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
         .filter((item) => ![...merged, ...rows].some(({ id }) => isIdOfVersion(id, item)))
         .flatMap((item) => kind.setApart?.(item, idOfVersion(item)) ?? [])
       const items = withRests(kind, merged, lost)
+      const known = seenIn(rows, seen)
       device.change({
         // The very same ones where nothing is new: else each pull would write all of them.
         items: kept.length ? [...kept, ...items] : items,
         pending: dropPending(pending, [...won, ...gone]),
-        seen: seenIn(rows, seen),
+        // Another window may have told of an item that the cloud has only had since.
+        seen: withSeen(
+          known,
+          [...seen].filter(([id, version]) => version !== asked.get(id) && !known.has(id)),
+        ),
         setApart: kept.length ? [...setApart, ...kept.map(({ name }) => name ?? '')] : setApart,
       })
       pulled.emit()
