@@ -134,7 +134,7 @@ export const isSizeLine = (line: string): boolean =>
   )
 
 /** Without what the player calls the unit: "Captain “Bob” with Jump Pack". */
-export const withoutNickname = (name: string): string => name.replace(/\s*["“„«][^"“”„«»]+["”»]/, '')
+export const withoutNickname = (name: string): string => name.replace(/\s*["“„«][^"“”„«»]+["“”»]/, '')
 
 /** A title's pieces, which may be the list's name, its faction, its detachments and its disposition. */
 export const titlePieces = (title: string): string[] =>

@@ -75,7 +75,9 @@ function partsOf(text: string, { unitNamed }: Lexicon): string[] {
     const [before = '', mark = '', behind = ''] = parts.slice(at)
     const isName = () =>
       !pricedLine(before, /^/) &&
-      withoutAdditions(behind).some((end) => unitNamed(nameIn(`${before}${mark} ${end}`), / in$/i.test(mark)))
+      withoutAdditions(behind).some(
+        (end) => end && unitNamed(nameIn(`${before}${mark} ${end}`), / in$/i.test(mark)),
+      )
     // "100 - Warboss", but "Orks - Warboss" are an army and its unit.
     const isPrice = /[–—-]$/.test(mark) && PRICE_ALONE.test(before)
     if (isPrice || POINTS.test(behind) || (/\w\/?$/.test(mark) && isName()))
@@ -90,11 +92,17 @@ function partsOf(text: string, { unitNamed }: Lexicon): string[] {
  */
 export function unitsApart(text: string, lexicon: Lexicon, tellsFaction = false): string[] {
   const [first = '', ...rest] = partsOf(text, lexicon)
+  if (!rest.length) return [text]
   const margin = first.slice(0, first.indexOf(stripBullet(first)))
   const isPriced = unitLine(text) !== undefined
+  const unpriced = unitLine(first) ? undefined : lexicon.unitNamed(nameIn(first), true)
+  const priced = rest.find((piece) => unitLine(piece)) ?? ''
+  // "Immortals, gauss 65" cost what Immortals do, "Captain, Redemptor 290" are two units.
+  const isOfFirst = unpriced?.pricing.some(({ points }) => points === unitLine(priced)?.points)
   const read = (piece: string, mark = '') => {
+    const isGear = mark === ',' && isOfFirst && piece.includes(priced)
     // Behind a unit's points, "Lash Whip" is rather wargear than a Tyranid Prime with one.
-    const mayBeShort = !isPriced || unitLine(piece) !== undefined
+    const mayBeShort = !isPriced || (unitLine(piece) !== undefined && !isGear)
     const readWith = (inPart: boolean) =>
       readLine(piece, 0, (name) => lexicon.unitNamed(name, inPart && mayBeShort))
     const isWith = IS_WITH.test(mark)

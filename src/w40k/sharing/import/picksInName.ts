@@ -4,7 +4,7 @@ import { tellsArchetype } from '@/w40k/lists/crucible/fromList'
 import { namesEnhancement } from './enhancements'
 import { unitNamed } from './findUnits'
 import { wargearNames } from './language/nameIndex'
-import { isWarlordMark, LONGEST_UNIT, withoutNickname } from './listLines'
+import { isWarlordMark, LONGEST_UNIT, pricedLine, withoutNickname } from './listLines'
 import { singularKey, withoutNumber } from './loadout/keys'
 import type { ParsedUnit } from './parsedArmy'
 import { addWeaponTokens, numberedName } from './weaponTokens'
@@ -15,7 +15,9 @@ interface Sources {
   detachmentNames: readonly string[]
 }
 
-const PART = /\s*[([,:+]\s*|\s+[–—-]\s+|\s+(?:with|w\/?|and|&|in|leading)\s+/gi
+/** Behind "in", any word may be the name's last: "Captain in Gravis Armour painted". */
+const PART =
+  /\s*[([,:+]\s*|\s+[–—-]\s+|\s+(?:with|w\/?|and|&|in|leading)\s+|(?<=\sin(?:\s(?!with|and)[a-z-]+)+)\s+/gi
 const BETWEEN_ITEMS = /[()[\],:+]|\s[–—-]\s/
 /** Behind others may stand a name that the player gave the unit, or a remark. */
 const GEAR_FOLLOWS = /^\s*(?:[+&]|(?:with|w|and)\b)/i
@@ -36,12 +38,17 @@ export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentN
   const isKnown = (name: string) => unitNamed(name, owners, ['exact', 'same', 'start', 'part', 'misspelt'])
   if (!unit.unsure && isKnown(unit.name)) return unit
   const text = withoutNickname(unit.name)
-  if (text !== unit.name && isKnown(text)) return { ...unit, name: text }
+  if (text !== unit.name && isKnown(text)) return { ...unit, ...numberedName(text) }
   // The longest name that the game knows: "Captain with Jump Pack" is no Captain.
   const parts = [...text.matchAll(PART)].reverse()
   const unitBefore = ({ index }: RegExpExecArray, find = called) => {
     const before = text.slice(0, index)
-    return /[([][^)\]]*$/.test(before) ? undefined : find(before)?.unit
+    const unit = /[([][^)\]]*$/.test(before) ? undefined : find(before)?.unit
+    // "Captain in termi" is no Captain, but "Captain in reserve" is one.
+    const [, start] = /^\s+in(\s\w{4})/i.exec(text.slice(index)) ?? []
+    const isMeant = ({ name }: Datasheet) =>
+      name.startsWith(`${unit?.name} in `) && name.toLowerCase().includes(start!.toLowerCase())
+    return start && owners.some(({ units }) => units.some(isMeant)) ? undefined : unit
   }
   // "Riptide with ion accelerator"; of "Gabriel (Captain)", the first is a name that the player gave the unit.
   const isBeforeUnit = ({ 0: mark, index }: RegExpExecArray) => called(text.slice(index + mark.length))
@@ -51,9 +58,11 @@ export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentN
   if (!part) return unit
   const named = text.slice(0, part.index)
   const gear = gearKeysOf(unitBefore(part) ?? unitBefore(part, inShort)!)
-  // "Boyz x10 - objective"
-  const { name, ...numbers } = numberedName(named)
+  // "Boyz x10 - objective", "Boyz (10) 85 in reserve"
+  const priced = pricedLine(named)
+  const { name, ...numbers } = numberedName(priced?.name ?? named)
   const told: ParsedUnit = {
+    ...(priced && { points: priced.points }),
     ...numbers,
     ...unit,
     name,

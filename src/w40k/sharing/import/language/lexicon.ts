@@ -5,7 +5,7 @@ import type { Datasheet, EditionId, Faction } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { alliedUnitSources } from '@/w40k/lists/rules/allies/listAllies'
 import { FACTION_ALIASES, matchFaction, unitNamed } from '../findUnits'
-import { LONGEST_UNIT, stripBullet, unitLine } from '../listLines'
+import { LONGEST_UNIT, stripBullet, titlePieces, unitLine } from '../listLines'
 import { singularKey } from '../loadout/keys'
 import { namesModel, namesRule } from '../matchUnits'
 import { type LexiconOf, withoutAdditions } from '../namedUnits'
@@ -49,9 +49,15 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
     ...all.map((faction) => [wordsKey(faction.name), faction] as const),
   ])
   const factionOf = (key: string) => byKey.get(wordsKey((index && englishOf(index.factions, key)) ?? key))
-  /** "Space Wolves - Deathwatch Support" may name two. */
+  /** "Space Wolves - Deathwatch Support" may name two, "Space Marines (Blood Angels)" are first of all a Chapter. */
   const factionsIn = (line: string) => {
-    const named = namesWithin(line, factionOf).map(({ found }) => found)
+    const named = namesWithin(line, factionOf).flatMap(({ found, end }, at, names) => {
+      const next = names[at + 1]
+      if (!next || found.id !== CHAPTERS[0] || !CHAPTERS.includes(next.found.id)) return found
+      // Any Chapter may have "Deathwatch Support".
+      const isAllied = next.found.id === 'deathwatch' && /^[\s-]?\p{L}/u.test(line.slice(next.end))
+      return !isAllied && /^\s*[(:]?\s*$/.test(line.slice(end, next.start)) ? [next.found, found] : found
+    })
     return named.length ? named : [matchFaction(line, all) ?? []].flat()
   }
   const localGearOf = remember(
@@ -90,9 +96,16 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
     const factionAt = told.findIndex(
       ({ length }, at) => length > 0 && !isUnit(namesIn(lines[at]!).filter(tellsBoth)),
     )
-    const guess = factionAt < 0 ? mostlyOf([...new Set(head)].map(namesIn), all) : undefined
+    const called = [...new Set(head)].map(namesIn)
+    // "vs Orks" above "Ultramarines" and "Nids vs Tau" tell of the opponent, too: the units show whose list it is.
+    const owner = named.find((one) => called.some((names) => isUnitOf(names, [one])))
+    const isTitle = (line: string) => titlePieces(unitLine(line)?.name ?? line).some(factionOf)
+    const others = factionAt < 0 ? called : head.filter((_, at) => !told[at]!.length).map(namesIn)
+    const guess = factionAt < 0 || (!owner && !head.some(isTitle)) ? mostlyOf(others, all) : undefined
     const own = guess ? [guess] : named
-    const faction = guess ?? told[factionAt]?.[0] ?? own[0]
+    // Below "Orks 1000 points" may stand another list.
+    const first = told[factionAt]?.[0]
+    const faction = guess ?? (isTitle(lines[factionAt] ?? '') ? first : owner) ?? first ?? own[0]
     if (!faction) return undefined
     const factions = [...own, ...alliesOf(own)]
     const detachments = new Set(
