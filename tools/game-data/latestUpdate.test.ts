@@ -1,18 +1,39 @@
 import { expect, test } from 'vitest'
 import type { Datasheet, Faction } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
-import { priceChanges, readPrices, updateBreaches } from './latestUpdate'
+import { readFacts } from './facts'
+import { priceChanges, printedList, readUpdate, updateBreaches, updateSince } from './latestUpdate'
 import { pointsOf } from './source/points'
 
 test('the new prices of the latest update are those in force', () => {
   const factions = getEditionFactions('11e')
-  expect(updateBreaches(readPrices(), factions)).toEqual([])
+  expect(updateBreaches(readUpdate(), factions)).toEqual([])
   const orks = {
     enhancements: [{ detachment: 'War Horde', name: 'Gone', points: [5, 10] as [number, number] }],
   }
   expect(updateBreaches({ prices: { orks } }, factions)).toEqual([
     'latest update of orks: War Horde: Gone costs something else',
   ])
+})
+
+test('what is corrected later belongs to the same update, what a newer document changes to the next', () => {
+  const [factions, facts] = [getEditionFactions('11e'), readFacts()]
+  const withBoyzAt = (points: number, version?: string) =>
+    facts.map((faction) => ({
+      ...faction,
+      ...(version && { version }),
+      units: faction.units.map((unit) =>
+        unit.id === 'boyz' ? { ...unit, pricing: [{ models: 10, points }], requisition: undefined } : unit,
+      ),
+    }))
+  const dearer = { unitId: 'boyz', now: [{ models: 10, copies: [1, null], points: 999 }] }
+  expect(updateSince(facts, facts, factions)).toEqual(readUpdate())
+  const corrected = updateSince(facts, withBoyzAt(999), factions)
+  expect(corrected.prices.orks?.units).toContainEqual(expect.objectContaining(dearer))
+  expect(corrected.rules).toEqual(readUpdate().rules)
+  const next = updateSince(facts, withBoyzAt(999, '99.1'), factions)
+  expect(next).toMatchObject({ prices: { orks: { units: [dearer] } }, rules: {} })
+  expect(next.latest.factions).toHaveLength(1)
 })
 
 const document = (units: string, detachments: string) =>
@@ -47,7 +68,7 @@ test('two versions of the points document are compared by the names of the app',
     legacyNames: name === 'Trukk' ? ['Trukks with Guns'] : [],
   })) as Datasheet[]
   const row = (points: number, ...copies: (number | null)[]) => ({ models: 11, copies, points })
-  expect(priceChanges(was, now, { units } as Faction)).toEqual({
+  expect(priceChanges(printedList(was), printedList(now), { units } as Faction)).toEqual({
     units: [
       { name: 'Nobs', unitId: 'nobs', was: [row(80, 1, null)], now: [row(75, 1, 2), row(85, 3, null)] },
     ],

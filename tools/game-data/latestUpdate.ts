@@ -2,13 +2,14 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { PriceChanges, PriceRow } from '@/w40k/data/latestPrices'
 import type { RuleChange } from '@/w40k/data/latestRules'
-import type { LatestUpdate } from '@/w40k/data/latestUpdate'
+import type { LatestUpdate, UpdateSection } from '@/w40k/data/latestUpdate'
 import type { Datasheet, Faction, PricingTier } from '@/w40k/data/records'
 import { cardChanges } from './cardChanges'
+import { newest } from './newPoints'
 import { printedFor, readCards, readOlderCards } from './source/cards'
-import { NAMED_OTHERWISE } from './source/factions'
+import { type FactionFacts, NAMED_OTHERWISE } from './source/factions'
 import { fold, foldPlural } from './source/names'
-import { type PointsDocument, type PricedUnit, readPoints } from './source/points'
+import { type PointsDocument, readPoints } from './source/points'
 
 /** What the latest version of the points document and the new codexes changed, told from them and those before. */
 
@@ -18,7 +19,7 @@ export interface Update {
   rules: Record<string, RuleChange[]>
 }
 
-/** The documents bear no date of their own; their newest versions came out then. */
+/** Our copies of the documents bear no date of their own; their newest versions came out then. */
 const DATE = 'October 2026'
 
 /** Neither points documents nor codexes hold missions or layouts. */
@@ -39,9 +40,76 @@ const priceRows = (tiers: PricingTier[], later?: { from: number; tiers: PricingT
   })),
 ]
 
-const printedPrices = ({ tiers, later }: PricedUnit) => priceRows(tiers, later)
-const pricesInForce = ({ pricing, requisition }: Datasheet) =>
+const pricesInForce = ({ pricing, requisition }: Pick<Datasheet, 'pricing' | 'requisition'>) =>
   priceRows(pricing, requisition && { from: requisition.from, tiers: requisition.pricing })
+
+/** What a version of the points document says, as far as the update tells of it. */
+export interface PriceList {
+  units: { name: string; prices: PriceRow[] }[]
+  detachments: {
+    name: string
+    dp: number
+    dispositions: string[]
+    items: { name: string; points: number }[]
+  }[]
+}
+
+const dispositionsOf = (one?: string, several = one ? [one] : []): string[] => [...several].sort()
+
+export const printedList = ({ units, detachments }: PointsDocument): PriceList => ({
+  units: units.map(({ name, tiers, later }) => ({ name, prices: priceRows(tiers, later) })),
+  detachments: detachments.map(({ objective, objectives, ...each }) => ({
+    ...each,
+    dispositions: dispositionsOf(objective, objectives),
+  })),
+})
+
+const listInForce = ({ units, detachments }: FactionFacts): PriceList => ({
+  units: units.map((unit) => ({ name: unit.name, prices: pricesInForce(unit) })),
+  detachments: detachments.map(({ name, dp, objective, objectiveAlternatives, ...cards }) => ({
+    name,
+    dp: dp ?? 0,
+    dispositions: dispositionsOf(objective, objectiveAlternatives),
+    items: [...(cards.enhancements ?? []), ...(cards.upgrades ?? [])]
+      .map((card) => ({ name: card.name, points: card.points ?? 0 }))
+      .sort((a, b) => (a.name < b.name ? -1 : 1)),
+  })),
+})
+
+/** The prices before those changes. */
+function listBefore({ units, detachments }: PriceList, changes: PriceChanges): PriceList {
+  const called =
+    (name: string) =>
+    (each: { name: string }): boolean =>
+      each.name === name
+  const gone = (list: { name: string }[] = []) => list.map(({ name }) => name)
+  return {
+    units: [
+      ...units
+        .filter(({ name }) => !changes.newUnits?.some(called(name)))
+        .map(({ name, prices }) => ({ name, prices: changes.units?.find(called(name))?.was ?? prices })),
+      ...gone(changes.goneUnits).map((name) => ({ name, prices: [] })),
+    ],
+    detachments: [
+      ...detachments
+        .filter(({ name }) => !changes.newDetachments?.some(called(name)))
+        .map(({ name, dp, dispositions, items }) => {
+          const change = changes.detachments?.find(called(name))
+          const cards = changes.enhancements?.filter(({ detachment }) => detachment === name)
+          return {
+            name,
+            dp: change?.dp?.[0] ?? dp,
+            dispositions: change?.dispositions?.[0] ?? dispositions,
+            items: items.map((item) => ({
+              name: item.name,
+              points: cards?.find(called(item.name))?.points[0] ?? item.points,
+            })),
+          }
+        }),
+      ...gone(changes.goneDetachments).map((name) => ({ name, dp: 0, dispositions: [], items: [] })),
+    ],
+  }
+}
 
 const same = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
 const known = <T>(rows: (T | undefined)[]): T[] => rows.filter((row) => row !== undefined)
@@ -63,7 +131,7 @@ function paired<T extends { name: string }>(
 }
 
 /** Names and ids are those of the faction's own records. */
-export function priceChanges(was: PointsDocument, now: PointsDocument, faction: Faction): PriceChanges {
+export function priceChanges(was: PriceList, now: PriceList, faction: Faction): PriceChanges {
   const sheets = new Map(faction.units.map((unit) => [foldPlural(unit.name), unit]))
   const sheetOf = (name: string) =>
     sheets.get(foldPlural(name)) ?? sheets.get(foldPlural(NAMED_OTHERWISE[name] ?? name))
@@ -82,21 +150,17 @@ export function priceChanges(was: PointsDocument, now: PointsDocument, faction: 
   }
   const printed = new Map((faction.detachments ?? []).map((each) => [fold(each.name), each]))
   const nameOf = ({ name }: { name: string }) => printed.get(fold(name))?.name ?? name
-  const dispositions = ({ objective, objectives }: PointsDocument['detachments'][number]) =>
-    [...(objectives ?? (objective ? [objective] : []))].sort()
 
   const changes: Required<PriceChanges> = {
     units: known(
       units.map((unit) => {
         if (!unit.was || !unit.now) return undefined
-        const rows = { was: printedPrices(unit.was), now: printedPrices(unit.now) }
+        const rows = { was: unit.was.prices, now: unit.now.prices }
         return same(rows.was, rows.now) ? undefined : { ...named(unit.now), ...rows }
       }),
     ),
     newUnits: known(
-      units.map((unit) =>
-        unit.now && !unit.was ? { ...named(unit.now), now: printedPrices(unit.now) } : undefined,
-      ),
+      units.map((unit) => (unit.now && !unit.was ? { ...named(unit.now), now: unit.now.prices } : undefined)),
     ),
     goneUnits: known(units.map((unit) => (unit.now ? undefined : { name: unit.was!.name }))),
     newDetachments: known(
@@ -106,7 +170,7 @@ export function priceChanges(was: PointsDocument, now: PointsDocument, faction: 
     detachments: known(
       detachments.map((each) => {
         if (!each.was || !each.now) return undefined
-        const sides: [string[], string[]] = [dispositions(each.was), dispositions(each.now)]
+        const sides: [string[], string[]] = [each.was.dispositions, each.now.dispositions]
         const change = {
           ...(each.was.dp !== each.now.dp && { dp: [each.was.dp, each.now.dp] as [number, number] }),
           ...(!same(...sides) && { dispositions: sides }),
@@ -122,8 +186,11 @@ export function priceChanges(was: PointsDocument, now: PointsDocument, faction: 
       return paired(each.was.items, each.now.items, fold).flatMap((item) => {
         if (!item.was || !item.now || item.was.points === item.now.points) return []
         const key = fold(item.now.name)
-        const name = cards.find((card) => fold(card.name) === key)?.name ?? item.now.name
-        return [{ detachment, name, points: [item.was.points, item.now.points] as [number, number] }]
+        const card = cards.find((each) => fold(each.name) === key)
+        // Some that the document lists aren't the faction's.
+        if (record && !card) return []
+        const points: [number, number] = [item.was.points, item.now.points]
+        return [{ detachment, name: card?.name ?? item.now.name, points }]
       })
     }),
   }
@@ -140,7 +207,8 @@ export function updateOf(sourceDir: string, factions: Faction[]): Update {
       PointsDocument,
       PointsDocument,
     ]
-    const prices = was.version === now.version ? {} : priceChanges(was, now, faction)
+    const prices =
+      was.version === now.version ? {} : priceChanges(printedList(was), printedList(now), faction)
     const book = cards.get(id)
     const rules = book?.codex ? cardChanges(faction, printedFor(id, older), printedFor(id, cards)) : []
     if (!Object.keys(prices).length && !rules.length) continue
@@ -156,6 +224,46 @@ export function updateOf(sourceDir: string, factions: Faction[]): Update {
     if (rules.length) update.rules[id] = rules
   }
   return update
+}
+
+const newestOf = (facts: FactionFacts[]) => newest(facts.flatMap(({ version }) => version ?? []))
+
+const printedDate = (facts: FactionFacts[]): string => {
+  const seen = facts.flatMap(({ generatedAt }) => (generatedAt ? [Date.parse(generatedAt)] : []))
+  const options = { day: 'numeric', month: 'long', year: 'numeric', timeZone: 'UTC' } as const
+  return new Date(Math.max(...seen)).toLocaleDateString('en-GB', options)
+}
+
+/**
+ * The update that the app has, with today's prices: some may have been corrected since. Changes by a newer version of
+ * the points document are another update, told from the facts before it.
+ */
+export function updateSince(former: FactionFacts[], facts: FactionFacts[], factions: Faction[]): Update {
+  const listOf = (list: FactionFacts[], id: string) => listInForce(list.find((each) => each.id === id)!)
+  const changesSince = (last: Update['prices']) =>
+    Object.fromEntries(
+      factions.flatMap((faction) => {
+        const before = listBefore(listOf(former, faction.id), last[faction.id] ?? {})
+        const changes = priceChanges(before, listOf(facts, faction.id), faction)
+        return Object.keys(changes).length ? [[faction.id, changes]] : []
+      }),
+    )
+  const newer = newestOf(facts) === newestOf(former) ? {} : changesSince({})
+  const last: Update = Object.keys(newer).length
+    ? { latest: { date: printedDate(facts), ...TABLE_CHANGES, factions: [] }, prices: newer, rules: {} }
+    : readUpdate()
+  const changes = last.prices === newer ? newer : changesSince(last.prices)
+  const told = factions.filter(({ id }) => changes[id] ?? last.rules[id])
+  const sections = told.map(({ id, version }): UpdateSection => {
+    const section = last.latest.factions.find(({ factionId }) => factionId === id)
+    const others = section?.docs.filter(({ doc }) => doc !== 'mfm') ?? []
+    return { ...section, factionId: id, docs: [{ doc: 'mfm', version }, ...others] }
+  })
+  return {
+    latest: { ...last.latest, factions: sections },
+    prices: Object.fromEntries(told.map(({ id }) => [id, changes[id] ?? {}])),
+    rules: last.rules,
+  }
 }
 
 /** New prices that are not those in force. */
@@ -178,10 +286,14 @@ export function updateBreaches({ prices }: Pick<Update, 'prices'>, factions: Fac
   })
 }
 
-const pricesFile = join(dataDir, 'latestPrices.json')
+const FILES = { latest: 'latestUpdate.json', prices: 'latestPrices.json', rules: 'latestRules.json' }
 
-export const readPrices = (): Pick<Update, 'prices'> => ({
-  prices: JSON.parse(readFileSync(pricesFile, 'utf8')),
+const read = (file: string) => JSON.parse(readFileSync(join(dataDir, file), 'utf8'))
+
+export const readUpdate = (): Update => ({
+  latest: read(FILES.latest),
+  prices: read(FILES.prices),
+  rules: read(FILES.rules),
 })
 
 /** A faction a line, so that a change shows as its lines. */
@@ -191,7 +303,7 @@ const table = (rows: Record<string, unknown>) =>
     .join(',\n')}\n}\n`
 
 export function writeUpdate({ latest, prices, rules }: Update): void {
-  writeFileSync(join(dataDir, 'latestUpdate.json'), `${JSON.stringify(latest, null, 2)}\n`)
-  writeFileSync(pricesFile, table(prices))
-  writeFileSync(join(dataDir, 'latestRules.json'), table(rules))
+  writeFileSync(join(dataDir, FILES.latest), `${JSON.stringify(latest, null, 2)}\n`)
+  writeFileSync(join(dataDir, FILES.prices), table(prices))
+  writeFileSync(join(dataDir, FILES.rules), table(rules))
 }

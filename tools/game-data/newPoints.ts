@@ -1,0 +1,199 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Enhancement, PricingTier } from '@/w40k/data/records'
+import { checkSizes } from './breaches'
+import { GONE_NAMES } from './ids'
+import { readPrices } from './source/datasheet'
+import { type DetachmentFacts, type FactionFacts, NAMED_OTHERWISE, type SheetFacts } from './source/factions'
+import { fold, foldPlural, withoutLegends } from './source/names'
+import { PATROLS } from './source/patrols'
+import { type PointsDocument, type PricedDetachment, type PricedUnit, readPoints } from './source/points'
+
+/** A newer points document laid over the facts that we have: no other source is needed for it. */
+
+export interface NewPoints {
+  facts: FactionFacts[]
+  /** What is otherwise now, a line each. */
+  changed: string[]
+  /** What the document can't settle alone. */
+  left: string[]
+}
+
+/** `dir` is a copy of the public repository, or its folder with a document for each faction. */
+export function readNewPoints(dir: string, facts: FactionFacts[]): NewPoints {
+  const folder = existsSync(join(dir, 'data')) ? join(dir, 'data') : dir
+  return layPoints(facts, (id) => {
+    const file = join(folder, `${id}.yaml`)
+    return existsSync(file) ? readPoints(file) : undefined
+  })
+}
+
+export function layPoints(
+  facts: FactionFacts[],
+  pointsFor: (faction: string) => PointsDocument | undefined,
+): NewPoints {
+  const sheets = facts.flatMap(({ units }) => units)
+  const leadable = new Set([
+    ...[...sheets.map(({ name }) => name), ...sheets.flatMap(({ attachTo = [] }) => attachTo)].map(
+      foldPlural,
+    ),
+    ...GONE_NAMES,
+  ])
+  const [changed, left]: [string[], string[]] = [[], []]
+  const laid = facts.map((faction): FactionFacts => {
+    if (faction.id === PATROLS) return faction
+    const points = pointsFor(faction.id)
+    const isOlder = points && newest([points.version, faction.version!]) !== points.version
+    if (!points || isOlder) {
+      left.push(`${faction.id}: ${points ? `version ${points.version} is older than ours` : 'no document'}`)
+      return faction
+    }
+    const tell: Tell = {
+      changed: (text) => changed.push(`${faction.id}: ${text}`),
+      left: (text) => left.push(`${faction.id}: ${text}`),
+    }
+    return {
+      ...faction,
+      version: points.version,
+      generatedAt: new Date(points.firstSeen).toISOString(),
+      units: matched(faction.units, points.units, unitKey, tell, (unit, priced) =>
+        sheetAt(unit, priced, leadable, tell),
+      ),
+      detachments: matched(faction.detachments, points.detachments, fold, tell, (detachment, priced) =>
+        detachmentAt(detachment, priced, tell),
+      ),
+    }
+  })
+  // Without the fields that are undefined, as they will be read from their files.
+  return { facts: JSON.parse(JSON.stringify(laid)), changed, left }
+}
+
+/** "1.10" comes after "1.9". */
+export const newest = (versions: string[]): string | undefined =>
+  [...versions].sort((a, b) => a.localeCompare(b, 'en', { numeric: true })).at(-1)
+
+interface Tell {
+  changed: (text: string) => void
+  left: (text: string) => void
+}
+
+const same = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
+
+const unitKey = (name: string) => foldPlural(NAMED_OTHERWISE[name] ?? name)
+
+/** What only one side has stays as it is. */
+function matched<T extends { name: string }, P extends { name: string }>(
+  ours: T[],
+  theirs: P[],
+  key: (name: string) => string,
+  { left }: Tell,
+  lay: (item: T, priced: P) => T,
+): T[] {
+  const priced = new Map(theirs.map((item) => [key(item.name), item]))
+  const known = new Set(ours.map(({ name }) => key(name)))
+  for (const { name } of theirs) if (!known.has(key(name))) left(`"${name}" is new`)
+  return ours.map((item) => {
+    const own = priced.get(key(item.name))
+    if (!own) left(`"${item.name}" is gone`)
+    return own ? lay(item, own) : item
+  })
+}
+
+const tiersText = (tiers: PricingTier[] = []) =>
+  tiers.map(({ models = 1, points }) => `${models} for ${points}`).join(', ')
+
+const pricesText = ({ pricing, requisition }: SheetFacts) =>
+  `${tiersText(pricing)}${requisition ? `, from copy ${requisition.from} on ${tiersText(requisition.pricing)}` : ''}`
+
+const sizesOf = ({ pricing }: SheetFacts) => pricing.map(({ models = 1 }) => models)
+
+function sheetAt(was: SheetFacts, priced: PricedUnit, leadable: Set<string>, tell: Tell): SheetFacts {
+  const now: SheetFacts = {
+    ...structuredClone(was),
+    requisition: undefined,
+    alliedPricing: undefined,
+    wargear: undefined,
+    attachTo: undefined,
+    support: undefined,
+  }
+  const problems: string[] = []
+  readPrices(structuredClone(priced), now, problems)
+  for (const problem of problems) tell.left(`${was.name}: ${problem}`)
+  now.wargear = now.wargear?.filter(({ name }) => !problems.some((problem) => problem.endsWith(`: ${name}`)))
+  if (!now.wargear?.length) now.wargear = undefined
+  const misfits = checkSizes(now).filter((misfit) => !checkSizes(was).includes(misfit))
+  if (misfits.length) {
+    tell.left(`${was.name} costs ${pricesText(now)}, which doesn't fit its models: ${misfits.join(', ')}`)
+    const { pricing, points, requisition, alliedPricing, wargear, composition } = was
+    Object.assign(now, { pricing, points, requisition, alliedPricing, wargear, composition })
+  }
+
+  const leads = priced.leads.filter((name) => leadable.has(foldPlural(name)))
+  for (const name of priced.leads.filter((each) => !leads.includes(each)))
+    tell.left(`${was.name} leads "${name}", which no faction has`)
+  if (leads.length) now.attachTo = leads
+  if (priced.support) now.support = true
+  if (priced.legends !== Boolean(was.legends)) markLegends(now, priced.legends)
+
+  const told = (what: string, before: unknown, after: unknown, text = '') => {
+    if (!same(before, after)) tell.changed(`${was.name}: ${what}${text}`)
+  }
+  told('costs ', pricesText(was), pricesText(now), `${pricesText(now)} (was ${pricesText(was)})`)
+  told('other prices as an ally', was.alliedPricing, now.alliedPricing)
+  const wargear = (now.wargear ?? []).map(({ name, points }) => `${name} ${points}`).join(', ')
+  told('wargear costs ', was.wargear, now.wargear, wargear || 'nothing any more')
+  told('leads ', was.attachTo, now.attachTo, now.attachTo?.join(', ') ?? 'nobody any more')
+  told(now.support ? 'supports now' : 'no longer supports', was.support, now.support)
+  told(now.legends ? 'went to Legends' : 'is back from Legends', was.legends, now.legends)
+  const largest = Math.max(...sizesOf(was))
+  for (const size of sizesOf(now).filter((each) => each > largest))
+    tell.left(`${was.name} comes with ${size} models now: what they can have is still that of ${largest}`)
+  return now
+}
+
+/** The lines of Legends say so in their names. */
+function markLegends(sheet: SheetFacts, legends: boolean): void {
+  const marked = (label: string) => `${withoutLegends(label)}${legends ? ' [Legends]' : ''}`
+  for (const line of sheet.statlines) line.label = marked(line.label)
+  for (const model of sheet.composition?.models ?? []) {
+    model.statMatch = marked(model.statMatch ?? model.name)
+    if (model.statMatch === model.name) delete model.statMatch
+  }
+  if (legends) sheet.legends = true
+  else delete sheet.legends
+}
+
+function detachmentAt(was: DetachmentFacts, priced: PricedDetachment, tell: Tell): DetachmentFacts {
+  const within: Tell = {
+    changed: (text) => tell.changed(`${was.name}: ${text}`),
+    left: (text) => tell.left(`${was.name}: ${text}`),
+  }
+  const { enhancements = [], upgrades = [] } = was
+  const cards = matched([...enhancements, ...upgrades], priced.items, fold, within, (card, item) => {
+    const now: Enhancement = { ...card, points: item.points }
+    if (item.leads) now.attachExtends = { ...card.attachExtends, units: item.leads }
+    if (card.points !== item.points) within.changed(`${card.name} costs ${item.points} (was ${card.points})`)
+    else if (!same(card, now)) within.changed(`${card.name} lets its bearer join others`)
+    return now
+  })
+  const now: DetachmentFacts = {
+    ...was,
+    dp: priced.dp,
+    tag: priced.tag,
+    objective: priced.objective,
+    objectiveAlternatives: priced.objectives,
+    enhancements: cards.slice(0, enhancements.length),
+    upgrades: cards.slice(enhancements.length),
+  }
+  const told = (what: string, before: unknown, after: unknown) => {
+    if (!same(before, after)) within.changed(`${what} ${after ?? 'none'} (was ${before ?? 'none'})`)
+  }
+  told('detachment points', was.dp, now.dp)
+  told('unique tag', was.tag, now.tag)
+  told(
+    'Force Disposition',
+    (was.objectiveAlternatives ?? [was.objective]).join(' or '),
+    (now.objectiveAlternatives ?? [now.objective]).join(' or '),
+  )
+  return now
+}
