@@ -11,10 +11,10 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { KTTeam } from '@/killteam/data/records'
 import { killTeamData } from '@/killteam/data/teams'
-import { readCatalogues } from '../source/catalogue'
 import { killTeamBreaches } from './breaches'
 import { convertTeams } from './convert'
 import { rememberNames } from './ids'
+import { readTeams } from './sources'
 import { rulesOf, textsOf } from './texts'
 
 const OUT = join(import.meta.dirname, '../../../src/killteam/data')
@@ -58,9 +58,10 @@ const sources = process.argv.slice(2).find((word) => !word.startsWith('--'))
 const universal = textsOf('universal')!
 const shared = textsOf('all')!
 const universalEquipment = universal.equipment.map(({ name }) => name)
-const teams: readonly KTTeam[] = sources
-  ? convertTeams(readCatalogues(join(sources, 'teams')))
-  : killTeamData().teams
+const converted = sources ? convertTeams(readTeams(sources)) : []
+// Some teams have no catalogue.
+const others = killTeamData().teams.filter(({ id }) => !converted.some((team) => team.id === id))
+const teams: readonly KTTeam[] = [...converted, ...others].sort((a, b) => (a.name < b.name ? -1 : 1))
 const rules = new Map(
   teams.flatMap((team) => {
     const own = textsOf(team.id)

@@ -343,7 +343,7 @@ export type { Arm }
 export function convertTeams(catalogues: Catalogues): KTTeam[] {
   const teams = [...catalogues.files.values()]
     // The rules of the game itself stand beside the teams.
-    .filter((root) => root.type === 'catalogue')
+    .filter((root) => root.type === 'catalogue' && root.name !== 'Non-player Operatives')
     .map((root): KTTeam => {
       const reader = new TeamReader(catalogues, root)
       const name = mendedName(root.name!)

@@ -1,7 +1,7 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { WEAPON_RULES } from '@/killteam/data/game'
-import { type Node, readCatalogues } from '../source/catalogue'
+import { type Catalogues, type Node, readCatalogues } from '../source/catalogue'
 import { slug } from '../source/names'
 import { cleanName } from './convert'
 import { ACTION_NAMES } from './corrections'
@@ -43,8 +43,14 @@ const NAMED_OTHERWISE = new Map([
 /** What every catalogue repeats. */
 const REPEATED = /^Universal Equipment$/
 
+/** `dir` has them in `teams`, or is a copy of the public repository. */
+export function readTeams(dir: string): Catalogues {
+  const folder = join(dir, 'teams')
+  return existsSync(folder) ? readCatalogues(folder) : readCatalogues(dir, '2024 - ')
+}
+
 export function printedRules(dir: string): Map<string, Printed[]> {
-  const catalogues = readCatalogues(join(dir, 'teams'))
+  const catalogues = readTeams(dir)
   const teams = new Map<string, Printed[]>()
   for (const root of catalogues.files.values()) {
     const found = new Map<string, Printed>()
@@ -91,7 +97,7 @@ export function printedRules(dir: string): Map<string, Printed[]> {
     )
   }
   const lists = join(dir, 'rules-2026-02', 'teams')
-  for (const file of readdirSync(lists)) {
+  for (const file of existsSync(lists) ? readdirSync(lists) : []) {
     const team = JSON.parse(readFileSync(join(lists, file), 'utf8')) as ListedTeam
     const id = slug(team.killteamName)
     const printed = teams.get(NAMED_OTHERWISE.get(id) ?? id)
