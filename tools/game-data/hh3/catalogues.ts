@@ -1,5 +1,6 @@
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { type Catalogues, type Node, readCatalogues } from '../source/catalogue.ts'
+import { type Catalogues, cataloguesOf, type Node, readCatalogues } from '../source/catalogue.ts'
 import { Tree } from '../source/tree.ts'
 import { LISTS, type ListId } from './lists.ts'
 import { ARMY_SLIPS } from './slips/armies.ts'
@@ -20,9 +21,21 @@ export interface Sources {
   mended: readonly string[]
 }
 
+/** Those that we have in older versions than the others, in a folder of their own. */
+const COMMON = ['Legiones Astartes', 'Horus Heresy 3rd Edition']
+
+/** `dir` has both kinds of files apart, or is a copy of the public repository. */
+function readFiles(dir: string): [newer: Catalogues, older: Catalogues] {
+  if (existsSync(join(dir, 'legion')))
+    return [readCatalogues(join(dir, 'catalogues')), readCatalogues(join(dir, 'legion'))]
+  const files = [...readCatalogues(dir).files]
+  const part = (common: boolean) =>
+    cataloguesOf(new Map(files.filter(([name]) => COMMON.includes(name) === common)))
+  return [part(false), part(true)]
+}
+
 export function readSources(dir: string): Sources {
-  const newer = readCatalogues(join(dir, 'catalogues'))
-  const older = readCatalogues(join(dir, 'legion'))
+  const [newer, older] = readFiles(dir)
   const roots = [...older.files.values(), ...newer.files.values()]
   const links = linksIn(roots)
   const find: Find = (id) => newer.byId.get(id) ?? older.byId.get(id) ?? links.get(id)
