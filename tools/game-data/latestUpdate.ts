@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { PriceChanges, PriceRow } from '@/w40k/data/latestPrices'
 import type { RuleChange } from '@/w40k/data/latestRules'
@@ -197,31 +197,49 @@ export function priceChanges(was: PriceList, now: PriceList, faction: Faction): 
   return Object.fromEntries(Object.entries(changes).filter(([, rows]) => rows.length))
 }
 
-/** SOURCES without the version before tell of no changes. */
+interface CodexChanges {
+  rules: RuleChange[]
+  /** Other factions on whose datasheets they stand too. */
+  alsoFor: string[]
+}
+
+/** What the codexes in SOURCES changed on the cards before them, by faction. */
+function codexChanges(sourceDir: string, factions: Faction[]): Map<string, CodexChanges> {
+  const [older, cards] = [readOlderCards(sourceDir), readCards(sourceDir)]
+  return new Map(
+    factions.flatMap((faction) => {
+      const book = cards.get(faction.id)
+      if (!book?.codex) return []
+      const rules = cardChanges(faction, printedFor(faction.id, older), printedFor(faction.id, cards))
+      const alsoFor = factions.filter(({ id }) => cards.get(id)?.parent === book.name).map(({ id }) => id)
+      return rules.length ? [[faction.id, { rules, alsoFor }] as const] : []
+    }),
+  )
+}
+
+const sectionOf = (factionId: string, version = '', codex?: CodexChanges): UpdateSection => ({
+  factionId,
+  docs: [{ doc: 'mfm', version }, ...(codex ? [{ doc: 'codex' as const }] : [])],
+  ...(codex?.alsoFor.length && { alsoFor: codex.alsoFor }),
+})
+
+/** From SOURCES with the version before in `mfm-before`. */
 export function updateOf(sourceDir: string, factions: Faction[]): Update {
   const update: Update = { latest: { date: DATE, ...TABLE_CHANGES, factions: [] }, prices: {}, rules: {} }
-  const [older, cards] = [readOlderCards(sourceDir), readCards(sourceDir)]
-  for (const faction of existsSync(join(sourceDir, 'mfm-before')) ? factions : []) {
+  const codexes = codexChanges(sourceDir, factions)
+  for (const faction of factions) {
     const { id } = faction
-    const [was, now] = ['mfm-before', 'mfm'].map((dir) => readPoints(join(sourceDir, dir, `${id}.yaml`))) as [
+    const [was, now] = ['mfm-before', 'mfm'].map((dir) => readPoints(join(sourceDir, dir), id)) as [
       PointsDocument,
       PointsDocument,
     ]
     const prices =
       was.version === now.version ? {} : priceChanges(printedList(was), printedList(now), faction)
-    const book = cards.get(id)
-    const rules = book?.codex ? cardChanges(faction, printedFor(id, older), printedFor(id, cards)) : []
-    if (!Object.keys(prices).length && !rules.length) continue
-    const sharedBy = rules.length
-      ? factions.filter((other) => cards.get(other.id)?.parent === book?.name)
-      : []
-    update.latest.factions.push({
-      factionId: id,
-      docs: [{ doc: 'mfm', version: now.version }, ...(rules.length ? [{ doc: 'codex' as const }] : [])],
-      ...(sharedBy.length && { alsoFor: sharedBy.map((other) => other.id) }),
-    })
+    const codex = codexes.get(id)
+    if (!Object.keys(prices).length && !codex) continue
+    update.latest.factions.push(sectionOf(id, now.version, codex))
     update.prices[id] = prices
-    if (rules.length) update.rules[id] = rules
+    if (codex) update.rules[id] = codex.rules
   }
   return update
 }
@@ -236,15 +254,20 @@ const printedDate = (facts: FactionFacts[]): string => {
 
 /**
  * The update that the app has, with today's prices: some may have been corrected since. Changes by a newer version of
- * the points document are another update, told from the facts before it.
+ * the points document are another update, told from the facts before it. SOURCES can have a codex that is new.
  */
-export function updateSince(former: FactionFacts[], facts: FactionFacts[], factions: Faction[]): Update {
-  const listOf = (list: FactionFacts[], id: string) => listInForce(list.find((each) => each.id === id)!)
+export function updateSince(
+  former: FactionFacts[],
+  facts: FactionFacts[],
+  factions: Faction[],
+  sourceDir?: string,
+): Update {
+  const factsOf = (list: FactionFacts[], id: string) => list.find((each) => each.id === id)!
   const changesSince = (last: Update['prices']) =>
     Object.fromEntries(
       factions.flatMap((faction) => {
-        const before = listBefore(listOf(former, faction.id), last[faction.id] ?? {})
-        const changes = priceChanges(before, listOf(facts, faction.id), faction)
+        const before = listBefore(listInForce(factsOf(former, faction.id)), last[faction.id] ?? {})
+        const changes = priceChanges(before, listInForce(factsOf(facts, faction.id)), faction)
         return Object.keys(changes).length ? [[faction.id, changes]] : []
       }),
     )
@@ -253,16 +276,24 @@ export function updateSince(former: FactionFacts[], facts: FactionFacts[], facti
     ? { latest: { date: printedDate(facts), ...TABLE_CHANGES, factions: [] }, prices: newer, rules: {} }
     : readUpdate()
   const changes = last.prices === newer ? newer : changesSince(last.prices)
-  const told = factions.filter(({ id }) => changes[id] ?? last.rules[id])
-  const sections = told.map(({ id, version }): UpdateSection => {
-    const section = last.latest.factions.find(({ factionId }) => factionId === id)
-    const others = section?.docs.filter(({ doc }) => doc !== 'mfm') ?? []
-    return { ...section, factionId: id, docs: [{ doc: 'mfm', version }, ...others] }
-  })
+  const hadCodex = ({ id }: Faction) => factsOf(former, id).units.every(({ codexOf }) => codexOf)
+  const codexes = sourceDir ? codexChanges(sourceDir, factions) : new Map<string, CodexChanges>()
+  for (const faction of factions.filter(hadCodex)) codexes.delete(faction.id)
+  const rulesOf = (id: string) => codexes.get(id)?.rules ?? last.rules[id]
+  const told = factions.filter(({ id }) => changes[id] ?? rulesOf(id))
   return {
-    latest: { ...last.latest, factions: sections },
+    latest: {
+      ...last.latest,
+      factions: told.map(({ id, version }) => {
+        const section = last.latest.factions.find(({ factionId }) => factionId === id)
+        const others = section?.docs.filter(({ doc }) => doc !== 'mfm') ?? []
+        return codexes.has(id) || !section
+          ? sectionOf(id, version, codexes.get(id))
+          : { ...section, docs: [{ doc: 'mfm', version }, ...others] }
+      }),
+    },
     prices: Object.fromEntries(told.map(({ id }) => [id, changes[id] ?? {}])),
-    rules: last.rules,
+    rules: Object.fromEntries(told.flatMap(({ id }) => (rulesOf(id) ? [[id, rulesOf(id)!]] : []))),
   }
 }
 

@@ -1,5 +1,3 @@
-import { existsSync } from 'node:fs'
-import { join } from 'node:path'
 import type { Enhancement, PricingTier } from '@/w40k/data/records'
 import { checkSizes } from './breaches'
 import { GONE_NAMES } from './ids'
@@ -19,22 +17,21 @@ export interface NewPoints {
   left: string[]
 }
 
-/** `dir` is a copy of the public repository, or its folder with a document for each faction. */
-export function readNewPoints(dir: string, facts: FactionFacts[]): NewPoints {
-  const folder = existsSync(join(dir, 'data')) ? join(dir, 'data') : dir
-  return layPoints(facts, (id) => {
-    const file = join(folder, `${id}.yaml`)
-    return existsSync(file) ? readPoints(file) : undefined
-  })
-}
+/**
+ * `dir` is a copy of the public repository, or its folder with a document for each faction. `coming` are units that the
+ * facts get from elsewhere.
+ */
+export const readNewPoints = (dir: string, facts: FactionFacts[], coming?: string[]): NewPoints =>
+  layPoints(facts, (id) => readPoints(dir, id), coming)
 
 export function layPoints(
   facts: FactionFacts[],
   pointsFor: (faction: string) => PointsDocument | undefined,
+  coming: string[] = [],
 ): NewPoints {
   const sheets = facts.flatMap(({ units }) => units)
   const leadable = new Set([
-    ...[...sheets.map(({ name }) => name), ...sheets.flatMap(({ attachTo = [] }) => attachTo)].map(
+    ...[...coming, ...sheets.map(({ name }) => name), ...sheets.flatMap(({ attachTo = [] }) => attachTo)].map(
       foldPlural,
     ),
     ...GONE_NAMES,
@@ -43,8 +40,7 @@ export function layPoints(
   const laid = facts.map((faction): FactionFacts => {
     if (faction.id === PATROLS) return faction
     const points = pointsFor(faction.id)
-    const isOlder = points && newest([points.version, faction.version!]) !== points.version
-    if (!points || isOlder) {
+    if (!points || isOlder(points, faction)) {
       left.push(`${faction.id}: ${points ? `version ${points.version} is older than ours` : 'no document'}`)
       return faction
     }
@@ -67,6 +63,9 @@ export function layPoints(
   // Without the fields that are undefined, as they will be read from their files.
   return { facts: JSON.parse(JSON.stringify(laid)), changed, left }
 }
+
+export const isOlder = (points: PointsDocument, { version = '' }: FactionFacts): boolean =>
+  newest([points.version, version]) !== points.version
 
 /** "1.10" comes after "1.9". */
 export const newest = (versions: string[]): string | undefined =>

@@ -1,5 +1,8 @@
+import { mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { plainText, printedFaction } from './cards'
+import { plainText, printedFaction, readInEnglish } from './cards'
 
 const sheet = (more: object) => ({
   name: 'Overlord',
@@ -13,6 +16,23 @@ const sheet = (more: object) => ({
 
 const read = (more: object) =>
   printedFaction({ name: 'Necrons', datasheets: [sheet(more)] }, 'necrons.json').sheets[0]!
+
+test('the public collection has several languages, and lists within a line', () => {
+  const file = join(mkdtempSync(join(tmpdir(), 'cards-')), 'necrons.json')
+  const card = sheet({
+    name: { en: 'Overlord', de: 'Hochlord' },
+    composition: [{ en: '**1 Overlord – EPIC HERO**' }],
+    wargear: [{ en: 'This model can be equipped with one of the following:  ◦ 1 axe ◦ 1 spear' }],
+  })
+  writeFileSync(file, JSON.stringify({ name: 'Necrons', parent_name: null, datasheets: [card] }))
+  expect(printedFaction(readInEnglish(file), file, true).sheets[0]).toMatchObject({
+    name: 'Overlord',
+    kit: {
+      composition: ['1 Overlord'],
+      wargear: ['This model can be equipped with one of the following: 1 axe; 1 spear'],
+    },
+  })
+})
 
 test('a card is read in the signs of our own texts', () => {
   const marked =

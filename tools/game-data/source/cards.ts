@@ -187,7 +187,7 @@ export const plainText = (marked: string): string =>
     .replace(/ *[■▪◦▫□•] */g, '\n• ')
     .replace(/[“”]/g, '"')
     .replace(/[–−]/g, '-')
-    .split(/\n+/)
+    .split(/[\r\n]+/)
     .map(straight)
     .filter((line) => line && line !== '•')
     .join('\n')
@@ -321,7 +321,7 @@ function sizeOf(lines: string[]): PrintedSheet['size'] {
   }
 }
 
-function sheetOf(raw: RawSheet, isCodex: boolean): PrintedSheet {
+function sheetOf(raw: RawSheet, withKit: boolean): PrintedSheet {
   const invulnerable = invulnerableOf(raw.abilities.invul)
   return {
     name: nameOf(raw.name),
@@ -343,16 +343,20 @@ function sheetOf(raw: RawSheet, isCodex: boolean): PrintedSheet {
     wargear: raw.wargearOptions.flatMap(({ options }) => options.map(({ name }) => nameOf(name))),
     base: raw.baseSize ?? '',
     ...(raw.legends && { legends: true }),
-    ...(isCodex && {
+    ...(withKit && {
       kit: {
         gear: raw.abilities.wargear.map((row) => ruleOf(row).name),
-        composition: raw.composition.map(nameOf),
+        composition: raw.composition.map((line) => nameOf(line).replace(/ - EPIC HERO$/, '')),
         loadout: plainText(raw.loadout ?? '').split('\n'),
-        wargear: raw.wargear.map(nameOf).filter((line) => line !== 'None'),
+        wargear: raw.wargear.map(inOneLine).filter((line) => line !== 'None'),
       },
     }),
   }
 }
+
+/** "… one of the following: ◦ 1 axe ◦ 1 spear" */
+const inOneLine = (sentence: string): string =>
+  plainText(sentence).replace(/:\n• /g, ': ').replace(/\n• /g, '; ').replace(/\n/g, ' ')
 
 const TURNS: Record<string, PrintedStratagem['turn']> = {
   your: 'your',
@@ -360,7 +364,12 @@ const TURNS: Record<string, PrintedStratagem['turn']> = {
   either: 'either',
 }
 
-export function printedFaction(value: unknown, at: string, isCodex = false): PrintedFaction {
+export function printedFaction(
+  value: unknown,
+  at: string,
+  isCodex = false,
+  withKits = isCodex,
+): PrintedFaction {
   const raw = faction(value, at)
   const of =
     (name: string) =>
@@ -373,7 +382,7 @@ export function printedFaction(value: unknown, at: string, isCodex = false): Pri
       name: nameOf(name),
       text: blocksText(rules),
     })),
-    sheets: raw.datasheets.map((each) => sheetOf(each, isCodex)),
+    sheets: raw.datasheets.map((each) => sheetOf(each, withKits)),
     detachments: raw.detachments.map(({ name }) => ({
       name: nameOf(name),
       ...(isCodex && { complete: true }),
@@ -391,7 +400,7 @@ export function printedFaction(value: unknown, at: string, isCodex = false): Pri
       stratagems: raw.stratagems.filter(of(name)).map((card) => ({
         name: nameOf(card.name),
         cost: card.cost,
-        type: card.type,
+        type: card.type || undefined,
         turn: TURNS[card.turn] ?? 'either',
         when: plainText(card.when),
         target: plainText(card.target),
@@ -437,14 +446,16 @@ export const FILES: Record<string, string> = {
   'world-eaters': 'worldeaters',
 }
 
-/** The codex of each faction that has one of this edition. */
+/** Codexes that are called otherwise than the faction on its cards. */
 const CODEXES: Record<string, string> = {
-  'adeptus-custodes': 'Codex: Adeptus Custodes',
+  aeldari: 'Codex: Aeldari',
   'black-templars': 'Codex: Space Marines',
   'blood-angels': 'Codex: Space Marines',
+  'chaos-daemons': 'Codex: Chaos Daemons',
+  'chaos-space-marines': 'Codex: Chaos Space Marines',
   'dark-angels': 'Codex: Space Marines',
   deathwatch: 'Codex: Space Marines',
-  orks: 'Codex: Orks',
+  'imperial-agents': 'Codex: Imperial Agents',
   'space-marines': 'Codex: Space Marines',
   'space-wolves': 'Codex: Space Marines',
 }
@@ -456,24 +467,38 @@ const ADDED = /-additions\.json$/
 
 const OLDER = ['11e-cards']
 
-/** The printed factions by our ids. `dir` is the folder of all sources: a codex takes the place of older cards. */
-export const readCards = (dir: string) => readFolders(dir, [...OLDER, '11e-codex'])
+/** In SOURCES lies a copy of the whole collection, or of its cards. */
+const folderIn = (dir: string, name: string): string =>
+  [join(dir, name, '11th/gdc')].find(existsSync) ?? join(dir, name)
+
+export const cardsIn = (dir: string): string => folderIn(dir, '11e-cards')
+
+/** The collection has its texts in several languages, our copies in English alone. */
+export const readInEnglish = (file: string): unknown =>
+  JSON.parse(readFileSync(file, 'utf8'), (_, value) => value?.en ?? value ?? undefined)
+
+/**
+ * The printed factions by our ids. `dir` is the folder of all sources: a codex takes the place of older cards.
+ * `withKits` also reads the kits of units that catalogues have.
+ */
+export const readCards = (dir: string, withKits = false) =>
+  readFolders(dir, [...OLDER, '11e-codex'], withKits)
 
 /** The same as they were before any codex of this edition. */
-export const readOlderCards = (dir: string) => readFolders(dir, OLDER)
+export const readOlderCards = (dir: string) => readFolders(dir, [...OLDER, '11e-before'])
 
-function readFolders(dir: string, folders: readonly string[]): Map<string, PrintedFaction> {
+function readFolders(dir: string, folders: readonly string[], withKits = false): Map<string, PrintedFaction> {
   const known = new Map(Object.entries(FILES).map(([id, file]) => [`${file}.json`, id]))
   const printed = new Map<string, PrintedFaction>()
-  for (const folder of folders.map((name) => join(dir, name))) {
+  for (const name of folders) {
+    const folder = folderIn(dir, name)
     for (const file of existsSync(folder) ? readdirSync(folder) : []) {
-      if (!file.endsWith('.json')) continue
-      const name = file.replace(ADDED, '.json')
-      const id = known.get(name) ?? name
-      const isCodex = folder.endsWith('codex')
-      const book = printedFaction(JSON.parse(readFileSync(join(folder, file), 'utf8')), file, isCodex)
-      const codex = isCodex ? CODEXES[id] : undefined
-      const lender = CODEXES_OF_SOME[id]
+      const id = known.get(file.replace(ADDED, '.json'))
+      if (!id) continue
+      const isCodex = name.endsWith('codex')
+      const book = printedFaction(readInEnglish(join(folder, file)), file, isCodex, isCodex || withKits)
+      const codex = isCodex ? (CODEXES[id] ?? `Codex: ${book.name}`) : undefined
+      const lender = ADDED.test(file) ? CODEXES_OF_SOME[id] : undefined
       const sheets = book.sheets.map((sheet) => ({ ...sheet, ...(lender && { codex: lender }) }))
       if (ADDED.test(file)) printed.get(id)?.sheets.push(...sheets)
       else printed.set(id, { ...book, ...(codex && { codex }) })

@@ -1,6 +1,6 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { plainText } from './cards.ts'
+import { plainText, readInEnglish } from './cards.ts'
 import { foldPlural, straight } from './names.ts'
 import { itemKey } from './tables.ts'
 
@@ -27,7 +27,9 @@ export function readCarriers(dir: string): Carriers {
   const units = new Map<string, ReadonlyMap<string, string>>()
   for (const file of existsSync(dir) ? readdirSync(dir) : []) {
     if (!file.endsWith('.json')) continue
-    const { datasheets = [] } = JSON.parse(readFileSync(join(dir, file), 'utf8'))
+    const { datasheets = [] } = readInEnglish(join(dir, file)) as {
+      datasheets?: { name: string; wargear: string[] }[]
+    }
     for (const { name, wargear } of datasheets) units.set(foldPlural(name), carriersIn(wargear))
   }
   return (unit) => units.get(foldPlural(unit)) ?? new Map()

@@ -1,8 +1,9 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type {
   CompModel,
   Composition,
+  Datasheet,
   ModelMigration,
   OptionMigration,
 } from '../../../src/w40k/data/records.ts'
@@ -71,6 +72,30 @@ const TRIFLES = new Set([
 
 /** What cards call bare hands today: who gets a gun in exchange has them beside it. */
 const HANDS = new Set(['ceramitefist', 'knivesandfist'])
+
+/** A codex is about to take the place of these datasheets. */
+export function noteKits(faction: string, sheets: readonly Datasheet[]): void {
+  const namesIn = (weapons: readonly { name: string }[], gear: readonly string[] = []) => [
+    ...new Set([...weapons.map(({ name }) => itemName(name)), ...gear]),
+  ]
+  for (const { id, composition, codexOf } of sheets)
+    if (composition && !codexOf)
+      FORMER[`${faction}/${id}`] = composition.models.map((model) => ({
+        name: model.name,
+        items: namesIn(
+          model.fixedWeapons,
+          model.fixedAbilities?.map(({ name }) => name),
+        ),
+        groups: model.weaponGroups.map(({ options }) =>
+          options.map((option) => [option.key ?? option.name, namesIn(option.weapons, option.grantsAbility)]),
+        ),
+      }))
+}
+
+export function writeKits(): void {
+  const lines = Object.entries(FORMER).map(([id, models]) => `"${id}": ${JSON.stringify(models)}`)
+  writeFileSync(file, `{\n${lines.sort().join(',\n')}\n}\n`)
+}
 
 export function rememberKit(faction: string, sheet: SheetFacts): void {
   const { composition } = sheet

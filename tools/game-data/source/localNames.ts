@@ -1,5 +1,6 @@
-import { readFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { cardsIn, FILES } from './cards.ts'
 import { fold, straight } from './names.ts'
 import { rowsOf } from './tables.ts'
 
@@ -40,13 +41,33 @@ function cellsOf(row: Record<string, string>): string[] {
   return [english, ...locals]
 }
 
-/** What is printed in other languages, a line a name: English, German, French, Spanish, Italian. */
-export function localNames(dir: string, more: Record<string, string>[] = []): string {
-  const names = new Map<string, string>()
-  for (const row of [...rowsOf(readFileSync(join(dir, '11e-cards', 'names.tsv'), 'utf8')), ...more]) {
+/** A line a name: English, German, French, Spanish, Italian. */
+function tableOf(rows: Record<string, string>[], known: string[] = []): string {
+  const names = new Map(known.map((line) => [fold(line.split('\t')[0]!), line]))
+  for (const row of rows) {
     const cells = cellsOf(row)
     const name = fold(cells[0]!)
     if (!names.has(name) && cells.slice(1).some(Boolean)) names.set(name, cells.join('\t'))
   }
   return `${['en', ...LANGUAGES].join('\t')}\n${[...names.values()].sort().join('\n')}\n`
+}
+
+/** What is printed in other languages. */
+export const localNames = (dir: string, more: Record<string, string>[] = []): string =>
+  tableOf([...rowsOf(readFileSync(join(cardsIn(dir), 'names.tsv'), 'utf8')), ...more])
+
+/** The names that we have, and those that newer cards have in several languages. */
+export function newerNames(known: string, dir: string): string {
+  const printed: Record<string, string>[] = []
+  for (const folder of [join(dir, '11e-codex'), cardsIn(dir)])
+    for (const file of Object.values(FILES).map((name) => `${name}.json`))
+      if (existsSync(join(folder, file)))
+        JSON.parse(readFileSync(join(folder, file), 'utf8'), (key, value) => {
+          if (key === 'name' && value?.en && value.de)
+            printed.push(
+              Object.fromEntries(['en', ...LANGUAGES].map((each) => [each, straight(value[each] ?? '')])),
+            )
+          return value
+        })
+  return tableOf(printed, known.trimEnd().split('\n').slice(1))
 }

@@ -2,7 +2,15 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { CompModel, WeaponProfile } from '../../../src/w40k/data/records.ts'
 import { ruleKey } from './alike.ts'
-import { FILES, type PrintedFaction, type PrintedSheet, plainText, printedFaction } from './cards.ts'
+import {
+  cardsIn,
+  FILES,
+  type PrintedFaction,
+  type PrintedSheet,
+  plainText,
+  printedFaction,
+  readInEnglish,
+} from './cards.ts'
 import { roleOf, type SheetFacts } from './datasheet.ts'
 import { type DetachmentFacts, type FactionFacts, wordingMark } from './factions.ts'
 import { CORE_RULES, fold, foldPlural, slug, weaponKey } from './names.ts'
@@ -107,9 +115,11 @@ const ruleName = (name: string): string => name.replace(/ \(once per[^)]*\)|:$/g
 
 const readBoxes = (dir: string): PrintedBox[] =>
   Object.entries(FILES).flatMap(([factionId, name]) => {
-    const file = join(dir, '11e-cards', 'combat-patrol', `${name}.json`)
-    if (!existsSync(file)) return []
-    const value: unknown = JSON.parse(readFileSync(file, 'utf8'))
+    const file = ['combat-patrol', 'combatpatrol']
+      .map((folder) => join(cardsIn(dir), folder, `${name}.json`))
+      .find(existsSync)
+    if (!file) return []
+    const value = readInEnglish(file)
     const card = printedFaction(value, file)
     for (const rule of card.sheets.flatMap((sheet) => sheet.abilities)) rule.name = ruleName(rule.name)
     for (const sheet of card.sheets) mendProfiles(sheet)
@@ -168,7 +178,7 @@ export function printedPatrols(dir: string): PrintedFaction {
 
 export function readPatrols(dir: string): PatrolFacts {
   const names = new Map(
-    [WRITTEN_NAMES, join(dir, '11e-cards', 'names.tsv')]
+    [WRITTEN_NAMES, join(cardsIn(dir), 'names.tsv')]
       .flatMap((file) => rowsOf(readFileSync(file, 'utf8')))
       .map(({ en = '', pl: _, ...row }) => [fold(en), row]),
   )

@@ -1,4 +1,5 @@
-import { readFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { parse } from 'yaml'
 import { printedTitle, straight } from './names.ts'
 
@@ -165,4 +166,8 @@ export function pointsOf(text: string): PointsDocument {
   }
 }
 
-export const readPoints = (file: string): PointsDocument => pointsOf(readFileSync(file, 'utf8'))
+/** `dir` is a copy of the public repository, or its folder `data`. */
+export function readPoints(dir: string, faction: string): PointsDocument | undefined {
+  const file = [join(dir, 'data'), dir].map((each) => join(each, `${faction}.yaml`)).find(existsSync)
+  return file ? pointsOf(readFileSync(file, 'utf8')) : undefined
+}
