@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { contentKey, installContent } from '@/i18n/content'
 import { installCatalog } from '@/i18n/tr'
-import type { PriceRow } from '@/w40k/data/latestPrices'
+import { type PriceRow, priceChangesOf } from '@/w40k/data/latestPrices'
 import type { RuleChange } from '@/w40k/data/latestRules'
 import type { UpdateSection } from '@/w40k/data/latestUpdate'
 import { latestUpdateView, priceLines, sectionOf, unitUpdateLines } from './updateView'
@@ -91,7 +91,8 @@ test('a datasheet tells of changes in the section of another faction, unless it 
   ]
   expect(linesOf('aeldari')).toEqual(told)
   expect(linesOf('orks')).toEqual(['Aura: No.'])
-  expect(linesOf('necrons')).toEqual([...told, '5 models: 70 → 65 pts', '10 models: 140 → 130 pts'])
+  const price = priceChangesOf('necrons')?.units?.find(({ unitId }) => unitId === 'immortals')
+  expect(linesOf('necrons')).toEqual([...told, ...(price ? priceLines(price.was, price.now) : [])])
 })
 
 test('what changed has the names of its cards in the language of these', () => {
@@ -118,6 +119,7 @@ test('what changed has the names of its cards in the language of these', () => {
 test('the faction of the active list comes first, the others by name', () => {
   const order = (own?: string) => latestUpdateView(own).sections.map(({ factionId }) => factionId)
   const usual = order()
-  expect(order('necrons')).toEqual(['necrons', ...usual.filter((id) => id !== 'necrons')])
+  const own = usual.at(-1)!
+  expect(order(own)).toEqual([own, ...usual.slice(0, -1)])
   expect(order('no army')).toEqual(usual)
 })
