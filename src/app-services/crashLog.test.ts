@@ -53,7 +53,34 @@ test('the six newest errors stay, thrown values of any kind have a message', asy
   expect(log.crashLogText()).toMatch(/^\[.+Z\] \(boundary\) six\n\n\[/)
 })
 
+test('a browser’s uncaught errors and rejections are recorded once each, without what is no fault of the app', async () => {
+  const page = new EventTarget()
+  vi.stubGlobal('window', page)
+  const { log } = await fresh()
+  log.installCrashLogger()
+  const tell = (name: string, fields: object) => page.dispatchEvent(Object.assign(new Event(name), fields))
+  const thrownAt = (place: string) =>
+    Object.assign(new Error(place), { stack: `Error: x\n    at f (${place}:1:2)` })
+
+  tell('error', { error: new Error('timer') })
+  const reason = new Error('promise')
+  // Two have waited for the same.
+  tell('unhandledrejection', { reason })
+  tell('unhandledrejection', { reason })
+  tell('error', { error: null, message: 'ResizeObserver loop completed with undelivered notifications.' })
+  tell('error', { error: thrownAt('chrome-extension://abc/page.js') })
+  tell('unhandledrejection', { reason: thrownAt('webkit-masked-url://hidden/') })
+  tell('unhandledrejection', { reason: new TypeError('Load failed') })
+  tell('error', { error: thrownAt('https://lists.example.org/entry.js') })
+  expect(log.getCrashLog().map(({ source, message }) => [source, message])).toEqual([
+    ['error', 'https://lists.example.org/entry.js'],
+    ['error', 'promise'],
+    ['error', 'timer'],
+  ])
+})
+
 test('the global handler is wrapped once and still gets every error', async () => {
+  vi.doMock('@/platform/uncaught', () => import('@/platform/uncaught.ts'))
   let handler: (error: unknown, fatal?: boolean) => void = vi.fn()
   const before = handler
   ;(globalThis as { ErrorUtils?: unknown }).ErrorUtils = {

@@ -1,17 +1,13 @@
+import { isUnanswered } from '@/backend/errors'
 import { kvSet } from '@/platform/kv'
 import { storage } from '@/platform/storage'
+import { onUncaught } from '@/platform/uncaught'
 
 export interface CrashEntry {
   at: string
   source: string
   message: string
   stack?: string
-}
-
-type ErrorHandler = (error: unknown, isFatal?: boolean) => void
-interface ErrorUtils {
-  getGlobalHandler?: () => ErrorHandler | undefined
-  setGlobalHandler?: (handler: ErrorHandler) => void
 }
 
 const KEY = 'quorvel.crashlog.v1'
@@ -77,16 +73,13 @@ export function crashLogText(): string {
     .join('\n\n')
 }
 
-/** Records every uncaught error before the handler that was installed before sees it. */
 export function installCrashLogger(): void {
   if (installed) return
   installed = true
   ensureCrashLogLoaded()
-  const utils = (globalThis as { ErrorUtils?: ErrorUtils }).ErrorUtils
-  if (!utils?.setGlobalHandler) return
-  const previous = utils.getGlobalHandler?.()
-  utils.setGlobalHandler((error, isFatal) => {
-    recordCrash(isFatal ? 'fatal' : 'error', error)
-    previous?.(error, isFatal)
+  onUncaught((error, isFatal) => {
+    if (isFatal) recordCrash('fatal', error)
+    // A browser also tells of requests that had no network.
+    else if (!isUnanswered(error)) recordCrash('error', error)
   })
 }

@@ -22,6 +22,7 @@ test.each([
   [new TimedOut('download'), true],
   [named('AuthRetryableFetchError'), true],
   [named('FunctionsFetchError'), true],
+  [named('AsyncRequireError'), true],
   [timeoutError(10_000), false],
   [new Error('Invalid login credentials'), false],
 ])('%s: a network failure %s', (error, expected) => {

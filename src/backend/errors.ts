@@ -20,7 +20,8 @@ export class TimedOut extends Error {
   }
 }
 
-const TRANSPORT_FAILURES = ['AuthRetryableFetchError', 'FunctionsFetchError']
+/** The last one is that of the app's own scripts. */
+const TRANSPORT_FAILURES = ['AuthRetryableFetchError', 'FunctionsFetchError', 'AsyncRequireError']
 /** Every browser has words of its own, and so has the phone. With a status in brackets, the server has answered. */
 const NETWORK_WORDING =
   /failed to fetch|fetch failed(?! \()|load failed|networkerror|network request failed|network error|error in input stream|exceeds response body|timed? ?out/i

@@ -1,0 +1,24 @@
+/** Extensions run scripts of theirs in the page. Safari hides the addresses of these. */
+const EXTENSION = /extension:\/\/|webkit-masked-url:/
+
+/** Whether the first place that its trace names is an extension's. */
+function isForeign(error: unknown): boolean {
+  const trace = String((error as Partial<Error>).stack).split('\n')
+  return EXTENSION.test(trace.find((line) => line.includes('://')) ?? '')
+}
+
+/**
+ * Tells of what neither the app nor a promise of it has caught. Without an error of their own come only the browser's
+ * "ResizeObserver loop" and the faults in scripts of other sites.
+ */
+export function onUncaught(listener: (error: unknown, isFatal?: boolean) => void): void {
+  let last: unknown
+  const tell = (error: unknown) => {
+    // One failure breaks off each promise that waits for it.
+    if (!error || error === last || isForeign(error)) return
+    last = error
+    listener(error)
+  }
+  window.addEventListener('error', ({ error }) => tell(error))
+  window.addEventListener('unhandledrejection', ({ reason }) => tell(reason))
+}
