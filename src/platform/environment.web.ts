@@ -1,11 +1,12 @@
-import { appVersion, dateFormatting } from './environmentShared'
+import { dateFormatting } from './environmentShared'
 
 export * from './environmentShared'
 
 export const platform = 'web'
-export const runtimeLabel: string | undefined = appVersion
+/** The build writes it into the page (tools/workshop/installable.mjs). */
+export const runtimeLabel: string | undefined = globalThis.document?.documentElement.dataset.version
 
-export const updateId = (): string | null => null
+export const updateId = (): string | null => runtimeLabel ?? null
 
 /** The browser's own language; the one of date formatting can differ from it. */
 export const locale = (): string | undefined => navigator.language || dateFormatting()?.locale

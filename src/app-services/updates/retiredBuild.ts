@@ -1,5 +1,5 @@
 import { appUpdates } from '@/platform/appUpdates'
-import { appVersion } from '@/platform/environment'
+import { appVersion, runtimeLabel } from '@/platform/environment'
 import { isWebApp } from '@/platform/webApp'
 
 /** Installed builds that updates no longer reach. No newer build may take one of these for its own version. */
@@ -13,7 +13,7 @@ export const installedRuntime = (): string | null => appUpdates.runtime
 
 /** Which version runs, and where its code came from: "V1.2 · OTA AB12CD34 · 2026-09-25". */
 export function buildLabel(): string | undefined {
-  if (isWebApp) return appVersion
+  if (isWebApp) return [appVersion, runtimeLabel].filter(Boolean).join(' · ')
   const { enabled, embedded, runningId, createdAt } = appUpdates
   const version = `V${appVersion ?? '?'}`
   if (!enabled) return `${version} · DEV`
