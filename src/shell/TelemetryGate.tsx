@@ -8,17 +8,19 @@ import { refusedLists, subscribeRefused } from '@/w40k/lists/rosterSync'
 
 const MESSAGE_MAX = 120
 
-/** Tells the service of lists that it has just refused. */
+/** Tells the service of lists that it has refused, also while the app was starting. */
 function reportRefusals(): () => void {
-  let known = new Set(refusedLists().map(({ id }) => id))
-  return subscribeRefused(() => {
+  let known = new Set<string>()
+  const report = () => {
     const entries = refusedLists()
     const [first, ...more] = entries.filter(({ id }) => !known.has(id))
     known = new Set(entries.map(({ id }) => id))
     if (!first) return
     const message = first.message.slice(0, MESSAGE_MAX)
     track('sync_refused', { rows: more.length + 1, code: first.code ?? '', message })
-  })
+  }
+  report()
+  return subscribeRefused(report)
 }
 
 /** Sees to what the service hears of this installation. */
