@@ -126,3 +126,35 @@ test('an installation is counted once, and nobody goes on with the session of an
   expect((await client.from('installations').select()).error).not.toBeNull()
   expect(await (await fetch(`${server.url}/reports`)).text()).toContain('within 30 days: 2')
 })
+
+test('whoever runs the server reads why lists were refused, and by which version', async () => {
+  const client = connect(server)
+  const ping = (install: string, runtime: string) =>
+    client.rpc('telemetry_ping', {
+      p_install_id: install.repeat(36),
+      p_session_id: null,
+      p_platform: 'web',
+      p_app_version: '1.0',
+      p_runtime: runtime,
+      p_timezone: null,
+      p_locale: null,
+      p_rosters: 1,
+      p_battles: 0,
+    })
+  const refused = (install: string, message: string) =>
+    client.rpc('telemetry_event', {
+      p_install_id: install.repeat(36),
+      p_name: 'sync_refused',
+      p_platform: 'web',
+      p_props: { rows: 1, code: '42501', message },
+    })
+  for (const install of ['a', 'b']) {
+    await ping(install, 'older')
+    await refused(install, 'not <yours>')
+    await refused(install, 'not <yours>')
+  }
+  await ping('a', 'newer')
+  const page = await (await fetch(`${server.url}/reports`)).text()
+  expect(page).toContain('<td>2 devices</td><td>42501 not &#60;yours&#62;</td><td>web 1.0 older</td>')
+  expect(page).toContain('<td>web 1.0 newer</td><td>1 device</td>')
+})

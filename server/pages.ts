@@ -74,27 +74,32 @@ const KINDS = new Map([
 ])
 
 type Cell = string | { strong: string }
+type Rows = readonly (readonly Cell[])[]
 
 interface List {
   title: string
   caption: string
-  rows: readonly (readonly Cell[])[]
+  rows: Rows
   empty: string
   head?: string
   /** Markup above the rows. */
   above?: string
 }
 
-/** A page for whoever runs the server. */
-export function listPage({ title, caption, rows, empty, head = '', above = '' }: List): string {
+export function tableOf(rows: Rows, empty = ''): string {
   const cell = (content: Cell) =>
     `<td>${typeof content === 'string' ? escaped(content) : `<b>${escaped(content.strong)}</b>`}</td>`
   const body = rows.map((cells) => `<tr>${cells.map(cell).join('')}</tr>`).join('')
+  return `<table>${body || `<tr><td>${empty}</td></tr>`}</table>`
+}
+
+/** A page for whoever runs the server. */
+export function listPage({ title, caption, rows, empty, head = '', above = '' }: List): string {
   return `<!doctype html><html lang="en"><meta charset="utf-8">${head}
 <meta name="viewport" content="width=device-width"><title>${title}</title>
 <style>body{font:16px system-ui;margin:2rem;background:#0a0e14;color:#dde}td{padding:.4rem 1rem .4rem 0;vertical-align:top;overflow-wrap:anywhere}</style>
 <h1>${title}</h1>${above}<p>${caption}</p>
-<table>${body || `<tr><td>${empty}</td></tr>`}</table></html>`
+${tableOf(rows, empty)}</html>`
 }
 
 /** The messages that a hosted service would have sent, newest first. */

@@ -1,5 +1,6 @@
 import { reportForms } from './bugReports.ts'
 import type { Database } from './database.ts'
+import { installationsPart } from './installations.ts'
 import { listPage } from './pages.ts'
 
 interface NameReport {
@@ -19,14 +20,11 @@ export async function reportsPage(db: Database): Promise<string> {
     from rights.name_reports r
     left join public.events e on r.context = 'event' and e.id::text = r.context_id
     order by r.created_at desc limit 500`)
-  const { rows: installations } = await db.query<{ count: number }>(
-    `select count(*)::int as count from rights.installations where last_seen > now() - interval '30 days'`,
-  )
   return listPage({
     title: 'Reports',
     head: `<style>form{border-top:1px solid #345;padding:.5rem 0 1rem}.message{white-space:pre-wrap;overflow-wrap:anywhere}
 select,input,button{font:inherit;padding:.3rem;margin:.2rem 0;max-width:100%}a{color:#8cf}</style>`,
-    above: `<p>Installations in use within 30 days: ${installations[0]!.count}</p>${await reportForms(db)}<h2>Names</h2>`,
+    above: `${await installationsPart(db)}<h2>Faults</h2>${await reportForms(db)}<h2>Names</h2>`,
     caption: 'Names that players find offensive, abusive or impersonating.',
     rows: rows.map(({ at, name, place, reason, code }) => [at, { strong: name }, place, reason, code]),
     empty: 'Nothing was reported yet.',
