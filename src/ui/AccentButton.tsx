@@ -24,7 +24,7 @@ interface AccentButtonProps extends Partial<Way> {
   testID?: string
 }
 
-const HIT_SLOP = { md: { top: 4, bottom: 4 }, sm: { top: 12, bottom: 12 } }
+const HIT_SLOP = { md: { top: 4, bottom: 4 }, sm: { top: 12, bottom: 12, left: 6, right: 6 } }
 
 export function AccentButton(props: AccentButtonProps) {
   const { title, onPress, variant = 'solid', size = 'md', left, fullWidth, disabled = false, style } = props

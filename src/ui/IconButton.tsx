@@ -9,13 +9,15 @@ interface IconButtonProps extends Way {
   label: string
   /** It takes something away. */
   danger?: boolean
+  /** Without a frame: beside it stands the button that most players want. */
+  quiet?: boolean
   /** Looks as if it were off, but explains itself when pressed. */
   dim?: boolean
   disabled?: boolean
 }
 
 /** A small square button in a row or card. */
-export function IconButton({ icon, label, danger, dim, disabled, ...way }: IconButtonProps) {
+export function IconButton({ icon, label, danger, quiet, dim, disabled, ...way }: IconButtonProps) {
   const { accent } = useFactionTheme().faction
   return (
     <Pressable
@@ -25,9 +27,14 @@ export function IconButton({ icon, label, danger, dim, disabled, ...way }: IconB
       disabled={disabled}
       hitSlop={5}
       {...way}
-      style={({ pressed }) => [styles.button, (dim || disabled) && styles.dim, pressed && styles.pressed]}
+      style={({ pressed }) => [
+        styles.button,
+        quiet && styles.quiet,
+        (dim || disabled) && styles.dim,
+        pressed && styles.pressed,
+      ]}
     >
-      <Icon name={icon} size={16} color={danger ? Palette.danger : accent} />
+      <Icon name={icon} size={16} color={danger ? Palette.danger : quiet ? Palette.textMuted : accent} />
     </Pressable>
   )
 }
@@ -43,6 +50,7 @@ const styles = themedSheet(() => ({
     borderRadius: Radius.sm,
     backgroundColor: Palette.surfaceElevated,
   },
+  quiet: { borderColor: 'transparent', backgroundColor: 'transparent' },
   dim: { opacity: 0.4 },
   pressed: { backgroundColor: Palette.surfaceHigh },
 }))

@@ -42,6 +42,7 @@ export function CommandReroll({ stratagem, seat, view, hide }: CommandRerollProp
         {hide}
         {!isTheirs && (
           <IconButton
+            quiet
             icon="check"
             label={tr('Dismiss {name}', { name: tg(name) })}
             onPress={() => dismissTrigger(REROLL_ID[seat])}

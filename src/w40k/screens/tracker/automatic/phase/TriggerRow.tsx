@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { type ComponentProps, type ReactNode, useState } from 'react'
 import { View } from 'react-native'
 import type { Side } from '@/battle/sides'
 import { RulesText } from '@/datasheets/RulesText'
@@ -8,8 +8,8 @@ import { tr } from '@/i18n/tr'
 import { Pressable } from '@/platform/Pressable'
 import { useFactionTheme } from '@/theme/ThemeProvider'
 import { accentOnPage, Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
+import { AccentButton } from '@/ui/AccentButton'
 import { IconButton } from '@/ui/IconButton'
-import { LinkButton } from '@/ui/LinkButton'
 import type { HoldHandlers } from '@/ui/Panel'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
@@ -86,17 +86,12 @@ export function TriggerRow(props: TriggerRowProps) {
               {spent ? tr('USED') : barred}
             </Text>
           )}
-          {onGain && <LinkButton small label={tr('GAIN')} onPress={onGain} />}
+          {onGain && <Do title={tr('GAIN')} onPress={onGain} />}
           {onUse && (
-            <LinkButton
-              small
-              label={tr('USE')}
-              accessibilityLabel={tr('Mark {name} used', { name })}
-              onPress={onUse}
-            />
+            <Do title={tr('USE')} accessibilityLabel={tr('Mark {name} used', { name })} onPress={onUse} />
           )}
           {onDismiss && (
-            <IconButton icon="check" label={tr('Dismiss {name}', { name })} onPress={onDismiss} />
+            <IconButton quiet icon="check" label={tr('Dismiss {name}', { name })} onPress={onDismiss} />
           )}
         </View>
         {onUse && lowersCosts(row) && (
@@ -114,6 +109,14 @@ export function TriggerRow(props: TriggerRowProps) {
     </View>
   )
 }
+
+type DoProps = Pick<
+  ComponentProps<typeof AccentButton>,
+  'title' | 'accessibilityLabel' | 'disabled' | 'onPress'
+>
+
+/** What the row is there for. The tick beside it only puts the row away. */
+const Do = (props: DoProps) => <AccentButton size="sm" variant="outline" style={styles.do} {...props} />
 
 interface SpendProps {
   /** Of the stratagem: a screen reader goes from button to button. */
@@ -147,9 +150,8 @@ function Spend({ name, cost, price, adjust, onAdjust, payer, onSpend }: SpendPro
       ) : (
         <Sign sign="±" name={name} onPress={() => setAdjusting(true)} />
       )}
-      <LinkButton
-        small
-        label={tr('SPEND')}
+      <Do
+        title={tr('SPEND')}
         accessibilityLabel={`${name}, ${tr('{eff} CP{v}', { eff: price, v: '' })}, ${tr('SPEND')}`}
         disabled={!affordable}
         onPress={onSpend}
@@ -247,6 +249,8 @@ const styles = themedSheet(() => ({
   texts: { flex: 1, minWidth: 0, gap: Spacing.one },
   largeTexts: { width: '100%', gap: Spacing.one },
   tags: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: Spacing.one },
+  // Its frame takes of the gaps beside it, and not of the name.
+  do: { minWidth: 58, minHeight: 34, marginHorizontal: -5 },
   sign: {
     minWidth: 34,
     minHeight: 34,
