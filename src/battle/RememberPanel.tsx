@@ -4,7 +4,7 @@ import { tr } from '@/i18n/tr'
 import { Panel } from '@/ui/Panel'
 import { Pill } from '@/ui/Pill'
 import { rowStyles } from '@/ui/rowStyles'
-import { ReminderList, type ReminderRow } from './ReminderList'
+import { ReminderNames, type ReminderRow } from './ReminderList'
 
 interface RememberPanelProps<Moment extends string> {
   /** The moments of a battle with their titles, in English. */
@@ -26,7 +26,7 @@ export function RememberPanel<Moment extends string>(props: RememberPanelProps<M
             <Pill key={each} label={tr(titles[each])} on={each === moment} onPress={() => setMoment(each)} />
           ))}
         </View>
-        <ReminderList key={moment} rows={rowsAt(moment)} empty={empty} />
+        <ReminderNames key={moment} rows={rowsAt(moment)} empty={empty} />
       </View>
     </Panel>
   )

@@ -9,6 +9,7 @@ import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import { AccentButton } from '@/ui/AccentButton'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { LinkButton } from '@/ui/LinkButton'
+import { Pill } from '@/ui/Pill'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 
@@ -32,6 +33,8 @@ export interface ReminderTag {
   label: string
   /** Muted, when absent. */
   tone?: 'accent' | 'danger'
+  /** It also stands beside a name that is folded. */
+  kept?: boolean
 }
 
 export interface ReminderAction {
@@ -68,6 +71,41 @@ export function ReminderList({ rows, empty }: ReminderListProps) {
       {rows.map((row) => (
         <Reminder key={row.key} row={row} isOpen={row.key === open} onOpen={() => setOpen(row.key)} />
       ))}
+    </View>
+  )
+}
+
+interface ReminderNamesProps extends ReminderListProps {
+  /** Keys of those that are due at this very moment: they are open until they are folded. */
+  due?: readonly string[]
+}
+
+/** The same folded to their names, each of which opens its own: what lies below them has to stay near. */
+export function ReminderNames({ rows, empty, due = [] }: ReminderNamesProps) {
+  const [turned, setTurned] = useState<readonly string[]>([])
+  const isOpen = ({ key }: ReminderRow) => due.includes(key) !== turned.includes(key)
+  const turn = ({ key }: ReminderRow) =>
+    setTurned((now) => (now.includes(key) ? now.filter((each) => each !== key) : [...now, key]))
+  const open = rows.filter(isOpen)
+  return (
+    <View style={styles.list}>
+      {rows.length > 0 && (
+        <View style={styles.names}>
+          {rows.map((row) => (
+            <Pill
+              key={row.key}
+              unfolds
+              label={row.name}
+              lines={2}
+              tag={row.tags?.find(({ kept }) => kept)?.label}
+              dim={row.spent}
+              on={isOpen(row)}
+              onPress={() => turn(row)}
+            />
+          ))}
+        </View>
+      )}
+      {(open.length > 0 || !rows.length) && <ReminderList rows={open} empty={empty} />}
     </View>
   )
 }
@@ -185,6 +223,7 @@ export const RemindersSheet = ({ visible, title, onClose, ...list }: RemindersSh
 
 const styles = themedSheet(() => ({
   list: { gap: Spacing.two },
+  names: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one },
   row: {
     gap: Spacing.one,
     padding: Spacing.twoAndHalf,

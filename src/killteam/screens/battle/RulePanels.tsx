@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { View } from 'react-native'
-import { ReminderList } from '@/battle/ReminderList'
+import { ReminderNames } from '@/battle/ReminderList'
 import { useTrackerFold } from '@/battle/trackerFold'
 import { paired, tr, trn } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
@@ -66,11 +66,24 @@ const Picks = (props: PicksProps) => (
   </View>
 )
 
+/** Folded once all is picked, and open again as soon as another rule asks. */
 export const PicksPanel = memo(function PicksPanel(props: PicksProps) {
   useThemeRepaint()
+  const asking = askingNow(props)
+  const picked = ({ name }: KTRule) => picksOf(props.choices, name)
   return (
-    askingNow(props).length > 0 && (
-      <Panel title={tr('Picked This Turning Point')}>
+    asking.length > 0 && (
+      <Panel
+        key={asking.map(({ name }) => name).join()}
+        title={tr('Picked This Turning Point')}
+        collapsible
+        defaultCollapsed={asking.every((rule) => picked(rule).length >= (rule.picks ?? 1))}
+        collapsedSummary={
+          <Text variant="bodySm" tone="secondary">
+            {asking.flatMap(picked).join(', ')}
+          </Text>
+        }
+      >
         <Picks {...props} />
       </Panel>
     )
@@ -174,7 +187,7 @@ function Ploys({ rules }: RulesProps) {
         ({ title, list }) =>
           list.length > 0 && (
             <Labelled key={title} tone="muted" label={title}>
-              <ReminderList rows={reminderRows(list, battle)} empty="" />
+              <ReminderNames rows={reminderRows(list, battle)} empty="" />
             </Labelled>
           ),
       )}

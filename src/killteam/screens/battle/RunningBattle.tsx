@@ -1,5 +1,5 @@
 import { memo, type RefObject, useRef } from 'react'
-import type { ScrollView } from 'react-native'
+import { type ScrollView, View } from 'react-native'
 import { withFields } from '@/basics/fields'
 import { Abandon } from '@/battle/Abandon'
 import { RememberPanel } from '@/battle/RememberPanel'
@@ -7,7 +7,7 @@ import { SpokenPlace } from '@/battle/SpokenPlace'
 import { tr } from '@/i18n/tr'
 import { isManualTracking } from '@/prefs/trackingMode'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
-import { themedSheet } from '@/theme/tokens'
+import { Spacing, themedSheet } from '@/theme/tokens'
 import { confirm } from '@/ui/confirm'
 import { Panel } from '@/ui/Panel'
 import { usePageEffect } from '@/ui/pageOpening'
@@ -104,8 +104,13 @@ interface PartsProps {
 function Parts({ page, rosterName, reach, datacard, wayToEnd }: PartsProps) {
   const battle = useBattle()
   const { step, activeUid } = battle ?? {}
+  const scores = useRef(0)
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is next to do stands at the top
-  usePageEffect(() => page.current?.scrollTo({ y: 0, animated: true }), [step, activeUid])
+  usePageEffect(() => {
+    // As they fight, the scores above it leave their room to the operatives.
+    const above = step === 'firefight' && scores.current > 0 ? scores.current + Spacing.three : 0
+    page.current?.scrollTo({ y: above, animated: true })
+  }, [step, activeUid])
   if (!battle) return null
 
   const { tracking, tp, us, ploys, choices, pools, opponent } = battle
@@ -113,8 +118,15 @@ function Parts({ page, rosterName, reach, datacard, wayToEnd }: PartsProps) {
   const isManual = isManualTracking(battle)
   return (
     <>
-      <Head tp={tp} rosterName={rosterName} opponent={opponent} isManual={isManual} wayToEnd={wayToEnd} />
-      <ScorePanel battle={battle} />
+      <View
+        style={styles.scores}
+        onLayout={({ nativeEvent }) => {
+          scores.current = nativeEvent.layout.height
+        }}
+      >
+        <Head tp={tp} rosterName={rosterName} opponent={opponent} isManual={isManual} wayToEnd={wayToEnd} />
+        <ScorePanel battle={battle} />
+      </View>
       {isManual ? (
         <ManualPanel battle={battle} wayToEnd={wayToEnd} />
       ) : (
@@ -214,4 +226,4 @@ const askToAbandon = (wayToEnd: Way) =>
     ],
   })
 
-const styles = themedSheet(() => ({ foot: { textAlign: 'center' } }))
+const styles = themedSheet(() => ({ scores: { gap: Spacing.three }, foot: { textAlign: 'center' } }))

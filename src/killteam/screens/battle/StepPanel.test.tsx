@@ -3,7 +3,7 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import { FactionThemeProvider } from '@/theme/ThemeProvider'
-import { activate, changeForm } from '../../battle/firefight'
+import { activate, changeForm, endActivation } from '../../battle/firefight'
 import { setInitiative } from '../../battle/initiative'
 import { startFirefight } from '../../battle/steps'
 import { ktOperative, ktTeam } from '../../data/teams'
@@ -16,7 +16,7 @@ vi.mock('expo-router/react-navigation', () => ({}))
 vi.mock('react-native-safe-area-context', () => ({}))
 vi.mock('@/ui/Icon', () => ({ Icon: () => null }))
 
-test('who changes into another while it activates has the rules of the new datacard at once', async () => {
+function panel() {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const page = document.body.appendChild(document.createElement('div'))
   const root = createRoot(page)
@@ -34,11 +34,38 @@ test('who changes into another while it activates has the rules of the new datac
         </FactionThemeProvider>,
       ),
     )
-  const { ops, ...rest } = testBattle(1, { teamId: 'chaos-cult' })
-  const battle = { ...rest, ops: ops.map((op) => ({ ...op, opId: 'chaos-devotee' })) }
-  const active = activate(startFirefight(setInitiative(battle, 'us')), 'op0')
+  return { page, draw }
+}
+
+/** Three of one datacard, the first of which activates. */
+function activating(teamId: string, opId: string): KTBattle {
+  const { ops, ...rest } = testBattle(3, { teamId })
+  const battle = { ...rest, ops: ops.map((op) => ({ ...op, opId })) }
+  return activate(startFirefight(setInitiative(battle, 'us')), 'op0')
+}
+
+test('who changes into another while it activates has the rules of the new datacard at once', async () => {
+  const { page, draw } = panel()
+  const active = activating('chaos-cult', 'chaos-devotee')
   await draw(active)
   expect(page.textContent).toContain('Group Activation')
   await draw(changeForm(active, 'op0', ktOperative(ktTeam('chaos-cult'), 'chaos-mutant')!))
   expect(page.textContent).toContain('Accursed Mutant')
+})
+
+test('as they act, only what is due at this moment is open, and a tap on a name opens its rule', async () => {
+  const { page, draw } = panel()
+  const folds = (open: boolean) => [...page.querySelectorAll<HTMLElement>(`[aria-expanded=${open}]`)]
+  const open = () => folds(true).map(({ textContent }) => textContent)
+  await draw(endActivation(activating('chaos-cult', 'chaos-devotee')))
+  expect(open()).toEqual(['Group Activation'])
+  const rule = 'One of the Dark Commune is shot at'
+  expect(page.textContent).not.toContain(rule)
+  await act(async () => folds(false)[0]!.click())
+  expect(open()).toEqual(['Group Activation', 'Faithful Follower'])
+  expect(page.textContent).toContain(rule)
+  // Once all of ours have acted, they can counteract.
+  const spent = { ...activating('angels-of-death', 'space-marine-captain'), activeUid: undefined }
+  await draw({ ...spent, turn: 'them', ops: spent.ops.map((op) => ({ ...op, expended: true })) })
+  expect(open()).toEqual(['Wrath Of Vengeance'])
 })

@@ -2,7 +2,7 @@ import { type ComponentType, memo } from 'react'
 import { View } from 'react-native'
 import { shallow } from 'zustand/shallow'
 import { theirsDone } from '@/battle/activations'
-import { ReminderList } from '@/battle/ReminderList'
+import { ReminderList, ReminderNames } from '@/battle/ReminderList'
 import { Activating, OurTurn, Step, StepCaption, TheirTurn } from '@/battle/StepParts'
 import { tr } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
@@ -81,17 +81,20 @@ interface NowProps {
   first?: readonly KTReminder[]
   /** Rules that the step asks about itself. */
   asked?: readonly KTRule[]
+  /** All others are folded to their names: the operatives below stay near. */
+  due?: readonly KTReminder[]
   empty?: string
 }
 
 /** What comes into play in this step. */
-function Now({ battle, moments, opId, first = [], asked = [], empty = nothingNow() }: NowProps) {
+function Now({ battle, moments, opId, first = [], asked = [], due, empty = nothingNow() }: NowProps) {
   const found = [...first, ...moments.flatMap((moment) => remindersNow(battle, moment, opId))].filter(
     ({ name }) => !asked.some((rule) => rule.name === name),
   )
   const rows = [...new Map(found.map((reminder) => [reminder.key, reminder])).values()]
   if (!rows.length && asked.length) return null
-  return <ReminderList rows={reminderRows(rows, battle)} empty={empty} />
+  const shown = { rows: reminderRows(rows, battle), empty }
+  return due ? <ReminderNames {...shown} due={due.map(({ key }) => key)} /> : <ReminderList {...shown} />
 }
 
 function Preparation({ battle, reach }: StepPanelProps) {
@@ -232,7 +235,7 @@ const OurActivation = ({ battle, datacard, active }: StepPanelProps & { active: 
       />
     </View>
     <Labelled tone="muted" label={tr('Remember')}>
-      <Now battle={battle} moments={['activation']} opId={active.opId} />
+      <Now battle={battle} moments={['activation']} opId={active.opId} due={[]} />
     </Labelled>
   </>
 )
@@ -244,8 +247,16 @@ function groupActivation(battle: KTBattle): KTReminder[] {
   return op ? remindersNow(battle, 'activation', op.opId).filter(({ name }) => name === GROUP_ACTIVATION) : []
 }
 
+/** What only counteracting brings into play: everything else has been there before. */
+function counteractOnly(battle: KTBattle): KTReminder[] {
+  const before = (['activation', 'enemy'] as const).flatMap((moment) => remindersNow(battle, moment))
+  const known = new Set(before.map(({ key }) => key))
+  return remindersNow(battle, 'counteract').filter(({ key }) => !known.has(key))
+}
+
 function TheirActivation({ battle }: { battle: KTBattle }) {
   const allOurs = !ourReady(battle).length
+  const first = allOurs ? [] : groupActivation(battle)
   return (
     <TheirTurn
       caption={allOurs ? counteractWords() : tr('Tap once their operative has finished its activation.')}
@@ -254,8 +265,9 @@ function TheirActivation({ battle }: { battle: KTBattle }) {
     >
       <Now
         battle={battle}
-        first={allOurs ? [] : groupActivation(battle)}
+        first={first}
         moments={allOurs ? ['enemy', 'counteract'] : ['enemy']}
+        due={allOurs ? counteractOnly(battle) : first}
       />
     </TheirTurn>
   )

@@ -30,10 +30,10 @@ function tagsOf(reminder: KTReminder, battle: KTBattle): ReminderTag[] {
           : tr('{n}CP', { n: spent ? lastPaid(battle, name) : priceRange(pricesOf(battle, reminder)) }),
       tone: 'accent',
     },
-    inEffect === true && { label: tr('IN EFFECT'), tone: 'accent' },
+    inEffect === true && { label: tr('IN EFFECT'), tone: 'accent', kept: true },
     ap !== undefined && { label: tr('{n}AP', { n: ap }) },
     limit !== undefined && { label: howOften(limit) },
-    spent === true && { label: cost === undefined ? tr('SPENT') : tr('USED'), tone: 'danger' },
+    spent === true && { label: cost === undefined ? tr('SPENT') : tr('USED'), tone: 'danger', kept: true },
   ]
   return tags.filter((tag) => tag !== false)
 }
