@@ -124,6 +124,20 @@ test('who watches is on the channel again after the connection broke', async () 
   expect(sync.data.getState().phase).toBe('looking')
 })
 
+test('who is cut off while they look for the others looks again for the rest of the time', async () => {
+  texts.set('quorvel.photoSync.on.v1', '1')
+  const service = backend({ kim: SECRET })
+  const sync = await start(service)
+  service.state.signedIn = 'kim'
+  sync.follow(service.userOf('kim'))
+  await wait(10_000)
+  service.cut()
+  await wait(6000)
+  expect(sync.data.getState().phase).toBe('looking')
+  await wait(50_000)
+  expect(sync.data.getState().phase).toBe('ready')
+})
+
 test('switched on by one player of a shared device, it sends nothing to the next one’s before they want it', async () => {
   texts.set('quorvel.photoSync.on.v1', '1')
   const service = backend({ kim: SECRET })
