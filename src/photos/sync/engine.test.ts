@@ -193,6 +193,21 @@ test('of a lost piece, exactly that is asked for after 6 seconds', async () => {
   expect(tablet.held().photos).toEqual(phone.held().photos)
 })
 
+test('a device that was cut off in the middle of a picture, and is back, gets it once', async () => {
+  const net = channel()
+  const [phone, tablet] = [await device('phone', net), await device('tablet', net)]
+  await phone.put(BOYZ, picture(2_000_000, 3))
+  for (const { engine } of [phone, tablet]) engine.start()
+  await wait(2000)
+  tablet.engine.close()
+  const before = net.ofKind('part').length
+  const back = await device('tablet', net)
+  back.engine.start()
+  await wait(20_000)
+  expect(back.held().photos).toEqual(phone.held().photos)
+  expect([before, net.ofKind('part').length - before]).toEqual([8, 16])
+})
+
 test('a lost piece is asked for also where the clock was set back meanwhile', async () => {
   let lost = 0
   const net = channel(({ header }) => (header.t === 'part' && !lost++ ? [] : [10]))

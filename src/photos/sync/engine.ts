@@ -73,6 +73,8 @@ interface Job {
   key: string
   /** All of them where nothing is said. */
   pieces?: number[]
+  /** Its device has begun anew, and asks for the whole picture again. */
+  isOver?: boolean
 }
 
 interface Transfer extends Omit<Part, 't' | 'to' | 'i'> {
@@ -216,7 +218,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
   async function sendJob({ to, key: of, pieces }: Job): Promise<void> {
     let remaining = pieces
     let failures = 0
-    while (!closed) {
+    while (!closed && !queue[0]?.isOver) {
       // It may have been replaced or moved since the last piece.
       const found = await sourceOf(of).catch(() => undefined)
       if (!found) return
@@ -290,6 +292,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
     if (isNew) report()
     if (header.reply === true && now - (repliedAt.get(from) ?? -Infinity) > REPLY_EVERY_MS) {
       repliedAt.set(from, now)
+      if (queue[0]?.to === from) queue[0].isOver = true
       void hello()
     }
 
