@@ -25,7 +25,10 @@ export default defineConfig({
     include: ['src/**/*.test.{ts,tsx}', 'server/**/*.test.ts', 'tools/**/*.test.ts'],
     // They start sooner than processes.
     pool: 'threads',
-    setupFiles: 'src/platform/testing/ownWindows.ts',
+    setupFiles: [
+      'src/platform/testing/ownWindows.ts',
+      ...(process.env.TEST_DATABASE_URL ? ['server/onPostgres.ts'] : []),
+    ],
     server: { deps: { inline: [/react-native/] } },
     globalSetup: 'server/testSetup.ts',
     // A slow or busy machine takes its time.

@@ -1,4 +1,3 @@
-import { type QueryOptions, types } from '@electric-sql/pglite'
 import type { Claims, Database } from './database.ts'
 import { escaped } from './pages.ts'
 
@@ -11,9 +10,6 @@ const LARGEST_PICTURE = 5 << 20
 const MOST_KEPT = 2 ** 31
 
 const REFUSED = { error: 'That report could not be read. Shorten it or leave the screenshots out.' }
-
-/** Written out, as the library does it, three pictures would hold up everybody for a second. */
-const AS_BYTES: QueryOptions = { serializers: { [types.BYTEA]: (data) => data } }
 
 const pictureIn = (image: unknown): Buffer => {
   const { base64 } = (image ?? {}) as { base64?: unknown }
@@ -50,7 +46,6 @@ export async function fileReport(
               and pg_total_relation_size('rights.bug_report_pictures') < ${MOST_KEPT}
             order by created_at desc limit 1`,
           [answer.code, position, data],
-          AS_BYTES,
         ),
       )
       attachments += added.affectedRows ?? 0

@@ -5,10 +5,21 @@ import { cp, mkdir, mkdtemp, readdir, readFile, rename, rm, statfs, symlink } fr
 import { connect, createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
-import { PGlite, type Transaction } from '@electric-sql/pglite'
+import { PGlite, type PGliteOptions, types } from '@electric-sql/pglite'
 import { NodeFS } from '@electric-sql/pglite/nodefs'
 
-export type Database = PGlite
+export interface Transaction {
+  query<T>(sql: string, values?: unknown[]): Promise<{ rows: T[]; affectedRows?: number }>
+  /** Runs any number of statements. */
+  exec(sql: string): Promise<unknown>
+}
+
+/** The embedded database, or one of its own (postgres.ts). */
+export interface Database extends Transaction {
+  transaction<T>(work: (tx: Transaction) => Promise<T>): Promise<T>
+  /** Hears the notices of a channel, and an empty one where some may have been missed. */
+  listen(channel: string, hear: (notice: string) => void): Promise<unknown>
+}
 
 const isWindows = process.platform === 'win32'
 
@@ -107,6 +118,9 @@ class SyncedFiles extends NodeFS {
 }
 const SYNCED = [...PGlite.defaultStartParams, '-c', 'fsync=on', '-c', 'wal_sync_method=fsync']
 
+/** Written out, as the library does it, three pictures would hold up everybody for a second. */
+const AS_BYTES: PGliteOptions = { serializers: { [types.BYTEA]: (data) => data } }
+
 /** Makes a new database beside its place, which it takes once it is whole on the disk. */
 async function begin(dataDir: string): Promise<void> {
   const next = `${dataDir}.new`
@@ -118,8 +132,20 @@ async function begin(dataDir: string): Promise<void> {
   await rename(next, dataDir)
 }
 
+export interface Opened {
+  db: Database
+  close(): Promise<void>
+}
+
 /** Opens the database (in memory without a folder) and runs the migrations that it has not seen yet. */
-export async function openDatabase(folder?: string): Promise<{ db: Database; close(): Promise<void> }> {
+export async function openDatabase(folder?: string): Promise<Opened & { db: PGlite }> {
+  const opened = await openFolder(folder)
+  await migrate(opened.db)
+  return opened
+}
+
+/** Opens the database as it is. */
+export async function openFolder(folder?: string): Promise<Opened & { db: PGlite }> {
   if (folder) await mkdir(folder, { recursive: true, mode: 0o700 })
   if (folder && (await isFull(folder))) throw new Error(`the disk of ${folder} is full`)
   const held = folder ? await hold(folder) : undefined
@@ -131,9 +157,10 @@ export async function openDatabase(folder?: string): Promise<{ db: Database; clo
   const loadDataDir =
     copied && !dataDir ? new Blob([await readFile(join(copied, 'postgres.tar'))]) : undefined
   const db = await PGlite.create(
-    dataDir ? { fs: new SyncedFiles(dataDir), startParams: SYNCED } : { loadDataDir },
+    dataDir
+      ? { fs: new SyncedFiles(dataDir), startParams: SYNCED, ...AS_BYTES }
+      : { loadDataDir, ...AS_BYTES },
   )
-  await migrate(db)
   return {
     db,
     async close() {
@@ -143,18 +170,24 @@ export async function openDatabase(folder?: string): Promise<{ db: Database; clo
   }
 }
 
-async function migrate(db: Database): Promise<void> {
+/** The migrations that a database has seen. */
+export async function migrationsOf(db: Database): Promise<Set<string>> {
   await db.exec(
     'create schema if not exists local; create table if not exists local.migrations (name text primary key)',
   )
-  const seen = await db.query<{ name: string }>('select name from local.migrations')
-  const done = new Set(seen.rows.map((row) => row.name))
+  const { rows } = await db.query<{ name: string }>('select name from local.migrations')
+  return new Set(rows.map(({ name }) => name))
+}
+
+/** Runs the migrations that a database has not seen yet, or those of them that another one has. */
+export async function migrate(db: Database, wanted?: Set<string>): Promise<void> {
+  const done = await migrationsOf(db)
   const folder = new URL('./migrations/', import.meta.url)
   const names = (await readdir(folder)).filter((name) => name.endsWith('.sql')).sort()
   const files = [new URL('./hosted.sql', import.meta.url), ...names.map((name) => new URL(name, folder))]
   for (const file of files) {
     const name = file.pathname.split('/').at(-1)!
-    if (done.has(name)) continue
+    if (done.has(name) || wanted?.has(name) === false) continue
     await db.transaction(async (tx) => {
       await tx.exec(await readFile(file, 'utf8'))
       await tx.query('insert into local.migrations values ($1)', [name])

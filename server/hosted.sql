@@ -1,7 +1,18 @@
 -- What the hosted service already has: roles, accounts, the signed-in user's id, the change feed.
--- Only the embedded server runs this file; migrations/ runs on both.
-create role anon nologin;
-create role authenticated nologin;
+-- Only this project's own server runs this file; migrations/ runs on both.
+do $$ declare name text; begin
+  -- All databases of a PostgreSQL share their roles. Who makes one may not act as it by that alone.
+  foreach name in array array['anon', 'authenticated'] loop
+    if not exists (select from pg_roles where rolname = name) then
+      execute format('create role %I nologin', name);
+      execute format('grant %I to current_user', name);
+    end if;
+  end loop;
+  -- PostgreSQL 15 has the order of people's names under another name.
+  if not exists (select from pg_collation where collname = 'unicode') then
+    create collation public.unicode (provider = icu, locale = 'und');
+  end if;
+end $$;
 grant usage on schema public to anon, authenticated;
 
 create schema auth;

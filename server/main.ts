@@ -86,6 +86,7 @@ const webDir = resolve(project, given.web)
 const server = await startServer({
   port: Number(given.port),
   dataDir: resolve(project, given.data),
+  databaseUrl: env.DATABASE_URL,
   webDir,
   host: given.host,
   hostNames,

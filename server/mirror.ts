@@ -3,6 +3,7 @@ import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
 import { type Database, openDatabase } from './database.ts'
+import { openPostgres } from './postgres.ts'
 
 /** Takes over tournament results from elsewhere, for whoever has their sources' leave. */
 
@@ -63,7 +64,9 @@ async function main() {
   })
   if (positionals.length !== 1) throw new Error('Name the folder with the files: npm run mirror -- FOLDER')
   const project = fileURLToPath(new URL('..', import.meta.url))
-  const { db, close } = await openDatabase(resolve(project, values.data))
+  const folder = resolve(project, values.data)
+  const url = process.env.DATABASE_URL
+  const { db, close } = await (url ? openPostgres(url, folder) : openDatabase(folder))
   try {
     console.log(`${await fillMirror(db, positionals[0]!)} rows taken over.`)
   } finally {

@@ -1,5 +1,4 @@
-import type { Transaction } from '@electric-sql/pglite'
-import { actAs, type Claims, type Database, Refusal } from './database.ts'
+import { actAs, type Claims, type Database, Refusal, type Transaction } from './database.ts'
 
 /**
  * Answers what the client library (`@supabase/supabase-js`) asks with `from` and `rpc`. Filters, answers and error codes

@@ -4,6 +4,8 @@ import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promise
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { openDatabase } from './database.ts'
+import { openPostgres } from './postgres.ts'
+import { makeDatabase, postgres } from './testDatabases.ts'
 
 const ENGINE = '../node_modules/@electric-sql/pglite/package.json'
 const KEPT = fileURLToPath(new URL('../node_modules/.cache/quorvel/', import.meta.url))
@@ -18,7 +20,7 @@ async function fingerprint(): Promise<string> {
 }
 
 /** Before all tests: makes the new database that their servers copy. To make one takes each of them seconds. */
-export default async function setUp(): Promise<void> {
+export default async function setUp(): Promise<(() => Promise<void>) | undefined> {
   const folder = join(KEPT, await fingerprint())
   if (!existsSync(folder)) {
     await mkdir(KEPT, { recursive: true })
@@ -36,4 +38,9 @@ export default async function setUp(): Promise<void> {
     })
   }
   process.env.QUORVEL_NEW_DATABASE = folder
+  if (!postgres) return undefined
+  const { name, url, drop } = await makeDatabase()
+  await (await openPostgres(url)).close()
+  process.env.QUORVEL_NEW_POSTGRES = name
+  return drop
 }

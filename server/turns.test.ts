@@ -2,6 +2,9 @@ import type { ServerResponse } from 'node:http'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { Turns } from './turns.ts'
 
+const responseTo = (remoteAddress: string) =>
+  ({ closed: false, req: { socket: { remoteAddress }, headers: {} } }) as unknown as ServerResponse
+
 /** Addresses that ask for so many ms of the database's time. */
 function crowd() {
   const turns = new Turns()
@@ -10,8 +13,7 @@ function crowd() {
   vi.spyOn(performance, 'now').mockImplementation(() => clock)
   onTestFinished(() => void vi.restoreAllMocks())
   const ask = (remoteAddress: string, ms: number, meanwhile = () => {}) => {
-    const response = { closed: false, req: { socket: { remoteAddress }, headers: {} } }
-    return turns.take(response as unknown as ServerResponse, async () => {
+    return turns.take(responseTo(remoteAddress), async () => {
       order.push(remoteAddress)
       clock += ms
       meanwhile()
@@ -37,4 +39,28 @@ test('a phone that had one slow answer isn’t shut out while many others ask', 
   const others = Array.from({ length: 100 }, (_, n) => asks(`phone ${n}`, Array(30).fill(1)))
   await Promise.all([asks('unlucky', [50, 1]), ...others])
   expect(order.lastIndexOf('unlucky')).toBeLessThan(1000)
+})
+
+test('a database that answers two addresses at once answers none of them twice at once', async () => {
+  const turns = new Turns(2)
+  const begun: string[] = []
+  const ends: (() => void)[] = []
+  const answers = ['club', 'club', 'club', 'Ann', 'Bob'].map((address) =>
+    turns.take(responseTo(address), () => {
+      begun.push(address)
+      return new Promise<void>((end) => ends.push(end))
+    }),
+  )
+  const end = async (turn: number) => {
+    ends[turn]!()
+    await new Promise((rest) => setTimeout(rest, 5))
+    return begun.join(' ')
+  }
+  expect(begun).toEqual(['club', 'Ann'])
+  expect(await end(0)).toBe('club Ann Bob')
+  expect(await end(1)).toBe('club Ann Bob club')
+  expect(await end(2)).toBe('club Ann Bob club')
+  expect(await end(3)).toBe('club Ann Bob club club')
+  await end(4)
+  await Promise.all(answers)
 })

@@ -2,6 +2,7 @@
 import { spawnSync } from 'node:child_process'
 import { accessSync, constants, existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { delimiter, dirname, join } from 'node:path'
+import { findPostgres } from './postgres.mjs'
 import { root } from './setup.mjs'
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'chrome']
@@ -31,11 +32,12 @@ export const hasWebKit = () => Boolean(onPath('WebKitWebDriver') && onPath('Xvfb
 /** Is there once the system was asked for all browsers. Not every one has the shell or WebKit. */
 const ASKED = join(root, 'node_modules', '.cache', 'asked-for-browsers')
 
-/** Installs Debian's or Ubuntu's packages where that is allowed. */
+/** Installs Debian's or Ubuntu's packages where that is allowed, and the database of the server's tests with them. */
 export function ensureBrowsers() {
   const missing = [NAMES, SHELLS].filter((names) => !find(names)).map(([name]) => [name])
   // What it recommends is three times as much, for films and sounds.
   if (!hasWebKit()) missing.push(['--no-install-recommends', 'webkit2gtk-driver', 'xvfb'])
+  if (!findPostgres()) missing.push(['--no-install-recommends', 'postgresql'])
   const isAsked = existsSync(ASKED) && findChromium()
   if (missing.length && !isAsked && process.getuid?.() === 0 && onPath('apt-get')) {
     console.log('Installing browsers …')

@@ -5,6 +5,7 @@ import { once } from 'node:events'
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { ensureBrowsers } from './chromium.mjs'
+import { startPostgres } from './postgres.mjs'
 import { installPackages, programOf, root } from './setup.mjs'
 
 installPackages()
@@ -16,10 +17,11 @@ mkdirSync(reports, { recursive: true })
 let passed = 0
 let failed = 0
 
-async function attempt(title, args) {
+async function attempt(title, args, env = {}) {
   console.log(`\n— ${title}`)
   const started = Date.now()
-  const [status] = await once(spawn(process.execPath, args, { cwd: root, stdio: 'inherit' }), 'exit')
+  const options = { cwd: root, stdio: 'inherit', env: { ...process.env, ...env } }
+  const [status] = await once(spawn(process.execPath, args, options), 'exit')
   console.log(
     `  ${title}: ${status === 0 ? 'done' : 'FAILED'} in ${((Date.now() - started) / 1000).toFixed(1)} s`,
   )
@@ -32,10 +34,10 @@ async function check(title, ...args) {
   else failed += 1
 }
 
-async function suite(title, name, args) {
+async function suite(title, name, args, env) {
   const file = join(reports, `${name}.json`)
   const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${file}`]
-  const ok = await attempt(title, [programOf('vitest'), 'run', ...args, ...reporters])
+  const ok = await attempt(title, [programOf('vitest'), 'run', ...args, ...reporters], env)
   const report = existsSync(file)
     ? JSON.parse(readFileSync(file, 'utf8'))
     : { numPassedTests: 0, numFailedTests: 0 }
@@ -53,9 +55,24 @@ await check(
   '.',
 )
 await check('Translations', programOf('tsx'), 'tools/i18n/collect.ts', '--check')
+/** Those that ask the database for most. */
+const ON_POSTGRES = [
+  'server/bugReports',
+  'server/community',
+  'server/mirror',
+  'server/postgres',
+  'server/server',
+]
+
+async function serverOnPostgres() {
+  const url = await startPostgres()
+  if (url) await suite('The server on PostgreSQL', 'postgres', ON_POSTGRES, { TEST_DATABASE_URL: url })
+  else console.log('The tests on PostgreSQL are left out: they need the package postgresql, 15 or newer.')
+}
+
 // None of them keeps all cores busy.
 await Promise.all([
-  suite('Rules, stores and server', 'units', []),
+  suite('Rules, stores and server', 'units', []).then(serverOnPostgres),
   check('Web app', 'tools/workshop/buildWeb.mjs', '--test'),
   check('Phone app', 'tools/workshop/android.mjs', '--script'),
 ])

@@ -1,0 +1,9 @@
+import { vi } from 'vitest'
+
+/** With TEST_DATABASE_URL set, the servers of all tests that name no folder keep their data there. */
+vi.mock('./database.ts', async (original) => {
+  const embedded = await original<typeof import('./database.ts')>()
+  const openDatabase = async (folder?: string) =>
+    folder ? embedded.openDatabase(folder) : (await import('./testDatabases.ts')).openCopy()
+  return { ...embedded, openDatabase }
+})

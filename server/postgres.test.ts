@@ -1,0 +1,137 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { type AddressInfo, createServer, connect as dial, type Socket } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import type { Database } from './database.ts'
+import { startServer } from './server.ts'
+import { makeDatabase, postgres, tellPostgres } from './testDatabases.ts'
+import { connect, signUp } from './testing.ts'
+
+/** A way to a database that can be cut. */
+async function lineTo(url: string) {
+  const { hostname, port } = new URL(url)
+  const sockets = new Set<Socket>()
+  let isCut = false
+  const proxy = createServer((socket) => {
+    if (isCut) return socket.destroy()
+    const other = dial(Number(port || 5432), hostname)
+    for (const end of [socket, other]) sockets.add(end.on('error', () => {}))
+    socket.pipe(other).pipe(socket)
+  })
+  await new Promise<void>((done) => proxy.listen(0, '127.0.0.1', done))
+  onTestFinished(() => void proxy.close())
+  return {
+    url: Object.assign(new URL(url), { host: `127.0.0.1:${(proxy.address() as AddressInfo).port}` }).href,
+    cut(cut: boolean) {
+      isCut = cut
+      if (cut) for (const socket of sockets) socket.destroy()
+    },
+  }
+}
+
+const EVENT = '00000000-0000-4000-8000-000000000001'
+const event = `insert into public.events (id, code, name, kind, points_limit, rounds, pairing)
+  values ('${EVENT}', 'ABCDEF', 'GT', 'teams', 2000, 3, 'swiss')`
+
+describe.runIf(postgres)('on a PostgreSQL of its own', () => {
+  test('while it is away phones try again, and afterwards they read what they may have missed', async () => {
+    const { name, url, drop } = await makeDatabase()
+    onTestFinished(() => drop().then(() => tellPostgres(`drop role ${name}`)))
+    // Nobody on a hosted one may do everything.
+    await tellPostgres(
+      `create role ${name} login password 'secret'`,
+      `grant anon, authenticated to ${name}`,
+      `alter database ${name} owner to ${name}`,
+    )
+    const line = await lineTo(Object.assign(new URL(url), { username: name, password: 'secret' }).href)
+    const server = await startServer({ databaseUrl: line.url })
+    const ann = connect(server)
+    await signUp(server, ann, 'ann@example.com')
+    await server.db.exec(event)
+    const heard = vi.fn()
+    const wish = { event: '*', schema: 'public', table: 'events', filter: `id=eq.${EVENT}` } as const
+    await new Promise<void>((joined) => {
+      ann
+        .channel('event')
+        .on('postgres_changes', wish, heard)
+        .subscribe((status) => status === 'SUBSCRIBED' && joined())
+    })
+    const read = async () => (await ann.from('events').select('id').order('name')).status
+    expect(await read()).toBe(200)
+    await expect(startServer({ databaseUrl: url })).rejects.toThrow('in use by another server')
+
+    const slow = server.db.transaction((tx) => tx.query('select pg_sleep(60)'))
+    line.cut(true)
+    await expect(slow).rejects.toMatchObject({ status: 503 })
+    expect(await read()).toBe(503)
+    await tellPostgres(`select pg_terminate_backend(pid) from pg_stat_activity where usename = '${name}'`)
+    expect(heard).not.toHaveBeenCalled()
+    line.cut(false)
+    await vi.waitFor(() => expect(heard).toHaveBeenCalled(), 10_000)
+    expect(await read()).toBe(200)
+    heard.mockClear()
+    await server.db.exec(`update public.events set name = 'Open'`)
+    await vi.waitFor(() => expect(heard).toHaveBeenCalled(), 10_000)
+    await ann.removeAllChannels()
+    await server.close()
+  })
+
+  test('a new one takes in all that a folder holds, once, and leaves the folder as it is', async () => {
+    const dataDir = await mkdtemp(join(tmpdir(), 'quorvel-'))
+    onTestFinished(() => rm(dataDir, { recursive: true }))
+    const old = await startServer({ dataDir })
+    const ann = connect(old)
+    const id = await signUp(old, ann, 'ann@example.com')
+    const { refresh_token } = (await ann.auth.getSession()).data.session!
+    // A team and its captain name each other. What a list holds is as long as players want, and may be nothing.
+    await old.db.exec(`${event};
+      insert into public.event_players (event_id, name, detachments) values ('${EVENT}', 'Zoë "\\"', '{a,"b,c"}');
+      insert into public.event_teams (event_id, name, captain_id)
+        select event_id, 'Team', id from public.event_players;
+      update public.event_players set team_id = (select id from public.event_teams);
+      insert into public.rosters (id, user_id, data, updated_at)
+        select n, '${id}', case n when 7 then 'null' else to_json(repeat('x', 100 * n)) end, now()
+        from generate_series(1, 500) n;
+      insert into public.bug_reports (id, code, category, message) values ('${EVENT}', 'C', 'bug', 'M');
+      insert into rights.bug_report_pictures (report_id, position, type, data)
+        select '${EVENT}', n, 'image/png', decode(repeat('00ff', 2000000), 'hex') from generate_series(0, 1) n`)
+    const rowsOf = async (db: Database) => {
+      const { rows: tables } = await db.query<{ name: string }>(
+        `select format('%I.%I', schemaname, tablename) as name from pg_tables
+          where schemaname in ('auth', 'public', 'rights')`,
+      )
+      const sums: Record<string, string | null> = {}
+      for (const { name } of tables) {
+        const sum = `select string_agg(md5(r::text), ' ' order by md5(r::text)) as sum from ${name} r`
+        sums[name] = (await db.query<{ sum: string | null }>(sum)).rows[0]!.sum
+      }
+      return sums
+    }
+    const rows = await rowsOf(old.db)
+    await old.close()
+
+    const { url: databaseUrl, drop } = await makeDatabase()
+    onTestFinished(drop)
+    let server = await startServer({ databaseUrl, dataDir })
+    expect(await rowsOf(server.db)).toEqual(rows)
+    const phone = connect(server)
+    expect((await phone.auth.refreshSession({ refresh_token })).data.user?.id).toBe(id)
+    await server.db.exec('delete from public.rosters')
+    await server.close()
+    server = await startServer({ databaseUrl, dataDir })
+    expect((await server.db.query('select id from public.rosters')).rows).toEqual([])
+    await server.close()
+    const again = await startServer({ dataDir })
+    expect(await rowsOf(again.db)).toEqual(rows)
+    await again.close()
+  })
+
+  test.each([
+    ['a name that isn’t known there', (url: string) => url.replace(/\/\/[^@]*@/, '//nobody:x@'), 'nobody'],
+    ['nobody there', () => 'postgres://a:b@localhost:1/c', 'ECONNREFUSED'],
+    ['the address of something else', () => 'mysql://a:b@localhost/c', 'has to be like postgres://'],
+  ])('says why it can’t start: %s', async (_, change, reason) => {
+    await expect(startServer({ databaseUrl: change(postgres) })).rejects.toThrow(reason)
+  })
+})

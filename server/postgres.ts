@@ -1,0 +1,194 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import pg from 'pg'
+import { actAs, type Database, migrate, type Opened, Refusal, type Transaction } from './database.ts'
+import { takeIn } from './takeIn.ts'
+
+/** A PostgreSQL of its own, for whoever outgrows the embedded one (docs/hosting.md). */
+
+const CONNECTIONS = 8
+const CONNECT_MS = 10_000
+const IDLE_MS = 20_000
+const TRY_AGAIN_MS = 1000
+/** Where a line breaks without a word, this tells the server, and a session that says nothing for long the database. */
+const BEAT_MS = 10_000
+
+/** The first four as in the embedded database: by themselves they are a matter of each PostgreSQL, and of its users. */
+const SETTINGS = `set search_path = public; set timezone = 'UTC'; set datestyle = 'ISO, MDY'; set client_encoding = 'UTF8';
+  set idle_session_timeout = '60s'; set idle_in_transaction_session_timeout = '60s'`
+
+const LOOK = `select current_setting('server_version_num')::int as version,
+  current_setting('server_encoding') as encoding, pg_backend_pid() as pid,
+  to_regclass('local.migrations') is null and exists (select from pg_tables where schemaname = 'public') as taken`
+
+/** The rooms of linked battles live in one server: another one doesn't get this lock. */
+const HOLD = `select pg_try_advisory_lock(hashtext('quorvel')) as held`
+
+/** Broken off from outside, for want of room, or by another change: the same request may do later. */
+const PASSES = /^(08|40|53|57|58)|^25006$/
+
+const reasonOf = (error: unknown): string => {
+  // Where a name stands for several addresses, each has a reason of its own.
+  const { errors, message } = error as AggregateError
+  return message || (errors?.[0]?.message ?? String(error))
+}
+
+/** Phones keep what they have, and try again. */
+const refuse = (code = '08006') => new Refusal(503, code, 'The server can’t use its database just now')
+
+function failed(error: unknown): never {
+  if (!(error instanceof pg.DatabaseError)) throw refuse()
+  if (!PASSES.test(error.code ?? '')) throw error
+  console.error(`The database has refused a request: ${error.message}`)
+  throw refuse(error.code)
+}
+
+const callsOf = (client: pg.ClientBase): Transaction => ({
+  async query<T>(sql: string, values?: unknown[]) {
+    const { rows, rowCount } = await client.query(sql, values).catch(failed)
+    return { rows: rows as T[], affectedRows: rowCount ?? 0 }
+  },
+  exec: (sql) => client.query(sql).catch(failed),
+})
+
+function configOf(url: string): pg.PoolConfig {
+  if (!/^postgres(ql)?:\/\/./.test(url) || !URL.canParse(url))
+    throw new Error(
+      'it has to be like postgres://name:password@db.example.org/quorvel, with %2F, %3F and %23 for / ? # in name and password',
+    )
+  // The library takes all of them for the last one, and says at length that this may change.
+  const connectionString = url.replace(/\bsslmode=(prefer|require|verify-ca)\b/, 'sslmode=verify-full')
+  return { connectionString, connectionTimeoutMillis: CONNECT_MS, application_name: 'quorvel' }
+}
+
+/**
+ * One connection has the lock, hears the notices, and tells whether the database is there. While it is lost, requests are
+ * refused at once: each would otherwise wait for an answer that doesn't come, and all others behind it.
+ */
+async function connect(url: string): Promise<Opened> {
+  const config = configOf(url)
+  const listeners = new Map<string, (notice: string) => void>()
+  const busy = new Set<pg.PoolClient>()
+  let line: { ear: pg.Client; pool: pg.Pool } | undefined
+  let isClosed = false
+
+  async function begin() {
+    const ear = new pg.Client({ ...config, query_timeout: BEAT_MS })
+    const pool = new pg.Pool({
+      ...config,
+      max: CONNECTIONS,
+      idleTimeoutMillis: IDLE_MS,
+      onConnect: (client) => client.query(SETTINGS),
+    })
+    // What ends a connection is told by its end, or meets the statement under way.
+    ear.on('error', () => {})
+    pool.on('error', () => {})
+    let isOver = false
+    ear.once('end', () => {
+      isOver = true
+      pool.end().catch(() => {})
+      if (line?.ear !== ear) return
+      line = undefined
+      for (const client of busy) void client.end()
+      if (!isClosed) void comeBack()
+    })
+    try {
+      await ear.connect()
+      await ear.query(SETTINGS)
+      const { version, encoding, taken, pid } = (await ear.query(LOOK)).rows[0]
+      if (version < 150_000) throw new Error('it has to be PostgreSQL 15 or newer')
+      if (encoding !== 'UTF8') throw new Error(`its encoding has to be UTF8, and is ${encoding}`)
+      if (taken) throw new Error('it holds tables of something else')
+      if ((await pool.query('select pg_backend_pid() as pid')).rows[0].pid === pid)
+        throw new Error('a pooler stands before it, which hands on no notices: use its direct address')
+      if (!(await ear.query(HOLD)).rows[0].held) throw new Error('it is in use by another server')
+      ear.on('notification', ({ channel, payload = '' }) => listeners.get(channel)?.(payload))
+      for (const channel of listeners.keys()) await ear.query(`listen ${channel}`)
+      if (isOver || isClosed) throw new Error('the connection has ended')
+    } catch (error) {
+      void ear.end()
+      throw error
+    }
+    const beat = setInterval(() => ear.query('select 1').catch(() => ear.end()), BEAT_MS)
+    ear.once('end', () => clearInterval(beat))
+    line = { ear, pool }
+  }
+
+  async function comeBack() {
+    let told = 'The database is away.'
+    console.error(told)
+    while (!line && !isClosed) {
+      await pause(TRY_AGAIN_MS)
+      await begin().catch((error) => {
+        const reason = `The database is away: ${reasonOf(error)}`
+        if (reason !== told) console.error(reason)
+        told = reason
+      })
+    }
+    if (isClosed) return
+    console.error('The database is back.')
+    for (const hear of listeners.values()) hear('')
+  }
+
+  async function use<T>(work: (calls: Transaction) => Promise<T>): Promise<T> {
+    if (!line) throw refuse()
+    const client = await line.pool.connect().catch(failed)
+    const ignore = () => {}
+    client.on('error', ignore)
+    busy.add(client)
+    try {
+      return await work(callsOf(client))
+    } finally {
+      busy.delete(client)
+      client.off('error', ignore)
+      client.release()
+    }
+  }
+
+  const db: Database = {
+    query: (sql, values) => use((calls) => calls.query(sql, values)),
+    exec: (sql) => use((calls) => calls.exec(sql)),
+    transaction: (work) =>
+      use(async (calls) => {
+        try {
+          await calls.exec('begin')
+          const result = await work(calls)
+          await calls.exec('commit')
+          return result
+        } catch (error) {
+          await calls.exec('rollback').catch(() => {})
+          throw error
+        }
+      }),
+    async listen(channel, hear) {
+      listeners.set(channel, hear)
+      await line?.ear.query(`listen ${channel}`)
+    },
+  }
+
+  await begin()
+  return {
+    db,
+    async close() {
+      isClosed = true
+      const { ear, pool } = line ?? {}
+      await pool?.end()
+      await ear?.end()
+    },
+  }
+}
+
+/** Opens the database. A new one takes in what the folder holds. */
+export async function openPostgres(url: string, folder?: string): Promise<Opened & { secret: string }> {
+  let opened: Opened | undefined
+  try {
+    opened = await connect(url)
+    const secret = await takeIn(opened.db, folder)
+    await migrate(opened.db)
+    // Somebody else may have made the roles for another database.
+    for (const role of ['anon', 'authenticated'] as const) await actAs(opened.db, { role }, async () => {})
+    return { ...opened, secret }
+  } catch (error) {
+    await opened?.close()
+    throw new Error(`the database of DATABASE_URL can’t be used: ${reasonOf(error)}`)
+  }
+}

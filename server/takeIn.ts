@@ -1,0 +1,79 @@
+import { randomBytes } from 'node:crypto'
+import { existsSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { type Database, migrate, migrationsOf, openFolder, type Transaction } from './database.ts'
+
+/** Letters that go over at a time. Most rows hold a few words, and some a picture of 5 MB. */
+const PIECE = 1 << 20
+
+async function copyTable(from: Transaction, to: Transaction, name: string): Promise<number> {
+  await from.exec(`declare found cursor for select _row::text as row from ${name} _row`)
+  let [copied, next] = [0, 1]
+  for (;;) {
+    const { rows } = await from.query<{ row: string }>(`fetch ${next} from found`)
+    const texts = rows.map(({ row }) => row)
+    if (!texts.length) break
+    await to.query(`insert into ${name} select * from unnest($1::${name}[])`, [texts])
+    copied += texts.length
+    const size = texts.reduce((sum, text) => sum + text.length, 0)
+    next = Math.max(1, Math.min(2 * next, Math.floor((next * PIECE) / size)))
+  }
+  await from.exec('close found')
+  return copied
+}
+
+/** Puts all rows of a database in place of another one's, with tables that refer to each other. */
+async function copyRows(from: Transaction, to: Transaction): Promise<number> {
+  const { rows: tables } = await from.query<{ name: string }>(`
+    select format('%I.%I', schemaname, tablename) as name from pg_tables
+    where schemaname not in ('pg_catalog', 'information_schema', 'local')`)
+  const { rows: links } = await to.query<{ change: string }>(`
+    select format('alter table %s alter constraint %I', conrelid::regclass, conname) as change
+    from pg_constraint where contype = 'f'`)
+  const alterAll = async (triggers: string, constraints: string) => {
+    for (const { name } of tables) await to.exec(`alter table ${name} ${triggers} trigger user`)
+    for (const { change } of links) await to.exec(`${change} ${constraints}`)
+  }
+  await alterAll('disable', 'deferrable initially deferred')
+  await to.exec(`truncate ${tables.map(({ name }) => name)}`)
+  let copied = 0
+  for (const { name } of tables) copied += await copyTable(from, to, name)
+  await to.exec('set constraints all immediate')
+  await alterAll('enable', 'not deferrable')
+  return copied
+}
+
+/**
+ * At the first start with a database, takes over what a folder holds, which stays as it is. Gives the secret that signs the
+ * access tokens: it is kept with the rows, and its being there says that the database has begun.
+ */
+export async function takeIn(db: Database, folder?: string): Promise<string> {
+  await migrationsOf(db)
+  await db.exec('create table if not exists local.secret (value text not null)')
+  const { rows } = await db.query<{ value: string }>('select value from local.secret')
+  if (rows[0]) return rows[0].value
+  const begin = (tx: Transaction, secret: string) =>
+    tx.query('insert into local.secret values ($1)', [secret])
+  const drawn = randomBytes(32).toString('base64url')
+  if (!folder || !existsSync(join(folder, 'postgres'))) {
+    await begin(db, drawn)
+    return drawn
+  }
+  const secret = await readFile(join(folder, 'secret'), 'utf8').catch(() => drawn)
+  console.log(`The database takes over what ${folder} holds …`)
+  const old = await openFolder(folder)
+  try {
+    await migrate(db, await migrationsOf(old.db))
+    const copied = await old.db.transaction((from) =>
+      db.transaction(async (to) => {
+        await begin(to, secret)
+        return copyRows(from, to)
+      }),
+    )
+    console.log(`All ${copied} rows are there. The folder stays as it was.`)
+  } finally {
+    await old.close()
+  }
+  return secret
+}

@@ -1,0 +1,30 @@
+import pg from 'pg'
+import { openPostgres } from './postgres.ts'
+
+/** The address of a PostgreSQL for tests, whose user may do everything there. */
+export const { TEST_DATABASE_URL: postgres = '' } = process.env
+
+const addressOf = (name: string) => Object.assign(new URL(postgres), { pathname: name }).href
+
+export async function tellPostgres(...statements: string[]): Promise<void> {
+  const client = new pg.Client(postgres)
+  await client.connect()
+  for (const statement of statements) await client.query(statement)
+  await client.end()
+}
+
+const nameOne = () => `quorvel_${crypto.randomUUID().replaceAll('-', '')}`
+
+/** An empty database, or a copy, that is gone after `drop`. */
+export async function makeDatabase(template = 'template0') {
+  const name = nameOne()
+  await tellPostgres(`create database ${name} template ${template}`)
+  return { name, url: addressOf(name), drop: () => tellPostgres(`drop database ${name} with (force)`) }
+}
+
+/** In place of an embedded database in memory: a copy of a new one. */
+export async function openCopy() {
+  const { url, drop } = await makeDatabase(process.env.QUORVEL_NEW_POSTGRES)
+  const { db, close } = await openPostgres(url)
+  return { db, close: () => close().then(drop) }
+}
