@@ -909,8 +909,8 @@ Boyz (85 points)
   },
   {
     of: 'wargear before its unit’s points, and two units with the points of both',
-    text: 'Necrons\nImmortals, gauss 65\nLychguard, Doomstalker 215',
-    says: 'Necrons | 2000\n5× Immortals\n5× Lychguard\n1× Canoptek Doomstalker',
+    text: 'Necrons\nImmortals, gauss 65\nLychguard, Doomstalker 215\nOverlord, Orikan 90',
+    says: 'Necrons | 2000\n5× Immortals\n5× Lychguard\n1× Canoptek Doomstalker\n1× Overlord\n1× Orikan the Diviner',
   },
   {
     of: 'units in the line of the army, the first with wargear',

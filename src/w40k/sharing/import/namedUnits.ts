@@ -95,10 +95,12 @@ export function unitsApart(text: string, lexicon: Lexicon, tellsFaction = false)
   if (!rest.length) return [text]
   const margin = first.slice(0, first.indexOf(stripBullet(first)))
   const isPriced = unitLine(text) !== undefined
-  const unpriced = unitLine(first) ? undefined : lexicon.unitNamed(nameIn(first), true)
   const priced = rest.find((piece) => unitLine(piece)) ?? ''
-  // "Immortals, gauss 65" cost what Immortals do, "Captain, Redemptor 290" are two units.
-  const isOfFirst = unpriced?.pricing.some(({ points }) => points === unitLine(priced)?.points)
+  const [before, behind] = [first, priced].map((line) => lexicon.unitNamed(nameIn(line), true))
+  const costsThat = (unit?: Datasheet) =>
+    unit?.pricing.some(({ points }) => points === unitLine(priced)?.points)
+  // "Immortals, gauss 65" cost what Immortals do, "Intercessors, Redemptor 170" are two units.
+  const isOfFirst = !unitLine(first) && costsThat(before) && (before === behind || !costsThat(behind))
   const read = (piece: string, mark = '') => {
     const isGear = mark === ',' && isOfFirst && piece.includes(priced)
     // Behind a unit's points, "Lash Whip" is rather wargear than a Tyranid Prime with one.
