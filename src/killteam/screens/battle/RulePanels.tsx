@@ -66,7 +66,7 @@ const Picks = (props: PicksProps) => (
   </View>
 )
 
-/** Folded once all is picked, and open again as soon as another rule asks. */
+/** Folded once all is picked, and open again as soon as another rule asks, or a turning point begins. */
 export const PicksPanel = memo(function PicksPanel(props: PicksProps) {
   useThemeRepaint()
   const asking = askingNow(props)
@@ -74,7 +74,7 @@ export const PicksPanel = memo(function PicksPanel(props: PicksProps) {
   return (
     asking.length > 0 && (
       <Panel
-        key={asking.map(({ name }) => name).join()}
+        key={[props.tp, ...asking.map(({ name }) => name)].join()}
         title={tr('Picked This Turning Point')}
         collapsible
         defaultCollapsed={asking.every((rule) => picked(rule).length >= (rule.picks ?? 1))}
