@@ -67,5 +67,5 @@ test('as they act, only what is due at this moment is open, and a tap on a name 
   // Once all of ours have acted, they can counteract.
   const spent = { ...activating('angels-of-death', 'space-marine-captain'), activeUid: undefined }
   await draw({ ...spent, turn: 'them', ops: spent.ops.map((op) => ({ ...op, expended: true })) })
-  expect(open()).toEqual(['Wrath Of Vengeance'])
+  expect(open()).toEqual(['Astartes', 'Wrath Of Vengeance'])
 })

@@ -247,11 +247,11 @@ function groupActivation(battle: KTBattle): KTReminder[] {
   return op ? remindersNow(battle, 'activation', op.opId).filter(({ name }) => name === GROUP_ACTIVATION) : []
 }
 
-/** What only counteracting brings into play: everything else has been there before. */
-function counteractOnly(battle: KTBattle): KTReminder[] {
-  const before = (['activation', 'enemy'] as const).flatMap((moment) => remindersNow(battle, moment))
-  const known = new Set(before.map(({ key }) => key))
-  return remindersNow(battle, 'counteract').filter(({ key }) => !known.has(key))
+/** What the rules say of counteracting, also where the same rule came up in an activation: it matters only now. */
+function onCounteracting(battle: KTBattle): KTReminder[] {
+  const newAt = (moment: KTMoment) => remindersNow(battle, moment).filter(({ inEffect }) => !inEffect)
+  const known = new Set(newAt('enemy').map(({ key }) => key))
+  return newAt('counteract').filter(({ key }) => !known.has(key))
 }
 
 function TheirActivation({ battle }: { battle: KTBattle }) {
@@ -267,7 +267,7 @@ function TheirActivation({ battle }: { battle: KTBattle }) {
         battle={battle}
         first={first}
         moments={allOurs ? ['enemy', 'counteract'] : ['enemy']}
-        due={allOurs ? counteractOnly(battle) : first}
+        due={allOurs ? onCounteracting(battle) : first}
       />
     </TheirTurn>
   )
