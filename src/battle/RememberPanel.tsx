@@ -4,7 +4,7 @@ import { tr } from '@/i18n/tr'
 import { Panel } from '@/ui/Panel'
 import { Pill } from '@/ui/Pill'
 import { rowStyles } from '@/ui/rowStyles'
-import { ReminderNames, type ReminderRow } from './ReminderList'
+import { ReminderList, ReminderNames, type ReminderRow } from './ReminderList'
 
 interface RememberPanelProps<Moment extends string> {
   /** The moments of a battle with their titles, in English. */
@@ -12,12 +12,15 @@ interface RememberPanelProps<Moment extends string> {
   first: Moment
   rowsAt: (moment: Moment) => readonly ReminderRow[]
   empty: string
+  /** To their names, where what lies below has to stay near. */
+  folded?: boolean
 }
 
 /** In a battle that is tracked by hand, the player looks up what comes into play. */
 export function RememberPanel<Moment extends string>(props: RememberPanelProps<Moment>) {
-  const { titles, first, rowsAt, empty } = props
+  const { titles, first, rowsAt, empty, folded } = props
   const [moment, setMoment] = useState(first)
+  const List = folded ? ReminderNames : ReminderList
   return (
     <Panel title={tr('Remember')}>
       <View style={rowStyles.roomy}>
@@ -26,7 +29,7 @@ export function RememberPanel<Moment extends string>(props: RememberPanelProps<M
             <Pill key={each} label={tr(titles[each])} on={each === moment} onPress={() => setMoment(each)} />
           ))}
         </View>
-        <ReminderNames key={moment} rows={rowsAt(moment)} empty={empty} />
+        <List key={moment} rows={rowsAt(moment)} empty={empty} />
       </View>
     </Panel>
   )

@@ -143,6 +143,7 @@ function Parts({ page, rosterName, reach, datacard, wayToEnd }: PartsProps) {
       <PloysPanel rules={rules} tracking={tracking} cp={us.cp} />
       {isManual && (
         <RememberPanel
+          folded
           titles={MOMENT_TITLES}
           first="gambits"
           rowsAt={(moment) => reminderRows(remindersNow(battle, moment), battle)}
