@@ -98,7 +98,9 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
     )
     const called = [...new Set(head)].map(namesIn)
     // "vs Orks" above "Ultramarines" and "Nids vs Tau" tell of the opponent, too: the units show whose list it is.
-    const owner = named.find((one) => called.some((names) => isUnitOf(names, [one])))
+    const having = (ways: Parameters<typeof unitNamed>[2]) =>
+      named.find((one) => called.some((names) => names.some((name) => unitNamed(name, [one], ways))))
+    const owner = having(['same', 'start']) ?? having(['part'])
     const isTitle = (line: string) => titlePieces(unitLine(line)?.name ?? line).some(factionOf)
     const others = factionAt < 0 ? called : head.filter((_, at) => !told[at]!.length).map(namesIn)
     const guess = factionAt < 0 || (!owner && !head.some(isTitle)) ? mostlyOf(others, all) : undefined
