@@ -8,11 +8,12 @@ import { join } from 'node:path'
 const VERSIONS = '/usr/lib/postgresql'
 const OLDEST = 15
 
-/** The folder with the programs of the newest one. */
+/** The folder with the programs of the newest one. Where there is but `psql`, it has a folder, too. */
 export function findPostgres() {
-  const versions = existsSync(VERSIONS) ? readdirSync(VERSIONS).map(Number) : []
-  const newest = Math.max(...versions)
-  return newest >= OLDEST ? join(VERSIONS, String(newest), 'bin') : undefined
+  const folderOf = (version) => join(VERSIONS, version, 'bin')
+  const versions = existsSync(VERSIONS) ? readdirSync(VERSIONS) : []
+  const newest = Math.max(...versions.filter((version) => existsSync(join(folderOf(version), 'initdb'))))
+  return newest >= OLDEST ? folderOf(String(newest)) : undefined
 }
 
 async function freePort() {
