@@ -84,12 +84,17 @@ describe.runIf(postgres)('on a PostgreSQL of its own', () => {
     const ann = connect(old)
     const id = await signUp(old, ann, 'ann@example.com')
     const { refresh_token } = (await ann.auth.getSession()).data.session!
-    // A team and its captain name each other. What a list holds is as long as players want, and may be nothing.
+    // A team and its captain name each other. What a list holds is as long as players want, and may be nothing. A game may
+    // be older than the limit for its room's code.
     await old.db.exec(`${event};
       insert into public.event_players (event_id, name, detachments) values ('${EVENT}', 'Zoë "\\"', '{a,"b,c"}');
       insert into public.event_teams (event_id, name, captain_id)
         select event_id, 'Team', id from public.event_players;
       update public.event_players set team_id = (select id from public.event_teams);
+      alter table public.event_pairings drop constraint short_room;
+      insert into public.event_pairings (event_id, round, p1, room_code)
+        select event_id, 1, id, repeat('x', 65) from public.event_players;
+      alter table public.event_pairings add constraint short_room check (length(room_code) <= 64) not valid;
       insert into public.rosters (id, user_id, data, updated_at)
         select n, '${id}', case n when 7 then 'null' else to_json(repeat('x', 100 * n)) end, now()
         from generate_series(1, 500) n;

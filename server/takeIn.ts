@@ -28,19 +28,26 @@ async function copyRows(from: Transaction, to: Transaction): Promise<number> {
   const { rows: tables } = await from.query<{ name: string }>(`
     select format('%I.%I', schemaname, tablename) as name from pg_tables
     where schemaname not in ('pg_catalog', 'information_schema', 'local')`)
+  // Older rows may be longer than new ones are allowed to be. They stay as they are.
+  const { rows: limits } = await to.query<{ drop: string; add: string }>(`
+    select format('alter table %s drop constraint %I', conrelid::regclass, conname) as drop,
+      format('alter table %s add constraint %I %s', conrelid::regclass, conname, pg_get_constraintdef(oid)) as add
+    from pg_constraint where not convalidated`)
   const { rows: links } = await to.query<{ change: string }>(`
     select format('alter table %s alter constraint %I', conrelid::regclass, conname) as change
-    from pg_constraint where contype = 'f'`)
+    from pg_constraint where contype = 'f' and convalidated`)
   const alterAll = async (triggers: string, constraints: string) => {
     for (const { name } of tables) await to.exec(`alter table ${name} ${triggers} trigger user`)
     for (const { change } of links) await to.exec(`${change} ${constraints}`)
   }
+  for (const { drop } of limits) await to.exec(drop)
   await alterAll('disable', 'deferrable initially deferred')
   await to.exec(`truncate ${tables.map(({ name }) => name)}`)
   let copied = 0
   for (const { name } of tables) copied += await copyTable(from, to, name)
   await to.exec('set constraints all immediate')
   await alterAll('enable', 'not deferrable')
+  for (const { add } of limits) await to.exec(add)
   return copied
 }
 
