@@ -30,21 +30,23 @@ async function lineTo(url: string) {
   }
 }
 
+/** An empty database whose user may not do everything, as on a hosted one. */
+async function makeOwned() {
+  const { name, url, drop } = await makeDatabase()
+  onTestFinished(() => drop().then(() => tellPostgres(`drop role ${name}`)))
+  await tellPostgres(`create role ${name} login password 'secret'`, `alter database ${name} owner to ${name}`)
+  return { name, url: Object.assign(new URL(url), { username: name, password: 'secret' }).href }
+}
+
 const EVENT = '00000000-0000-4000-8000-000000000001'
 const event = `insert into public.events (id, code, name, kind, points_limit, rounds, pairing)
   values ('${EVENT}', 'ABCDEF', 'GT', 'teams', 2000, 3, 'swiss')`
 
 describe.runIf(postgres)('on a PostgreSQL of its own', () => {
   test('while it is away phones try again, and afterwards they read what they may have missed', async () => {
-    const { name, url, drop } = await makeDatabase()
-    onTestFinished(() => drop().then(() => tellPostgres(`drop role ${name}`)))
-    // Nobody on a hosted one may do everything.
-    await tellPostgres(
-      `create role ${name} login password 'secret'`,
-      `grant anon, authenticated to ${name}`,
-      `alter database ${name} owner to ${name}`,
-    )
-    const line = await lineTo(Object.assign(new URL(url), { username: name, password: 'secret' }).href)
+    const { name, url } = await makeOwned()
+    await tellPostgres(`grant anon, authenticated to ${name}`)
+    const line = await lineTo(url)
     const server = await startServer({ databaseUrl: line.url })
     const ann = connect(server)
     await signUp(server, ann, 'ann@example.com')
@@ -80,6 +82,9 @@ describe.runIf(postgres)('on a PostgreSQL of its own', () => {
   test('a new one takes in all that a folder holds, once, and leaves the folder as it is', async () => {
     const dataDir = await mkdtemp(join(tmpdir(), 'quorvel-'))
     onTestFinished(() => rm(dataDir, { recursive: true }))
+    const { name, url: databaseUrl } = await makeOwned()
+    await expect(startServer({ databaseUrl, dataDir })).rejects.toThrow('permission denied to set role')
+    await tellPostgres(`grant anon, authenticated to ${name}`)
     const old = await startServer({ dataDir })
     const ann = connect(old)
     const id = await signUp(old, ann, 'ann@example.com')
@@ -116,8 +121,6 @@ describe.runIf(postgres)('on a PostgreSQL of its own', () => {
     const rows = await rowsOf(old.db)
     await old.close()
 
-    const { url: databaseUrl, drop } = await makeDatabase()
-    onTestFinished(drop)
     let server = await startServer({ databaseUrl, dataDir })
     expect(await rowsOf(server.db)).toEqual(rows)
     const phone = connect(server)

@@ -182,10 +182,12 @@ export async function openPostgres(url: string, folder?: string): Promise<Opened
   let opened: Opened | undefined
   try {
     opened = await connect(url)
+    // Somebody else may have made the roles for another database. Told only afterwards, what the folder gets until they are
+    // granted would never be taken in.
+    await migrate(opened.db, new Set(['hosted.sql']))
+    for (const role of ['anon', 'authenticated'] as const) await actAs(opened.db, { role }, async () => {})
     const secret = await takeIn(opened.db, folder)
     await migrate(opened.db)
-    // Somebody else may have made the roles for another database.
-    for (const role of ['anon', 'authenticated'] as const) await actAs(opened.db, { role }, async () => {})
     return { ...opened, secret }
   } catch (error) {
     await opened?.close()
