@@ -6,6 +6,8 @@ import { type Database, migrate, migrationsOf, openFolder, type Transaction } fr
 
 /** Letters that go over at a time. Most rows hold a few words, and some a picture of 5 MB. */
 const PIECE = 1 << 20
+/** After thousands of short rows, as many long ones would take minutes, in which the other database gives up. */
+const MOST_ROWS = 500
 
 async function copyTable(from: Transaction, to: Transaction, name: string): Promise<number> {
   await from.exec(`declare found cursor for select _row::text as row from ${name} _row`)
@@ -17,7 +19,7 @@ async function copyTable(from: Transaction, to: Transaction, name: string): Prom
     await to.query(`insert into ${name} select * from unnest($1::${name}[])`, [texts])
     copied += texts.length
     const size = texts.reduce((sum, text) => sum + text.length, 0)
-    next = Math.max(1, Math.min(2 * next, Math.floor((next * PIECE) / size)))
+    next = Math.max(1, Math.min(2 * next, MOST_ROWS, Math.floor((next * PIECE) / size)))
   }
   await from.exec('close found')
   return copied
