@@ -53,7 +53,8 @@ test('a database that answers two addresses at once answers none of them twice a
   )
   const end = async (turn: number) => {
     ends[turn]!()
-    await new Promise((rest) => setTimeout(rest, 5))
+    // The next one begins in the next round of events.
+    for (let round = 0; round < 3; round++) await new Promise(setImmediate)
     return begun.join(' ')
   }
   expect(begun).toEqual(['club', 'Ann'])
