@@ -178,6 +178,30 @@ test('a double tap is one activation, and one of theirs can be taken back in our
   await page.getByText(/^Strike Fast: ./).waitFor()
 })
 
+test('a battle opened as they act has the wounds in view, however many rules come into play', async () => {
+  const { page, seed, open } = await product.device()
+  const battle = testBattle(1, {
+    rosterId: roster.id,
+    teamId: 'nemesis-claw',
+    opponentTeamId: 'kasrkin',
+    step: 'firefight',
+    phase: 'firefight',
+    initiative: 'them',
+    turn: 'them',
+  })
+  await seed({ ...device, 'quorvel.killteam.battle.v1': JSON.stringify(battle) })
+  await open('/killteam/battle')
+  const tabs = (await page.getByRole('tablist').boundingBox())!
+  const woundsEnd = async () => {
+    const { y, height } = (await button(page, /: Wounds down$/).boundingBox())!
+    return y + height
+  }
+  await expect.poll(woundsEnd).toBeLessThanOrEqual(tabs.y)
+  // The last name lies beyond the edge of their row.
+  await button(page, 'Command Re-roll').click()
+  await page.getByText('Re-roll one of your attack or defence dice.').waitFor()
+})
+
 test('a battle tracked by hand has no steps and brings nothing up', async () => {
   const { page, seed, open, shot, errors } = await product.device()
   await seed({ ...device, 'quorvel.prefs.battleTracking': 'manual' })

@@ -2,6 +2,7 @@ import { memo, useState } from 'react'
 import { View } from 'react-native'
 import { paired, tr, trn } from '@/i18n/tr'
 import { singleTap } from '@/platform/doubleTap'
+import { fadingEnd } from '@/platform/fadingEnd'
 import { Pressable } from '@/platform/Pressable'
 import { hexToRgba } from '@/theme/colour'
 import { useFactionTheme } from '@/theme/ThemeProvider'
@@ -10,6 +11,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { LinkButton } from '@/ui/LinkButton'
 import { Pill } from '@/ui/Pill'
+import { SideScroll } from '@/ui/SideScroll'
 import { Tag } from '@/ui/Tag'
 import { Text } from '@/ui/Text'
 
@@ -78,33 +80,39 @@ export function ReminderList({ rows, empty }: ReminderListProps) {
 interface ReminderNamesProps extends ReminderListProps {
   /** Keys of those that are due at this very moment: they are open until they are folded. */
   due?: readonly string[]
+  /** In one row that scrolls sideways, where even the names would take too much room. */
+  inOneRow?: boolean
 }
 
 /** The same folded to their names, each of which opens its own: what lies below them has to stay near. */
-export function ReminderNames({ rows, empty, due = [] }: ReminderNamesProps) {
+export function ReminderNames({ rows, empty, due = [], inOneRow = false }: ReminderNamesProps) {
   const [turned, setTurned] = useState<readonly string[]>([])
   const isOpen = ({ key }: ReminderRow) => due.includes(key) !== turned.includes(key)
   const turn = ({ key }: ReminderRow) =>
     setTurned((now) => (now.includes(key) ? now.filter((each) => each !== key) : [...now, key]))
   const open = rows.filter(isOpen)
+  const names = rows.map((row) => (
+    <Pill
+      key={row.key}
+      unfolds
+      label={row.name}
+      lines={2}
+      tag={row.tags?.find(({ kept }) => kept)?.label}
+      dim={row.spent}
+      on={isOpen(row)}
+      onPress={() => turn(row)}
+    />
+  ))
   return (
     <View style={styles.list}>
-      {rows.length > 0 && (
-        <View style={styles.names}>
-          {rows.map((row) => (
-            <Pill
-              key={row.key}
-              unfolds
-              label={row.name}
-              lines={2}
-              tag={row.tags?.find(({ kept }) => kept)?.label}
-              dim={row.spent}
-              on={isOpen(row)}
-              onPress={() => turn(row)}
-            />
-          ))}
-        </View>
-      )}
+      {rows.length > 0 &&
+        (inOneRow ? (
+          <SideScroll {...fadingEnd} contentContainerStyle={styles.strip}>
+            {names}
+          </SideScroll>
+        ) : (
+          <View style={styles.names}>{names}</View>
+        ))}
       {(open.length > 0 || !rows.length) && <ReminderList rows={open} empty={empty} />}
     </View>
   )
@@ -224,6 +232,7 @@ export const RemindersSheet = ({ visible, title, onClose, ...list }: RemindersSh
 const styles = themedSheet(() => ({
   list: { gap: Spacing.two },
   names: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one },
+  strip: { gap: Spacing.one, paddingRight: 24 },
   row: {
     gap: Spacing.one,
     padding: Spacing.twoAndHalf,

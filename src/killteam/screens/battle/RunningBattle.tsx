@@ -104,12 +104,13 @@ interface PartsProps {
 function Parts({ page, rosterName, reach, datacard, wayToEnd }: PartsProps) {
   const battle = useBattle()
   const { step, activeUid } = battle ?? {}
-  const scores = useRef(0)
+  const scores = useRef<View>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is next to do stands at the top
   usePageEffect(() => {
     // As they fight, the scores above it leave their room to the operatives.
-    const above = step === 'firefight' && scores.current > 0 ? scores.current + Spacing.three : 0
-    page.current?.scrollTo({ y: above, animated: true })
+    const above = step === 'firefight' && scores.current
+    const y = above ? above.getBoundingClientRect().height + Spacing.three : 0
+    page.current?.scrollTo({ y, animated: true })
   }, [step, activeUid])
   if (!battle) return null
 
@@ -118,12 +119,7 @@ function Parts({ page, rosterName, reach, datacard, wayToEnd }: PartsProps) {
   const isManual = isManualTracking(battle)
   return (
     <>
-      <View
-        style={styles.scores}
-        onLayout={({ nativeEvent }) => {
-          scores.current = nativeEvent.layout.height
-        }}
-      >
+      <View ref={scores} style={styles.scores}>
         <Head tp={tp} rosterName={rosterName} opponent={opponent} isManual={isManual} wayToEnd={wayToEnd} />
         <ScorePanel battle={battle} />
       </View>

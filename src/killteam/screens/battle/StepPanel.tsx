@@ -83,18 +83,22 @@ interface NowProps {
   asked?: readonly KTRule[]
   /** All others are folded to their names: the operatives below stay near. */
   due?: readonly KTReminder[]
+  /** The names in one row. */
+  inOneRow?: boolean
   empty?: string
 }
 
 /** What comes into play in this step. */
-function Now({ battle, moments, opId, first = [], asked = [], due, empty = nothingNow() }: NowProps) {
+function Now(props: NowProps) {
+  const { battle, moments, opId, first = [], asked = [], due, inOneRow, empty = nothingNow() } = props
   const found = [...first, ...moments.flatMap((moment) => remindersNow(battle, moment, opId))].filter(
     ({ name }) => !asked.some((rule) => rule.name === name),
   )
   const rows = [...new Map(found.map((reminder) => [reminder.key, reminder])).values()]
   if (!rows.length && asked.length) return null
   const shown = { rows: reminderRows(rows, battle), empty }
-  return due ? <ReminderNames {...shown} due={due.map(({ key }) => key)} /> : <ReminderList {...shown} />
+  if (!due) return <ReminderList {...shown} />
+  return <ReminderNames {...shown} due={due.map(({ key }) => key)} inOneRow={inOneRow} />
 }
 
 function Preparation({ battle, reach }: StepPanelProps) {
@@ -268,6 +272,7 @@ function TheirActivation({ battle }: { battle: KTBattle }) {
         first={first}
         moments={allOurs ? ['enemy', 'counteract'] : ['enemy']}
         due={allOurs ? onCounteracting(battle) : first}
+        inOneRow={!allOurs}
       />
     </TheirTurn>
   )
