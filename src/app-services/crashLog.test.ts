@@ -62,7 +62,7 @@ test('a browser’s uncaught errors and rejections are recorded once each, witho
   const thrownAt = (place: string) =>
     Object.assign(new Error(place), { stack: `Error: x\n    at f (${place}:1:2)` })
 
-  tell('error', { error: new Error('timer') })
+  for (let turn = 1; turn <= 2; turn++) tell('error', { error: new Error('timer') })
   const reason = new Error('promise')
   // Two have waited for the same.
   tell('unhandledrejection', { reason })
@@ -81,6 +81,7 @@ test('a browser’s uncaught errors and rejections are recorded once each, witho
 
 test('the global handler is wrapped once and still gets every error', async () => {
   vi.doMock('@/platform/uncaught', () => import('@/platform/uncaught.ts'))
+  vi.doMock('@/platform/webApp', () => import('@/platform/webApp.ts'))
   let handler: (error: unknown, fatal?: boolean) => void = vi.fn()
   const before = handler
   ;(globalThis as { ErrorUtils?: unknown }).ErrorUtils = {
@@ -95,5 +96,6 @@ test('the global handler is wrapped once and still gets every error', async () =
   const error = new Error('boom')
   handler(error, true)
   expect(before).toHaveBeenCalledExactlyOnceWith(error, true)
-  expect(log.getCrashLog().map(({ source }) => source)).toEqual(['fatal'])
+  handler(new Error('Network request failed'), false)
+  expect(log.getCrashLog().map(({ source }) => source)).toEqual(['error', 'fatal'])
 })

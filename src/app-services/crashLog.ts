@@ -2,6 +2,7 @@ import { isUnanswered } from '@/backend/errors'
 import { kvSet } from '@/platform/kv'
 import { storage } from '@/platform/storage'
 import { onUncaught } from '@/platform/uncaught'
+import { isWebApp } from '@/platform/webApp'
 
 export interface CrashEntry {
   at: string
@@ -78,8 +79,8 @@ export function installCrashLogger(): void {
   installed = true
   ensureCrashLogLoaded()
   onUncaught((error, isFatal) => {
-    if (isFatal) recordCrash('fatal', error)
     // A browser also tells of requests that had no network.
-    else if (!isUnanswered(error)) recordCrash('error', error)
+    if (isWebApp && isUnanswered(error)) return
+    recordCrash(isFatal ? 'fatal' : 'error', error)
   })
 }

@@ -12,11 +12,14 @@ function isForeign(error: unknown): boolean {
  * "ResizeObserver loop" and the faults in scripts of other sites.
  */
 export function onUncaught(listener: (error: unknown, isFatal?: boolean) => void): void {
-  let last: unknown
+  let last: string | undefined
   const tell = (error: unknown) => {
-    // One failure breaks off each promise that waits for it.
-    if (!error || error === last || isForeign(error)) return
-    last = error
+    if (!error || isForeign(error)) return
+    // One failure breaks off each promise that waits for it, and a timer's may come back at every turn.
+    const { message = error, stack } = error as Partial<Error>
+    const told = `${message} ${stack}`
+    if (told === last) return
+    last = told
     listener(error)
   }
   window.addEventListener('error', ({ error }) => tell(error))
