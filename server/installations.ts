@@ -2,6 +2,8 @@ import type { Database } from './database.ts'
 import { tableOf } from './pages.ts'
 
 const MOST_ROWS = 10
+/** The newest of all kinds: strangers can send them without end. */
+const MOST_EVENTS = 20_000
 
 const devicesOf = (count: number) => (count === 1 ? '1 device' : `${count} devices`)
 
@@ -21,7 +23,8 @@ async function refusedLists(db: Database): Promise<string> {
   const { rows } = await db.query<{ at: string; devices: number; reason: string; version: string }>(`
     select to_char(max(created_at), 'YYYY-MM-DD HH24:MI') as at, count(distinct install_id)::int as devices,
       concat_ws(' ', props ->> 'code', props ->> 'message') as reason, coalesce(version, platform, '') as version
-    from rights.install_events where name = 'sync_refused' and created_at > now() - interval '30 days'
+    from (select * from rights.install_events order by created_at desc limit ${MOST_EVENTS}) newest
+    where name = 'sync_refused' and created_at > now() - interval '30 days'
     group by 3, 4 order by max(created_at) desc limit ${MOST_ROWS}`)
   const table = tableOf(
     rows.map(({ at, devices, reason, version }) => [at, devicesOf(devices), reason, version]),

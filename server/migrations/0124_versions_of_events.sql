@@ -1,5 +1,7 @@
 -- Which version an event comes from. By the time that somebody reads it, the installation may run a newer one.
 alter table rights.install_events add version text;
+-- The newest are read.
+create index on rights.install_events (created_at);
 
 create or replace function public.telemetry_event(p_install_id text, p_name text, p_platform text, p_props json)
 returns void language plpgsql security definer set search_path = '' as $$
