@@ -3,6 +3,7 @@ import { type AddressInfo, createServer, connect as dial, type Socket } from 'no
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { isUnanswered } from '../src/backend/errors.ts'
 import type { Database } from './database.ts'
 import { startServer } from './server.ts'
 import { makeDatabase, postgres, tellPostgres } from './testDatabases.ts'
@@ -66,7 +67,9 @@ describe.runIf(postgres)('on a PostgreSQL of its own', () => {
     const slow = server.db.transaction((tx) => tx.query('select pg_sleep(60)'))
     line.cut(true)
     await expect(slow).rejects.toMatchObject({ status: 503 })
-    expect(await read()).toBe(503)
+    // An event's result is only told again where there was no answer.
+    const { status, error } = await ann.from('events').select('id')
+    expect([status, isUnanswered(error)]).toEqual([503, true])
     await tellPostgres(`select pg_terminate_backend(pid) from pg_stat_activity where usename = '${name}'`)
     expect(heard).not.toHaveBeenCalled()
     line.cut(false)

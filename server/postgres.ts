@@ -17,7 +17,7 @@ const SETTINGS = `set search_path = public; set timezone = 'UTC'; set datestyle 
   set idle_session_timeout = '60s'; set idle_in_transaction_session_timeout = '60s'`
 
 const LOOK = `select current_setting('server_version_num')::int as version,
-  current_setting('server_encoding') as encoding, pg_backend_pid() as pid,
+  current_setting('server_encoding') as encoding, current_setting('lc_messages') as language, pg_backend_pid() as pid,
   to_regclass('local.migrations') is null and exists (select from pg_tables where schemaname = 'public') as taken`
 
 /** The rooms of linked battles live in one server: another one doesn't get this lock. */
@@ -32,8 +32,8 @@ const reasonOf = (error: unknown): string => {
   return message || (errors?.[0]?.message ?? String(error))
 }
 
-/** Phones keep what they have, and try again. */
-const refuse = (code = '08006') => new Refusal(503, code, 'The server can’t use its database just now')
+/** Phones keep what they have, and try again: the app takes “failed to connect” for no answer (src/backend/errors.ts). */
+const refuse = (code = '08006') => new Refusal(503, code, 'The server failed to connect to its database')
 
 function failed(error: unknown): never {
   if (!(error instanceof pg.DatabaseError)) throw refuse()
@@ -94,9 +94,12 @@ async function connect(url: string): Promise<Opened> {
     try {
       await ear.connect()
       await ear.query(SETTINGS)
-      const { version, encoding, taken, pid } = (await ear.query(LOOK)).rows[0]
+      const { version, encoding, language, taken, pid } = (await ear.query(LOOK)).rows[0]
       if (version < 150_000) throw new Error('it has to be PostgreSQL 15 or newer')
       if (encoding !== 'UTF8') throw new Error(`its encoding has to be UTF8, and is ${encoding}`)
+      // The app reads them.
+      if (!/^(en|C(\.|$)|POSIX|$)/i.test(language))
+        throw new Error(`its messages have to be English: as a superuser, alter role … set lc_messages = 'C'`)
       if (taken) throw new Error('it holds tables of something else')
       if ((await pool.query('select pg_backend_pid() as pid')).rows[0].pid === pid)
         throw new Error('a pooler stands before it, which hands on no notices: use its direct address')
@@ -172,6 +175,8 @@ async function connect(url: string): Promise<Opened> {
       isClosed = true
       const { ear, pool } = line ?? {}
       await pool?.end()
+      // One that doesn't answer this in time is cut off, where its farewell would be waited for without end.
+      await ear?.query('select 1').catch(() => {})
       await ear?.end()
     },
   }

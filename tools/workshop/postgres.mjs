@@ -63,6 +63,8 @@ export async function startPostgres() {
     server.kill('SIGQUIT')
     rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
   })
+  // By themselves they end this program without that.
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => process.exit(1))
   let told = ''
   await new Promise((resolve, reject) => {
     server.stderr.on('data', (text) => {
