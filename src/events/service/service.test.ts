@@ -494,8 +494,10 @@ test('who follows an event hears of its rows, together where many change, and of
     await got(host, () => createRoundPairings(event.id, round, [{ p1, p2 }]))
   await untilAllIsTold()
   expect(heard).toHaveBeenCalled()
-  // Each round is stored in two steps.
-  expect(heard.mock.calls.length).toBeLessThan(20)
+  heard.mockClear()
+  await host.client.from('event_pairings').delete().eq('event_id', event.id)
+  await untilAllIsTold()
+  expect(heard).toHaveBeenCalledOnce()
   session.client = ann.client
   stop()
   await vi.waitFor(() => expect(ann.client.getChannels()).toEqual([]))
