@@ -1,7 +1,9 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { getUnit } from '@/w40k/data/registry'
+import { asItComes } from './loadout/asItComes'
 import { clampComp } from './loadout/clamp'
 import { unitPointsInRoster } from './loadout/points'
+import { loadoutKey, saveDefaultLoadout } from './loadout/savedLoadouts'
 import { shapeOf } from './loadout/unitSizes'
 import type { Roster, RosterUnit, UnitComp } from './records'
 import { validateRoster } from './rules/validate'
@@ -63,6 +65,29 @@ test('a unit that was sold in other sizes takes the nearest, and says so', () =>
     comp: { counts: { Gretchin: 10, Runtherd: 1 }, weapons: {} },
   })
   expect(points(saved('orks', [gretchin]))).toEqual([45])
+})
+
+test("a unit and the player's default keep their models where new points sell other sizes", () => {
+  const immortals = getUnit('11e', 'necrons', 'immortals')!
+  const { pricing } = immortals
+  onTestFinished(() => void Object.assign(immortals, { pricing }))
+  const ten = entry('i', {
+    unitId: 'immortals',
+    tierIndex: 1,
+    comp: { counts: { Immortal: 10 }, weapons: {} },
+  })
+  const at = { edition: '11e', factionId: 'necrons' } as const
+  saveDefaultLoadout(loadoutKey({ ...at, unitId: 'immortals', allied: false }), 1, ten.comp)
+  const sizesIn = (sizes: number[]) => {
+    immortals.pricing = sizes.map((models) => ({ models, points: models * 13 }))
+    return [shapeOf(immortals, saved('necrons', [ten]).units[0]!).size, asItComes(immortals, false, at).size]
+  }
+  expect([[3, 5, 10], [10], [5, 10, 20], [5]].map(sizesIn)).toEqual([
+    [10, 10],
+    [10, 10],
+    [10, 10],
+    [5, 5],
+  ])
 })
 
 test('models that a unit can have fewer of today have become others, and it says so', () => {

@@ -73,8 +73,8 @@ function pickName(book: Book, name: string | undefined): string | undefined {
 function sizeNow(faction: Faction, unit: RosterUnit): Partial<RosterUnit> {
   const { alliedFactionId: ally, unitId } = unit
   const datasheet = ally ? getUnit(faction.edition, ally, unitId) : findUnit(faction, unitId)
-  const models = formerSize(datasheet, unit)
   const tiers = pricingFor(datasheet, Boolean(ally))
+  const models = formerSize(datasheet, unit.comp, tiers?.[unit.tierIndex])
   if (!models || !tiers?.length) return {}
   const tierIndex = nearestTier(tiers, models)
   return tierIndex === unit.tierIndex ? {} : { tierIndex, points: tiers[tierIndex]!.points }

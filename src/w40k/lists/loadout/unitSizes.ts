@@ -1,7 +1,7 @@
 import { tierMakeupParts } from '@/collection/makeup'
 import type { Composition, Datasheet, PricingTier } from '@/w40k/data/records'
 import { pricingFor } from '@/w40k/data/registry'
-import type { RosterUnit } from '../records'
+import type { RosterUnit, UnitComp } from '../records'
 import { compositionAtTier } from './edit'
 
 /** The sizes in which a unit is sold, and how many models it has at each. */
@@ -47,13 +47,16 @@ export const canGrow = (datasheet: Sheet, unit: RosterUnit): boolean =>
     (tier) => sizeOf(datasheet, tier) > shapeOf(datasheet, unit).size,
   )
 
-/** Of how many models the saved loadout tells, where that is not what the unit's size buys: a newer book sells others. */
-export function formerSize(datasheet: Sheet, unit: RosterUnit): number | undefined {
-  const { tier } = shapeOf(datasheet, unit)
+/** Of how many models the saved loadout tells, where that is not what its size buys: a newer book sells others. */
+export function formerSize(
+  datasheet: Sheet,
+  comp: UnitComp | undefined,
+  tier: PricingTier | undefined,
+): number | undefined {
   const models = datasheet?.composition?.models
-  if (!datasheet?.codexOf || !models || !unit.comp || tier?.counts) return undefined
+  if (!models || !comp || tier?.counts) return undefined
   if (models.some((model) => model.beyondSize)) return undefined
-  const saved = Object.values(unit.comp.counts).reduce((sum, n) => sum + n, 0)
+  const saved = Object.values(comp.counts).reduce((sum, n) => sum + n, 0)
   return saved > 0 && saved !== tier?.models ? saved : undefined
 }
 

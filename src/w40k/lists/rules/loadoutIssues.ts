@@ -75,8 +75,8 @@ function exchangedModels(datasheet: Datasheet | undefined, unit: RosterUnit) {
 export function resizedIssues(roster: Roster): ValidationIssue[] {
   return roster.units.flatMap((unit) => {
     const datasheet = unitData(roster, unit)
-    const size = formerSize(datasheet, unit)
     const { tier } = shapeOf(datasheet, unit)
+    const size = formerSize(datasheet, unit.comp, tier)
     const exchanged = size ? [] : exchangedModels(datasheet, unit)
     if (!tier?.models || !(size || exchanged.length)) return []
     const models = (n: number) => trn(n, '{n} model', '{n} models')
