@@ -12,7 +12,7 @@ test('from the HQ a player opens Kill Team, finds a team by an operative, and re
   await page.getByRole('tab', { name: 'Rosters' }).click()
   const field = page.getByRole('textbox', { name: 'Search' })
   await field.fill('  SAPPER ')
-  await page.getByText('Showing 3 of 49').waitFor()
+  await page.getByText(/^Showing 3 of \d+$/).waitFor()
   expect(await page.getByRole('button', { name: /datacard/ }).allTextContents()).toEqual([
     expect.stringContaining('Death Korps'),
     expect.stringContaining('Inquisitorial Agents'),

@@ -199,5 +199,9 @@ export function openDifferences(
     })
     open.set(id, left)
   }
-  return { open, needless: ACCEPTED.filter((row) => !needed.has(row)) }
+  // Some rows are for the cards of codexes, which a public copy can lack.
+  const lacksCodex = factions.some(
+    ({ id, units }) => units.every(({ codexOf }) => codexOf) && !cards.get(id)?.codex,
+  )
+  return { open, needless: lacksCodex ? [] : ACCEPTED.filter((row) => !needed.has(row)) }
 }

@@ -175,6 +175,8 @@ if (values.edition === 'hh3') {
   crucibles.write()
   rememberIds(factions)
   report(untold)
+  if ([...untold.values()].some((missing) => missing.length))
+    console.log('npx tsx tools/game-data/compare.ts SOURCES FACTION prints them')
   report(untoldCrucibles)
   const out = values.out ?? join(import.meta.dirname, '../../src/w40k/data/editions/11e')
   packEdition(out, factions, patrols, books)

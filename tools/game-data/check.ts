@@ -52,6 +52,7 @@ function compareWithCards(dir: string): number {
   const [carried, cards] = [carriedFactions(), printedBooks(dir)]
   const { open, needless } = openDifferences(carried, cards)
   const printed = wantedTexts(printedTexts(carried, cards))
+  if (only && !open.has(only)) throw new Error(`no cards of "${only}": ${[...open.keys()].join(', ')}`)
   const { missing, reworded } = waitingTexts(join(import.meta.dirname, 'texts'), printed)
   for (const { faction = 'all', owner = '', text = '' } of needless)
     console.log(`${faction}: needlessly accepted: ${owner} ${text}`)

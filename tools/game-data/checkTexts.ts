@@ -5,6 +5,7 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { carriedFactions, printedBooks } from './books'
+import { foldersNamed } from './checkedTexts'
 import { printedTexts } from './printedTexts'
 import { fold } from './source/names'
 import { type Place, readSources, type SourceText, wantedTexts } from './textSources'
@@ -95,6 +96,7 @@ const FORMS = [
   /\bThis unit can join one [^.]+/g,
   /\bIf an? (?:[\w' ]+ )?model from your army can be attached to an? [^,]+, it can instead be attached to this unit\b/g,
   /\bcan have up to two Leader units attached\b/g,
+  /\bfor each [^.]+ you can include one [^.]+ that does not count towards the number of [^.]+/gi,
   /\b(?:can|cannot) transport\b/g,
   /\bcan ignore any or all modifiers to (?:its|their)\b/g,
   /\bthe Waaagh! is active(?: for (?:this|that) unit)?/g,
@@ -296,11 +298,13 @@ if (process.argv[1] === import.meta.filename) {
   const [sourceDir, where] = process.argv.slice(2)
   const texts = readTexts(dir)
   const accepted = JSON.parse(fs.readFileSync(path.join(dir, 'accepted.json'), 'utf8')) as Accepted[]
-  const folders = where?.split(',')
-  const printedIn = (dir: string) => printedTexts(carriedFactions(), printedBooks(dir))
+  const folders = where ? foldersNamed(where, dir) : undefined
+  const printed = sourceDir ? printedTexts(carriedFactions(), printedBooks(sourceDir)) : []
+  // Tables of older wordings, of which `accepted` tells: copies of the public cards have none.
+  const older = sourceDir && fs.existsSync(path.join(sourceDir, 'texts')) ? readSources(sourceDir) : []
   const findings = [
     ...checkForms(texts),
-    ...(sourceDir ? checkAgainst(texts, readSources(sourceDir), printedIn(sourceDir), accepted) : []),
+    ...checkAgainst(texts, older, printed, older.length ? accepted : []),
   ].filter((finding) => !folders || folders.some((folder) => finding.where.startsWith(`${folder}/`)))
   for (const { where: at, fault } of findings) console.log(`${at}: ${fault}`)
   console.log(`${texts.entries.length} texts, ${findings.length} findings`)

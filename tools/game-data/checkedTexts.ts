@@ -14,6 +14,14 @@ const markOf = ({ wording, places }: Wanted): string => `${wordingMark(fold(word
 /** The folder of `texts/` in which a text belongs. */
 export const folderOf = ({ file }: Wanted): string => file.split('/')[0]!
 
+/** The folders "necrons,orks". A mistyped one would lack nothing. */
+export function foldersNamed(names: string, dir: string): string[] {
+  const [folders, known] = [names.split(','), readdirSync(dir)]
+  const unknown = folders.find((name) => !known.includes(name))
+  if (unknown !== undefined) throw new Error(`no folder "${unknown}" in ${dir}`)
+  return folders
+}
+
 const linesOf = (file: string): string[] =>
   existsSync(file) ? readFileSync(file, 'utf8').split('\n').filter(Boolean) : []
 

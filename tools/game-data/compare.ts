@@ -11,7 +11,7 @@
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'
 import { carriedFactions, printedBooks } from './books'
-import { folderOf, noteChecked, waitingTexts } from './checkedTexts'
+import { folderOf, foldersNamed, noteChecked, waitingTexts } from './checkedTexts'
 import { lostValues } from './checkTexts'
 import { printedTexts } from './printedTexts'
 import { fold } from './source/names'
@@ -25,10 +25,11 @@ const { values, positionals } = parseArgs({
   allowPositionals: true,
   options: { kind: { type: 'string' }, checked: { type: 'boolean', default: false } },
 })
-const [sourceDir, folders = '', ...words] = positionals
+const [sourceDir, where, ...words] = positionals
 if (!sourceDir) throw new Error('compare.ts SOURCES FOLDER[,FOLDER] [WORDS] [--kind KIND] [--checked]')
 
 const dir = join(import.meta.dirname, 'texts')
+const folders = where ? foldersNamed(where, dir) : []
 const texts = readTexts(dir)
 const printed = wantedTexts(printedTexts(carriedFactions(), printedBooks(sourceDir)))
 const waiting = waitingTexts(dir, printed)
@@ -51,7 +52,7 @@ function chosen(list: Wanted[]): Wanted[] {
   const wanted = fold(words.join(' '))
   const place = ({ file, places: [first] }: Wanted) => `${file} ${first?.owner}`
   return list
-    .filter((text) => folders.split(',').includes(folderOf(text)))
+    .filter((text) => folders.includes(folderOf(text)))
     .filter(({ places }) => !values.kind || places[0]?.kind === values.kind)
     .filter(({ places }) => places.some(({ owner, name }) => fold(`${owner} ${name}`).includes(wanted)))
     .sort((a, b) => (place(a) < place(b) ? -1 : 1))
@@ -66,7 +67,7 @@ function print(title: string, list: Wanted[]): void {
   }
 }
 
-if (folders) {
+if (folders.length) {
   const [missing, reworded] = [chosen(waiting.missing), chosen(waiting.reworded)]
   print('missing', missing)
   print('to hold against the card', reworded)

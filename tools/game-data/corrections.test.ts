@@ -16,3 +16,9 @@ test('the gun that a saved Rhino has chosen is the one that a havoc launcher may
   const saved = { counts: { [name]: 1 }, weapons: { [name]: { 'Combi-bolter': 1, 'Havoc launcher': 1 } } }
   expect(unresolvedPicks(composition, saved)).toEqual([])
 })
+
+test('a correction still finds its models once they are Legends', () => {
+  const statlines = [{ label: 'Ratlings [Legends]' }]
+  CORRECTIONS.ratlings!({ ...datasheet('Ratlings'), statlines } as SheetFacts)
+  expect(statlines[0]).toHaveProperty('base')
+})

@@ -1,3 +1,6 @@
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { Datasheet, Faction } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
@@ -34,6 +37,26 @@ test('what is corrected later belongs to the same update, what a newer document 
   const next = updateSince(facts, withBoyzAt(999, '99.1'), factions)
   expect(next).toMatchObject({ prices: { orks: { units: [dearer] } }, rules: {} })
   expect(next.latest.factions).toHaveLength(1)
+})
+
+test('a codex is told once, also when a later unit comes from elsewhere', () => {
+  const dir = mkdtempSync(join(tmpdir(), 'codex-'))
+  for (const [folder, t] of Object.entries({ '11e-before': '4', '11e-codex': '5' })) {
+    const stats = [{ name: 'Boyz', m: '6"', t, sv: '5+', w: '1', ld: '7+', oc: '2' }]
+    const boyz = { name: 'Boyz', stats, abilities: {} }
+    mkdirSync(join(dir, folder))
+    writeFileSync(join(dir, folder, 'orks.json'), JSON.stringify({ name: 'Orks', datasheets: [boyz] }))
+  }
+  const [factions, facts] = [getEditionFactions('11e'), readFacts()]
+  const toldAfter = (isOfCodex: (unit: { id: string }) => boolean) => {
+    const former = facts.map((faction) => ({
+      ...faction,
+      units: faction.units.map((unit) => (isOfCodex(unit) ? unit : { ...unit, codexOf: undefined })),
+    }))
+    return updateSince(former, facts, factions, dir)
+  }
+  expect(toldAfter(() => false).rules.orks).toMatchObject([{ name: 'Boyz' }])
+  expect(toldAfter(({ id }) => id !== 'trukk')).toEqual(readUpdate())
 })
 
 const document = (units: string, detachments: string) =>

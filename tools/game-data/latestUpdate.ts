@@ -198,6 +198,7 @@ export function priceChanges(was: PriceList, now: PriceList, faction: Faction): 
 }
 
 interface CodexChanges {
+  title: string
   rules: RuleChange[]
   /** Other factions on whose datasheets they stand too. */
   alsoFor: string[]
@@ -212,7 +213,7 @@ function codexChanges(sourceDir: string, factions: Faction[]): Map<string, Codex
       if (!book?.codex) return []
       const rules = cardChanges(faction, printedFor(faction.id, older), printedFor(faction.id, cards))
       const alsoFor = factions.filter(({ id }) => cards.get(id)?.parent === book.name).map(({ id }) => id)
-      return rules.length ? [[faction.id, { rules, alsoFor }] as const] : []
+      return rules.length ? [[faction.id, { title: book.codex, rules, alsoFor }] as const] : []
     }),
   )
 }
@@ -276,9 +277,9 @@ export function updateSince(
     ? { latest: { date: printedDate(facts), ...TABLE_CHANGES, factions: [] }, prices: newer, rules: {} }
     : readUpdate()
   const changes = last.prices === newer ? newer : changesSince(last.prices)
-  const hadCodex = ({ id }: Faction) => factsOf(former, id).units.every(({ codexOf }) => codexOf)
   const codexes = sourceDir ? codexChanges(sourceDir, factions) : new Map<string, CodexChanges>()
-  for (const faction of factions.filter(hadCodex)) codexes.delete(faction.id)
+  for (const [id, { title }] of codexes)
+    if (factsOf(former, id).units.some(({ codexOf }) => codexOf === title)) codexes.delete(id)
   const rulesOf = (id: string) => codexes.get(id)?.rules ?? last.rules[id]
   const told = factions.filter(({ id }) => changes[id] ?? rulesOf(id))
   return {

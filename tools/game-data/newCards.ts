@@ -1,5 +1,8 @@
 import { join } from 'node:path'
 import { builtinEdition } from '@/w40k/data/builtin'
+import type { Composition } from '@/w40k/data/records'
+import { unresolvedPicks } from '@/w40k/lists/loadout/migrate'
+import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import { isOlder, type NewPoints, readNewPoints } from './newPoints'
 import { printedFor, readCards } from './source/cards'
 import {
@@ -7,10 +10,12 @@ import {
   type DetachmentFacts,
   type FactionFacts,
   NAMED_OTHERWISE,
+  type SheetFacts,
   type Sources,
 } from './source/factions'
-import { noteKits } from './source/formerKits'
+import { noteKit } from './source/formerKits'
 import { fold, foldPlural } from './source/names'
+import { PATROLS } from './source/patrols'
 import { readPoints } from './source/points'
 import { tablesOf } from './source/tables'
 
@@ -22,10 +27,10 @@ export function readNewCards(dir: string, former: FactionFacts[]): NewPoints {
   const cards = readCards(dir)
   const printed = [...cards.values()].flatMap(({ sheets }) => sheets.map(({ name }) => name))
   const { facts, changed, left: unsettled } = readNewPoints(join(dir, 'mfm'), former, printed)
-  const left = unsettled.filter(
-    // The cards settle what is new or gone.
-    (line) => !/" is (?:new|gone)$/.test(line) && !cards.get(line.split(':')[0]!)?.codex,
-  )
+  // The cards settle what is new or gone.
+  const isSettled = (line: string) => /" is (?:new|gone)$/.test(line)
+  changed.push(...unsettled.filter(isSettled))
+  const left = unsettled.filter((line) => !isSettled(line) && !cards.get(line.split(':')[0]!)?.codex)
   const unitKey = (name: string) => foldPlural(NAMED_OTHERWISE[name] ?? name)
   const known = new Map(
     facts.flatMap(({ id, units }) => units.map((unit) => [`${id} ${unitKey(unit.name)}`, unit] as const)),
@@ -36,8 +41,9 @@ export function readNewCards(dir: string, former: FactionFacts[]): NewPoints {
     book.sheets = book.sheets.map((sheet, at) =>
       known.has(`${id} ${unitKey(sheet.name)}`) ? sheet : complete.get(id)!.sheets[at]!,
     )
-  const weapons = facts.flatMap(({ units }) =>
-    units.flatMap((unit) => unit.weapons.map(({ name }) => ({ name }))),
+  // The boxed forces are printed in capitals of their own.
+  const weapons = facts.flatMap(({ id, units }) =>
+    id === PATROLS ? [] : units.flatMap((unit) => unit.weapons.map(({ name }) => ({ name }))),
   )
   const sources: Sources = {
     editions: [],
@@ -48,14 +54,26 @@ export function readNewCards(dir: string, former: FactionFacts[]): NewPoints {
     known: (id, unit) => known.get(`${id} ${unitKey(unit)}`),
   }
   // Saved lists name what the app has carried until now.
-  for (const { id, units } of builtinEdition(() => {}).factions) if (cards.get(id)?.codex) noteKits(id, units)
+  const carried = new Map(builtinEdition(() => {}).factions.map(({ id, units }) => [id, units]))
   const laid = facts.map((faction): FactionFacts => {
     const points = readPoints(join(dir, 'mfm'), faction.id)
     if (!points || isOlder(points, faction)) return faction
+    const before = new Set(faction.units.map((unit) => JSON.stringify(unit)))
     const { facts: converted, problems } = convertFaction(faction.id, sources)
     left.push(...problems.map((problem) => `${faction.id}: ${problem}`))
-    const units = converted.units.filter(({ composition }) => composition)
-    const before = new Set(faction.units.map((unit) => JSON.stringify(unit)))
+    // A unit comes in whole: of those that we have, later cards only tell the figures.
+    const isWhole = ({ name, composition }: SheetFacts) =>
+      composition &&
+      (cards.get(faction.id)?.codex || !problems.some((problem) => problem.startsWith(`${name}: `)))
+    const units = converted.units.filter(isWhole)
+    for (const sheet of units.filter((unit) => !faction.units.includes(unit))) {
+      const ids = [sheet.id, ...(sheet.legacyIds ?? [])]
+      for (const was of carried.get(faction.id)?.filter(({ id }) => ids.includes(id)) ?? []) {
+        const lost = noteKit(faction.id, was, sheet) ? lostPicks(was.composition!, sheet.composition!) : []
+        for (const name of lost)
+          left.push(`${faction.id}: ${sheet.name}: lists have "${name}", which no model can take now`)
+      }
+    }
     const others = units.filter((unit) => !before.has(JSON.stringify(unit)))
     if (others.length)
       changed.push(`${faction.id}: newer cards of ${others.map(({ name }) => name).join(', ')}`)
@@ -68,9 +86,20 @@ export function readNewCards(dir: string, former: FactionFacts[]): NewPoints {
       if (!ours || card?.complete) return card ? [detachment] : []
       return [withNewCards(ours, detachment, tell)]
     })
-    return { ...converted, unitCount: units.length, units, detachments }
+    return { ...faction, ...converted, unitCount: units.length, units, detachments }
   })
   return { facts: laid, changed, left }
+}
+
+/** Wargear of saved lists that finds nothing on the new card. */
+function lostPicks({ models }: Composition, now: Composition): string[] {
+  const lost = models.flatMap(({ name, weaponGroups }) => {
+    const keys = weaponGroups.flatMap(({ options }) => options.map(optKey))
+    return [{}, ...keys.map((key) => ({ [key]: 1 }))].flatMap((picks) =>
+      unresolvedPicks(now, { counts: { [name]: 1 }, weapons: { [name]: picks } }),
+    )
+  })
+  return [...new Set(lost.map(({ key }) => key))]
 }
 
 /** With the cards that are new, and without those that are gone. */

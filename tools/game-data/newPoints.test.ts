@@ -1,5 +1,8 @@
+import { mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { layPoints } from './newPoints'
+import { layPoints, readNewPoints } from './newPoints'
 import type { FactionFacts } from './source/factions'
 import { pointsOf } from './source/points'
 
@@ -49,7 +52,7 @@ test('a newer points document changes what it prices, and names what only a data
   expect(facts[0]!.detachments[0]!.enhancements).toEqual([{ name: 'Klaw', points: 15 }])
   expect(changed).toEqual([
     'orks: Boyz: costs 10 for 85, 20 for 170 (was 10 for 80)',
-    'orks: Warboss: leads Boyz, Nobz',
+    'orks: Warboss: leads Boyz, Nobz (was Boyz)',
     'orks: War Horde: Klaw costs 15 (was 10)',
   ])
   expect(left).toEqual([
@@ -59,4 +62,50 @@ test('a newer points document changes what it prices, and names what only a data
     'orks: Warboss leads "Squigs", which no faction has',
   ])
   expect(layPoints([orks], () => document('1.8')).facts).toEqual([orks])
+})
+
+test('what a document lacks or has wrong leaves ours as it was, and is named', () => {
+  const { facts, changed, left } = layPoints([orks], () =>
+    pointsOf(`
+name: Orks
+version: "1.9"
+firstSeen: 2027-01-15
+units:
+  - { name: Boyz, pricing: [{ costs: [{ models: 10, points: }] }] }
+  - name: Nobz
+    pricing: [{ costs: [{ models: 10, points: 100 }] }, { range: "[3,)", costs: [{ models: 5, points: 60 }] }]
+  - name: Warboss
+    pricing:
+      - { costs: [{ models: 10, points: 70 }] }
+      - { range: "[2,2]", costs: [{ models: 10, points: 80 }] }
+      - { range: "[3,)", costs: [{ models: 10, points: 90 }] }
+    wargear: [{ item: Boss’s Klaw, points: 5 }]
+detachments:
+  - { name: War Horde, dp: 2, objective: RAID, enhancements: [{ name: Klaw, points: 15 }] }`),
+  )
+  expect(facts).toEqual([{ ...orks, generatedAt: '2027-01-15T00:00:00.000Z' }])
+  expect(changed).toEqual([])
+  expect(left).toEqual([
+    "orks: Boyz costs 10 for null, which the app can't take: a price is missing",
+    "orks: Nobz costs 10 for 100, from copy 3 on 5 for 60, which the app can't take: a price is missing",
+    'orks: Warboss: priced wargear not found: Boss’s Klaw',
+    "orks: Warboss costs 10 for 70, from copy 2 on 10 for 80, which the app can't take: a third price from copy 3 on",
+    'orks: Warboss leads nobody there: ours are still Boyz',
+    'orks: War Horde: no detachment points or no Force Disposition that the app knows',
+  ])
+})
+
+test.each([
+  ['an empty file', '', 'missing: name, version in quotes, firstSeen as a date, units, detachments'],
+  [
+    'a version that YAML reads as a number, and a unit without prices',
+    '{ name: Orks, version: 1.10, firstSeen: 2027-01-15, units: [{ name: Boyz }], detachments: [] }',
+    'missing: version in quotes, pricing of Boyz',
+  ],
+])('%s is told with its file', (_, text, message) => {
+  const dir = mkdtempSync(join(tmpdir(), 'points-'))
+  expect(() => readNewPoints(dir, [orks])).toThrow(`no points documents in ${dir}`)
+  const file = join(dir, 'orks.yaml')
+  writeFileSync(file, text)
+  expect(() => readNewPoints(dir, [orks])).toThrow(`${file}: ${message}`)
 })

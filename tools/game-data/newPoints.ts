@@ -3,7 +3,7 @@ import { checkSizes } from './breaches'
 import { GONE_NAMES } from './ids'
 import { readPrices } from './source/datasheet'
 import { type DetachmentFacts, type FactionFacts, NAMED_OTHERWISE, type SheetFacts } from './source/factions'
-import { fold, foldPlural, withoutLegends } from './source/names'
+import { fold, foldPlural, straight, withoutLegends } from './source/names'
 import { PATROLS } from './source/patrols'
 import { type PointsDocument, type PricedDetachment, type PricedUnit, readPoints } from './source/points'
 
@@ -21,8 +21,10 @@ export interface NewPoints {
  * `dir` is a copy of the public repository, or its folder with a document for each faction. `coming` are units that the
  * facts get from elsewhere.
  */
-export const readNewPoints = (dir: string, facts: FactionFacts[], coming?: string[]): NewPoints =>
-  layPoints(facts, (id) => readPoints(dir, id), coming)
+export function readNewPoints(dir: string, facts: FactionFacts[], coming?: string[]): NewPoints {
+  if (!facts.some(({ id }) => readPoints(dir, id))) throw new Error(`no points documents in ${dir}`)
+  return layPoints(facts, (id) => readPoints(dir, id), coming)
+}
 
 export function layPoints(
   facts: FactionFacts[],
@@ -112,17 +114,17 @@ function sheetAt(was: SheetFacts, priced: PricedUnit, leadable: Set<string>, tel
     requisition: undefined,
     alliedPricing: undefined,
     wargear: undefined,
-    attachTo: undefined,
-    support: undefined,
   }
   const problems: string[] = []
   readPrices(structuredClone(priced), now, problems)
   for (const problem of problems) tell.left(`${was.name}: ${problem}`)
-  now.wargear = now.wargear?.filter(({ name }) => !problems.some((problem) => problem.endsWith(`: ${name}`)))
+  const isUnknown = (name: string) => problems.some((problem) => straight(problem).endsWith(`: ${name}`))
+  now.wargear = now.wargear?.filter(({ name }) => !isUnknown(name))
   if (!now.wargear?.length) now.wargear = undefined
   const misfits = checkSizes(now).filter((misfit) => !checkSizes(was).includes(misfit))
+  if (priced.laterStill !== undefined) misfits.push(`a third price from copy ${priced.laterStill} on`)
   if (misfits.length) {
-    tell.left(`${was.name} costs ${pricesText(now)}, which doesn't fit its models: ${misfits.join(', ')}`)
+    tell.left(`${was.name} costs ${pricesText(now)}, which the app can't take: ${misfits.join(', ')}`)
     const { pricing, points, requisition, alliedPricing, wargear, composition } = was
     Object.assign(now, { pricing, points, requisition, alliedPricing, wargear, composition })
   }
@@ -130,18 +132,25 @@ function sheetAt(was: SheetFacts, priced: PricedUnit, leadable: Set<string>, tel
   const leads = priced.leads.filter((name) => leadable.has(foldPlural(name)))
   for (const name of priced.leads.filter((each) => !leads.includes(each)))
     tell.left(`${was.name} leads "${name}", which no faction has`)
-  if (leads.length) now.attachTo = leads
-  if (priced.support) now.support = true
+  if (leads.length) {
+    now.attachTo = leads
+    now.support = priced.support || undefined
+  } else if (was.attachTo) {
+    // The document leaves it out for some Legends, whose cards still have it.
+    tell.left(`${was.name} leads nobody there: ours are still ${was.attachTo.join(', ')}`)
+  }
   if (priced.legends !== Boolean(was.legends)) markLegends(now, priced.legends)
 
   const told = (what: string, before: unknown, after: unknown, text = '') => {
     if (!same(before, after)) tell.changed(`${was.name}: ${what}${text}`)
   }
   told('costs ', pricesText(was), pricesText(now), `${pricesText(now)} (was ${pricesText(was)})`)
-  told('other prices as an ally', was.alliedPricing, now.alliedPricing)
+  const allied = (sheet: SheetFacts) => [sheet.alliedPricing, sheet.requisition?.alliedPricing]
+  told('other prices as an ally', allied(was), allied(now))
   const wargear = (now.wargear ?? []).map(({ name, points }) => `${name} ${points}`).join(', ')
   told('wargear costs ', was.wargear, now.wargear, wargear || 'nothing any more')
-  told('leads ', was.attachTo, now.attachTo, now.attachTo?.join(', ') ?? 'nobody any more')
+  const led = was.attachTo?.join(', ') ?? 'nobody'
+  told('leads ', was.attachTo, now.attachTo, `${now.attachTo?.join(', ')} (was ${led})`)
   told(now.support ? 'supports now' : 'no longer supports', was.support, now.support)
   told(now.legends ? 'went to Legends' : 'is back from Legends', was.legends, now.legends)
   const largest = Math.max(...sizesOf(was))
@@ -166,6 +175,10 @@ function detachmentAt(was: DetachmentFacts, priced: PricedDetachment, tell: Tell
   const within: Tell = {
     changed: (text) => tell.changed(`${was.name}: ${text}`),
     left: (text) => tell.left(`${was.name}: ${text}`),
+  }
+  if (!priced.dp || !(priced.objectives?.length || priced.objective)) {
+    within.left('no detachment points or no Force Disposition that the app knows')
+    return was
   }
   const { enhancements = [], upgrades = [] } = was
   const cards = matched([...enhancements, ...upgrades], priced.items, fold, within, (card, item) => {

@@ -85,7 +85,8 @@ test('Legends that no newer codex prints have the weapons of their last printed 
       .filter(({ legends, codexOf }) => legends && !codexOf)
       .flatMap((unit) => {
         const same = older.find((other) => other.id === unit.id)
-        return same && `${weaponsOf(same)}` !== `${weaponsOf(unit)}` ? `${id}: ${unit.name}` : []
+        // What went to Legends since has its last card in the newer edition.
+        return same?.legends && `${weaponsOf(same)}` !== `${weaponsOf(unit)}` ? `${id}: ${unit.name}` : []
       })
   })
   expect(apart).toEqual([])

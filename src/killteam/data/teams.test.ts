@@ -3,7 +3,7 @@ import { abilitiesForTeam, ktTeamRules, pickRuleOptions, teamEquipmentNames, unp
 import { ktOperative, ktTeam, ktTeams } from './teams'
 
 test('teams and datacards are found by their own ids alone', () => {
-  expect(ktTeams()).toHaveLength(49)
+  expect(ktTeams().map(({ id }) => ktTeam(id))).toEqual(ktTeams())
   expect([ktTeam(''), ktTeam('constructor'), ktTeam(undefined)]).toEqual([undefined, undefined, undefined])
   expect([ktOperative(undefined, 'x'), ktOperative(ktTeam('kommandos'), 'constructor')]).toEqual([
     undefined,

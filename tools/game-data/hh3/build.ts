@@ -5,7 +5,7 @@ import { writePack } from '../pack'
 import { readSources } from './catalogues.ts'
 import { packBreaches } from './check.ts'
 import { convert, SCHEMA } from './convert.ts'
-import { rememberIds } from './ids.ts'
+import { lostIds, rememberIds } from './ids.ts'
 import { keepPlaces } from './places.ts'
 
 /** Converts the sources in a folder into the pack that the app downloads. */
@@ -14,7 +14,7 @@ export function buildHeresy(sourceDir: string, out: string): string[] {
   for (const problem of problems) console.log(problem)
   const last = join(out, 'hh3.json')
   const data = existsSync(last) ? keepPlaces(JSON.parse(readFileSync(last, 'utf8')) as HH3Data, fresh) : fresh
-  const breaches = [...lost, ...packBreaches(data)]
+  const breaches = [...lost, ...lostIds(ids, data), ...packBreaches(data)]
   if (breaches.length) return breaches
   rememberIds(ids)
   writePack(out, data, SCHEMA)

@@ -62,6 +62,19 @@ function linksIn(roots: readonly Node[]): ReadonlyMap<string, Node> {
   return links
 }
 
+/** Wargear that units are sent for, and that no catalogue has: they would lose it, and saved forces with them. */
+export function deadLinks({ tree, all }: Sources): string[] {
+  const dead = new Set<string>()
+  eachNode(
+    all.flatMap(({ files }) => [...files.values()]),
+    ({ name, type, targetId }: Partial<Node>) => {
+      if (targetId && /^selectionEntry/.test(type ?? '') && !tree.target(targetId))
+        dead.add(`no catalogue has "${name}" (${targetId})`)
+    },
+  )
+  return [...dead]
+}
+
 function rootsOf(newer: Catalogues, older: Catalogues): ReadonlyMap<ListId, Node> {
   const roots = new Map<ListId, Node>()
   for (const [id, name] of LISTS) {

@@ -2,7 +2,7 @@ import type { HH3Data, HH3Faction, HH3Unit } from '@/hh3/data/records'
 import { PRIME_ADVANTAGES } from './advantages.ts'
 import { armyIds } from './armies.ts'
 import { battleOf } from './battle.ts'
-import type { Sources } from './catalogues.ts'
+import { deadLinks, type Sources } from './catalogues.ts'
 import { OATHS, SUB_FACTIONS } from './choices.ts'
 import { chartOf } from './detachments.ts'
 import { unitIds } from './ids.ts'
@@ -68,5 +68,6 @@ export function convert(sources: Sources): Converted {
   const breaches = entries
     .filter((entry) => !units.get(entry)!.allegiance && asksForCause(sources, entry))
     .map(({ list, node }) => `${list}/${node.name?.trim()} has no allegiance`)
-  return { data, ids, problems: [...problems, ...open.map((name) => `no text: ${name}`)], breaches }
+  problems.push(...open.map((name) => `no text: ${name}`))
+  return { data, ids, problems, breaches: [...deadLinks(sources), ...breaches] }
 }

@@ -1,5 +1,6 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import type { HH3Data } from '@/hh3/data/records'
 import { slug } from '../source/names.ts'
 import { LISTS } from './lists.ts'
 import { spelled } from './names.ts'
@@ -7,7 +8,8 @@ import type { Entry } from './units.ts'
 
 /**
  * Every unit id that was ever given out, with the id by which the sources know the unit. Saved forces hold them, so a
- * unit keeps its id when its name changes, and one that two lists field has the same in both.
+ * unit keeps its id when its name changes, and one that two lists field has the same in both. One that the sources have
+ * made anew is still the same.
  */
 const FILE = join(import.meta.dirname, 'ids.txt')
 
@@ -21,7 +23,7 @@ const given = (): [source: string, id: string][] =>
 
 export function unitIds(entries: readonly Entry[]): ReadonlyMap<string, string> {
   const ids = new Map(given())
-  const taken = new Set(ids.values())
+  const taken = new Set(entries.flatMap(({ node }) => ids.get(node.id) ?? []))
   const names = new Map<string, Set<string>>()
   for (const { node } of entries) {
     const name = slug(spelled(node.name ?? ''))
@@ -42,4 +44,12 @@ export function unitIds(entries: readonly Entry[]): ReadonlyMap<string, string> 
 export function rememberIds(ids: ReadonlyMap<string, string>): void {
   const lines = [...ids].sort(([, a], [, b]) => (a < b ? -1 : 1)).map((line) => line.join(' '))
   writeFileSync(FILE, `${lines.join('\n')}\n`)
+}
+
+/** Units that the pack would lack, and saved forces with it. */
+export function lostIds(ids: ReadonlyMap<string, string>, { factions }: HH3Data): string[] {
+  const known = new Set(factions.flatMap(({ units }) => units.map(({ id }) => id)))
+  return [...new Set(ids.values())]
+    .filter((id) => !known.has(id))
+    .map((id) => `the unit "${id}" is gone: saved forces hold it`)
 }

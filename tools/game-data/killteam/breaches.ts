@@ -1,3 +1,4 @@
+import { weaponRuleEntries, weaponRuleOf } from '@/killteam/data/game'
 import type { KTEffect, KTOperative, KTRule, KTTeam, KTTeamRules } from '@/killteam/data/records'
 import { COMMAND_REROLL, KT_ARCHETYPES } from '@/killteam/data/rules'
 import { KT_ALLIANCES } from '@/killteam/data/teams'
@@ -141,6 +142,9 @@ function ruleSetBreaches(team: KTTeam, rules: KTTeamRules): string[] {
   const lists = [rules.rules, rules.strategy, rules.firefight, rules.equipment]
   const cats = new Set(team.operatives.flatMap((op) => op.cats))
   const keywords = new Set(team.operatives.flatMap((op) => op.keywords))
+  const ownRules = new Set(
+    team.operatives.flatMap((op) => op.weapons.flatMap(({ wr }) => weaponRuleEntries(wr))),
+  )
   const archetypes = new Set(KT_ARCHETYPES.map(({ id }) => id))
   const ploys = new Set(['strategy', 'firefight', COMMAND_REROLL])
   for (const { name } of [...rules.strategy, ...rules.firefight]) ploys.add(name)
@@ -172,7 +176,14 @@ function ruleSetBreaches(team: KTTeam, rules: KTTeamRules): string[] {
     ...rules.equipment
       .filter(({ name }) => !team.equipment.includes(name))
       .map(({ name }) => `${name} is no equipment`),
-    ...rules.archetypes.filter((id) => !archetypes.has(id)).map((id) => `archetype ${id}`),
+    ...rules.archetypes
+      .filter((id) => !archetypes.has(id))
+      .map((id) => `no archetype "${id}": ${[...archetypes].join(', ')}`),
+    ...all
+      .flatMap(effectsOf)
+      .flatMap(({ wr, ignoreWr, weapon }) => weaponRuleEntries([wr, ignoreWr, weapon?.wr].join()))
+      .filter((entry) => !weaponRuleOf(entry) && !ownRules.has(entry))
+      .map((entry) => `no weapon rule "${entry}"`),
     ...all
       .flatMap(({ free = [] }) => free)
       .filter((ploy) => !ploys.has(ploy))
@@ -180,9 +191,9 @@ function ruleSetBreaches(team: KTTeam, rules: KTTeamRules): string[] {
     ...(rules.forms ?? [])
       .filter((id) => !team.operatives.some((op) => op.id === id))
       .map((id) => `nobody changes into ${id}`),
-    ...[rules.strategy, rules.firefight]
-      .filter((ploys) => ploys.length !== (team.id === WITHOUT_PLOYS ? 0 : 4))
-      .map((ploys) => `${ploys.length} ploys of a kind`),
+    ...(['strategy', 'firefight'] as const)
+      .filter((kind) => rules[kind].length !== (team.id === WITHOUT_PLOYS ? 0 : 4))
+      .map((kind) => `${rules[kind].length} ${kind} ploys, not 4`),
   ].map((fault) => `${team.id}: ${fault}`)
 }
 

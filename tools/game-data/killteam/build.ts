@@ -4,13 +4,13 @@
  *     npx tsx --tsconfig tools/tsconfig.json tools/game-data/killteam/build.ts             the rules, from `texts`
  *     npx tsx --tsconfig tools/tsconfig.json tools/game-data/killteam/build.ts SOURCES     the teams too
  *
- * SOURCES holds `teams`, the catalogues. Nothing is written while the data breaks a rule that the app relies on.
+ * SOURCES holds the catalogues. Nothing is written while the data breaks a rule that the app relies on.
  * With --release the names and ids in it count as given out: from then on a build fails when one is gone.
  */
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { KTTeam } from '@/killteam/data/records'
-import { killTeamData } from '@/killteam/data/teams'
+import { killTeamData, ktTeam } from '@/killteam/data/teams'
 import { killTeamBreaches } from './breaches'
 import { convertTeams } from './convert'
 import { rememberNames } from './ids'
@@ -68,6 +68,11 @@ const rules = new Map(
     return own ? [[team.id, rulesOf(team, own, shared)] as const] : []
   }),
 )
+for (const { id, operatives } of converted) {
+  const before = new Set(ktTeam(id)?.operatives.map((card) => JSON.stringify(card)))
+  const newer = operatives.filter((card) => !before.has(JSON.stringify(card))).map(({ name }) => name)
+  if (newer.length) console.log(`${id}: newer datacards of ${newer.join(', ')}`)
+}
 const breaches = killTeamBreaches(teams, rules)
 for (const breach of breaches) console.error(breach)
 if (breaches.length) {

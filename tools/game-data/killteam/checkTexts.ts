@@ -8,7 +8,7 @@
 import type { KTRule } from '@/killteam/data/records'
 import { ktTeamRules } from '@/killteam/data/rules'
 import { lostValues, sharedRun, sourceRuns } from '../checkTexts'
-import { printedRules } from './sources'
+import { printedRules, rulesOfTeam } from './sources'
 
 const [dir = '', only] = process.argv.slice(2)
 const fold = (name: string) => name.toLowerCase().replace(/[^a-z]/g, '')
@@ -37,8 +37,8 @@ const sentences = (text: string) =>
 const sources = printedRules(dir)
 const runs = sourceRuns([...sources.values()].flat().map(({ text }) => text))
 let copied = 0
-for (const [team, printed] of sources) {
-  const rules = only && only !== team ? undefined : ktTeamRules(team)
+for (const [team, printed] of only ? [[only, rulesOfTeam(sources, only)] as const] : sources) {
+  const rules = ktTeamRules(team)
   if (!rules) continue
   const lists = [rules.rules, rules.strategy, rules.firefight, rules.equipment]
   for (const rule of [...lists.flat(), ...Object.values(rules.abilities), ...Object.values(rules.actions)]) {

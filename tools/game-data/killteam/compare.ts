@@ -5,7 +5,7 @@
  */
 import { ktTeamRules } from '@/killteam/data/rules'
 import { ktTeam } from '@/killteam/data/teams'
-import { printedRules } from './sources'
+import { printedRules, rulesOfTeam } from './sources'
 
 const [dir = '', team = ''] = process.argv.slice(2)
 const onlyMissing = process.argv.includes('--missing')
@@ -16,7 +16,7 @@ const ours = [
   ...Object.values(rules?.actions ?? {}),
 ]
 const fold = (name: string) => name.toLowerCase().replace(/[^a-z]/g, '')
-for (const { kind, name, text } of printedRules(dir).get(team) ?? []) {
+for (const { kind, name, text } of rulesOfTeam(printedRules(dir), team)) {
   const told = ours.find((rule) => fold(rule.name) === fold(name))
   if (told && onlyMissing) continue
   const bearers = (ktTeam(team)?.operatives ?? []).filter((op) =>

@@ -34,11 +34,16 @@ test.each<[string, Parameters<typeof changed>[0], string]>([
     (team) => team.operatives[0]!.abilities!.push('New'),
     'no text for the ability New',
   ],
-  ['a ploy too few', (_, rules) => rules.firefight.pop(), '3 ploys of a kind'],
+  ['a ploy too few', (_, rules) => rules.firefight.pop(), '3 firefight ploys, not 4'],
   [
     'an effect on a weapon that nobody has',
     (_, rules) => (rules.rules[0]!.fx = [{ match: 'lasgun', atk: 1 }]),
     'changes a weapon that nobody has',
+  ],
+  [
+    'a misspelt weapon rule',
+    (_, rules) => (rules.rules[0]!.fx = [{ on: 'melee', wr: 'Shok' }]),
+    'no weapon rule "Shok"',
   ],
   [
     'a beast that gets grenades',
@@ -93,7 +98,7 @@ Frenzy | levels: Low, High | down`)
   expect(abilities.get('Beast')).toMatchObject({ name: 'Wild Beast', limit: 'tp', killOpCat: 'Some Kind' })
   expect(marks).toEqual([{ name: 'Frenzy', levels: ['Low', 'High'], killOp: 'down' }])
   expect(() => readTeamTexts('# rules\nTactics | someday | Text.', 'x.txt')).toThrow(
-    'x.txt:2: no tag: "someday"',
+    /^x.txt:2: no moment "someday": select, .*$/,
   )
   expect(() => readEffect('atk many')).toThrow('no effect')
 })

@@ -46,7 +46,16 @@ const REPEATED = /^Universal Equipment$/
 /** `dir` has them in `teams`, or is a copy of the public repository. */
 export function readTeams(dir: string): Catalogues {
   const folder = join(dir, 'teams')
-  return existsSync(folder) ? readCatalogues(folder) : readCatalogues(dir, '2024 - ')
+  const catalogues = existsSync(folder) ? readCatalogues(folder) : readCatalogues(dir, '2024 - ')
+  if (!catalogues.files.size) throw new Error(`no catalogues in ${dir}`)
+  return catalogues
+}
+
+/** A mistyped team would lack nothing. */
+export function rulesOfTeam(teams: ReadonlyMap<string, Printed[]>, id: string): Printed[] {
+  const found = teams.get(id)
+  if (!found) throw new Error(`no team "${id}": ${[...teams.keys()].join(', ')}`)
+  return found
 }
 
 export function printedRules(dir: string): Map<string, Printed[]> {
@@ -96,9 +105,9 @@ export function printedRules(dir: string): Map<string, Printed[]> {
       [...found.values()].filter(({ name }) => !/^(Shape Reference)$/.test(name)),
     )
   }
-  const lists = join(dir, 'rules-2026-02', 'teams')
-  for (const file of existsSync(lists) ? readdirSync(lists) : []) {
-    const team = JSON.parse(readFileSync(join(lists, file), 'utf8')) as ListedTeam
+  const folders = ['rules-2026-02', 'killteamjson'].map((name) => join(dir, name, 'teams')).filter(existsSync)
+  for (const file of folders.flatMap((folder) => readdirSync(folder).map((name) => join(folder, name)))) {
+    const team = JSON.parse(readFileSync(file, 'utf8')) as ListedTeam
     const id = slug(team.killteamName)
     const printed = teams.get(NAMED_OTHERWISE.get(id) ?? id)
     if (!printed) continue

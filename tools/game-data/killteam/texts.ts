@@ -95,7 +95,7 @@ function readRule(text: string): { key: string; rule: KTRule } {
     else if (value && (word === 'out' || word === 'twice')) {
       Object.assign(rule, word === 'out' ? { killOp: 'out' } : { twice: true })
       rule.killOpCat = value.replaceAll('_', ' ')
-    } else throw new Error(`no tag: "${tag}"`)
+    } else throw new Error(`no moment "${tag}": ${[...TAGS].join(', ')}`)
   }
   if (!rule.when.length || !rule.line) throw new Error('a rule needs "name | moments | text"')
   return { key, rule }

@@ -504,6 +504,7 @@ function readFolders(dir: string, folders: readonly string[], withKits = false):
       else printed.set(id, { ...book, ...(codex && { codex }) })
     }
   }
+  if (!printed.size) throw new Error(`no cards in ${dir}`)
   return printed
 }
 

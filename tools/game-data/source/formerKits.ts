@@ -73,23 +73,46 @@ const TRIFLES = new Set([
 /** What cards call bare hands today: who gets a gun in exchange has them beside it. */
 const HANDS = new Set(['ceramitefist', 'knivesandfist'])
 
-/** A codex is about to take the place of these datasheets. */
-export function noteKits(faction: string, sheets: readonly Datasheet[]): void {
+/** What models carry. Saved lists can have it under the names before `renamed`, too. */
+function kitsOf({ models }: Composition, renamed: readonly OptionMigration[] = []): FormerModel[] {
   const namesIn = (weapons: readonly { name: string }[], gear: readonly string[] = []) => [
     ...new Set([...weapons.map(({ name }) => itemName(name)), ...gear]),
   ]
-  for (const { id, composition, codexOf } of sheets)
-    if (composition && !codexOf)
-      FORMER[`${faction}/${id}`] = composition.models.map((model) => ({
-        name: model.name,
-        items: namesIn(
-          model.fixedWeapons,
-          model.fixedAbilities?.map(({ name }) => name),
+  const everCalled = (key: string) => [
+    key,
+    ...renamed.flatMap(({ from, to }) =>
+      from.length === 1 && from[0] !== key && [to].flat().join() === key ? from : [],
+    ),
+  ]
+  return models.map((model) => ({
+    name: model.name,
+    items: namesIn(
+      model.fixedWeapons,
+      model.fixedAbilities?.map(({ name }) => name),
+    ),
+    groups: model.weaponGroups.map(({ options }) =>
+      options.flatMap((option) =>
+        everCalled(option.key ?? option.name).map(
+          (name): Option => [name, namesIn(option.weapons, option.grantsAbility)],
         ),
-        groups: model.weaponGroups.map(({ options }) =>
-          options.map((option) => [option.key ?? option.name, namesIn(option.weapons, option.grantsAbility)]),
-        ),
-      }))
+      ),
+    ),
+  }))
+}
+
+/** A new card takes the place of a datasheet that saved lists have. Tells whether it lacks any of the names there. */
+export function noteKit(faction: string, was: Datasheet, now: SheetFacts): boolean {
+  if (!was.composition || !now.composition) return false
+  const namesOf = (kits: FormerModel[]) =>
+    kits.flatMap(({ name, items, groups }) => [name, ...items, ...groups.flat().map(([key]) => key)])
+  // Those before a codex are known already.
+  const kits = kitsOf(was.composition, was.codexOf ? [] : was.composition.optionMigrations)
+  const known = new Set(namesOf(kitsOf(now.composition)).map(fold))
+  if (namesOf(kits).every((name) => known.has(fold(name)))) return false
+  const id = `${faction}/${was.id}`
+  FORMER[id] = [...kits, ...(FORMER[id] ?? FORMER[was.id] ?? [])]
+  rememberKit(faction, now)
+  return true
 }
 
 export function writeKits(): void {

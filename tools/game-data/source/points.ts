@@ -26,6 +26,8 @@ export interface PricedUnit {
   tiers: Tier[]
   /** What later copies of the unit cost. */
   later?: { from: number; tiers: Tier[] }
+  /** From which copy on the price rises once more, for which the app has no place. */
+  laterStill?: number
   allied?: Tier[]
   /** What later copies cost as allies. */
   alliedLater?: Tier[]
@@ -108,8 +110,10 @@ function tiersOf(costs: RawCost[]): Tier[] {
     })
 }
 
+const firstCopy = ({ range = '' }: RawUnit['pricing'][number]) => Number(/\d+/.exec(range)?.[0])
+
 function unitOf(raw: RawUnit, allied?: RawUnit): PricedUnit {
-  const [first, later] = raw.pricing
+  const [first, later, laterStill] = raw.pricing
   const beside = LISTED_AS_SIZE[raw.name]
   for (const cost of first?.costs ?? [])
     if (beside && cost.models === 1) Object.assign(cost, { addon: true, desc: beside })
@@ -118,9 +122,8 @@ function unitOf(raw: RawUnit, allied?: RawUnit): PricedUnit {
     legends: Boolean(raw.legends),
     support: raw.role === 'support',
     tiers: tiersOf(first?.costs ?? []),
-    ...(later && {
-      later: { from: Number(/\d+/.exec(later.range ?? '')?.[0]), tiers: tiersOf(later.costs) },
-    }),
+    ...(later && { later: { from: firstCopy(later), tiers: tiersOf(later.costs) } }),
+    ...(laterStill && { laterStill: firstCopy(laterStill) }),
     ...(allied && { allied: tiersOf(allied.pricing[0]?.costs ?? []) }),
     ...(allied?.pricing[1] && { alliedLater: tiersOf(allied.pricing[1].costs) }),
     addons: (first?.costs ?? [])
@@ -131,8 +134,22 @@ function unitOf(raw: RawUnit, allied?: RawUnit): PricedUnit {
   }
 }
 
+/** What is missing without which the document can't be read. */
+function gapsIn({ name, version, firstSeen, units, detachments }: Partial<RawDocument>): string[] {
+  return [
+    ...(name ? [] : ['name']),
+    // As a number, 1.10 would be 1.1.
+    ...(typeof version === 'string' ? [] : ['version in quotes']),
+    ...(Date.parse(String(firstSeen)) ? [] : ['firstSeen as a date']),
+    ...(units ? units.filter(({ pricing }) => !pricing).map((unit) => `pricing of ${unit.name}`) : ['units']),
+    ...(detachments ? [] : ['detachments']),
+  ]
+}
+
 export function pointsOf(text: string): PointsDocument {
   const raw = parse(text) as RawDocument
+  const gaps = gapsIn(raw ?? {})
+  if (gaps.length) throw new Error(`missing: ${gaps.join(', ')}`)
   const second = (unit: RawUnit) =>
     ALLIED.test(unit.groupTitle ?? '') && raw.units.some((o) => o !== unit && o.name === unit.name)
   return {
@@ -169,5 +186,10 @@ export function pointsOf(text: string): PointsDocument {
 /** `dir` is a copy of the public repository, or its folder `data`. */
 export function readPoints(dir: string, faction: string): PointsDocument | undefined {
   const file = [join(dir, 'data'), dir].map((each) => join(each, `${faction}.yaml`)).find(existsSync)
-  return file ? pointsOf(readFileSync(file, 'utf8')) : undefined
+  if (!file) return undefined
+  try {
+    return pointsOf(readFileSync(file, 'utf8'))
+  } catch (error) {
+    throw new Error(`${file}: ${(error as Error).message}`)
+  }
 }

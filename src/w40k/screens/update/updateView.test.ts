@@ -16,6 +16,12 @@ test.each<[string, PriceRow[], PriceRow[], string[]]>([
   ['one size', [row(5, 70), row(10, 140)], [row(5, 65), row(10, 140)], ['5 models: 70 → 65 pts']],
   ['nothing', [row(1, 70)], [row(1, 70)], []],
   [
+    'a size in two make-ups',
+    [row(6, 115), row(6, 170)],
+    [row(6, 120), row(6, 180)],
+    ['6 models: 115 → 120 pts', '6 models: 170 → 180 pts'],
+  ],
+  [
     'later copies cost more now',
     [row(3, 100)],
     [row(3, 90, 1, 2), row(3, 100, 3)],

@@ -93,10 +93,10 @@ const rowKey = ({ models, copies }: PriceRow) => [models, ...copies].join()
 
 /** What became of a unit's prices: one by one, or both lists where they are for other sizes or copies now. */
 export function priceLines(was: readonly PriceRow[], now: readonly PriceRow[]): string[] {
-  const before = new Map(was.map((row) => [rowKey(row), row.points]))
-  if (was.length === now.length && now.every((row) => before.has(rowKey(row)))) {
-    return now.flatMap((row) => {
-      const from = before.get(rowKey(row))!
+  // One size can be sold in two make-ups, so its place in the list counts.
+  if (was.map(rowKey).join(';') === now.map(rowKey).join(';')) {
+    return now.flatMap((row, at) => {
+      const from = was[at]!.points
       return from === row.points
         ? []
         : [tr('{what}: {from} → {to} pts', { what: sizeLabel(row), from, to: row.points })]

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import type { HH3Data } from '@/hh3/data/records'
+import { lostIds, unitIds } from './ids.ts'
+
+test('a unit that the sources have made anew keeps its id, and one that they lost is named', () => {
+  const praetor = {
+    list: 'legiones-astartes',
+    node: { id: 'made-anew', name: 'Praetor' },
+    links: [],
+  } as const
+  const ids = unitIds([{ ...praetor, links: [] }])
+  expect(ids.get('made-anew')).toBe('praetor')
+  const factions = [
+    { units: [...new Set(ids.values())].filter((id) => id !== 'rhino').map((id) => ({ id })) },
+  ]
+  expect(lostIds(ids, { factions } as unknown as HH3Data)).toEqual([
+    expect.stringContaining('the unit "rhino" is gone'),
+  ])
+})

@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest'
+import type {
+  Composition,
+  Datasheet,
+  OptionMigration,
+  WeaponProfile,
+} from '../../../src/w40k/data/records.ts'
+import type { SheetFacts } from './datasheet.ts'
+import { noteKit } from './formerKits.ts'
+
+const card = (id: string, blade: string, more: Partial<Composition> = {}) => {
+  const options = ['Gun', blade].map((name) => ({ name, weapons: [{ name } as WeaponProfile] }))
+  const fighter = { name: 'Fighter', fixedWeapons: [], weaponGroups: [{ name: 'Weapons', options }] }
+  return { id, composition: { models: [fighter], ...more } } as unknown as SheetFacts & Datasheet
+}
+
+test.each<[string, Datasheet, SheetFacts, OptionMigration[] | undefined]>([
+  [
+    'what a codex calls otherwise, also by the name before the last errata',
+    card('fighters', 'Combat blade', { optionMigrations: [{ from: ['Dagger'], to: 'Combat blade' }] }),
+    { ...card('fighters', 'Combat knife'), codexOf: 'Codex: Orks' },
+    [
+      { from: ['Combat blade'], to: ['Combat knife'] },
+      { from: ['Dagger'], to: ['Combat knife'] },
+    ],
+  ],
+  [
+    'what a newer print of the codex calls otherwise',
+    { ...card('raiders', 'Combat blade'), codexOf: 'Codex: Orks' },
+    { ...card('raiders', 'Combat knife'), codexOf: 'Codex: Orks' },
+    [{ from: ['Combat blade'], to: ['Combat knife'] }],
+  ],
+  [
+    'the wargear of a datasheet with another name',
+    card('hunters', 'Combat blade'),
+    { ...card('trackers', 'Combat knife'), legacyIds: ['hunters'] },
+    [{ from: ['Combat blade'], to: ['Combat knife'] }],
+  ],
+  [
+    'nothing where the card has all names',
+    card('guards', 'Combat blade'),
+    card('guards', 'Combat Blade'),
+    undefined,
+  ],
+])('saved lists find %s', (_, was, now, migrations) => {
+  expect(noteKit('orks', was, now)).toBe(Boolean(migrations))
+  expect(now.composition?.optionMigrations).toEqual(migrations)
+})
