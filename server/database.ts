@@ -44,6 +44,12 @@ export class Refusal extends Error {
   }
 }
 
+/** Why a folder can't be used. */
+export class FolderProblem extends Error {}
+
+/** Lies in a folder whose rows have gone to another database: opened by mistake, it would show players what was then. */
+export const takenOverIn = (folder: string): string => join(folder, 'taken-over.txt')
+
 /**
  * Two processes on one folder destroy the database, and PGlite itself does not look. A socket tells that the
  * folder is taken; unlike a file with a process id it is free again however the process ended.
@@ -57,7 +63,7 @@ async function holdFolder(folder: string, path: string): Promise<Server> {
       resolve(true)
     })
   })
-  if (taken) throw new Error(`${folder} is in use by another process`)
+  if (taken) throw new FolderProblem(`${folder} is in use by another process`)
   if (!isWindows) await rm(path, { force: true })
   return new Promise((resolve, reject) => {
     const server = createServer().on('error', reject)
@@ -147,7 +153,11 @@ export async function openDatabase(folder?: string): Promise<Opened & { db: PGli
 /** Opens the database as it is. */
 export async function openFolder(folder?: string): Promise<Opened & { db: PGlite }> {
   if (folder) await mkdir(folder, { recursive: true, mode: 0o700 })
-  if (folder && (await isFull(folder))) throw new Error(`the disk of ${folder} is full`)
+  if (folder && existsSync(takenOverIn(folder)))
+    throw new FolderProblem(
+      `a database has taken over ${folder}: set DATABASE_URL to its address, or delete ${takenOverIn(folder)} to use the folder as it was then`,
+    )
+  if (folder && (await isFull(folder))) throw new FolderProblem(`the disk of ${folder} is full`)
   const held = folder ? await hold(folder) : undefined
   const dataDir = folder && join(folder, 'postgres')
   // Tests open dozens of new ones, and a copy stands much sooner.

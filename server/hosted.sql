@@ -1,11 +1,10 @@
 -- What the hosted service already has: roles, accounts, the signed-in user's id, the change feed.
 -- Only this project's own server runs this file; migrations/ runs on both.
 do $$ declare name text; begin
-  -- All databases of a PostgreSQL share their roles. Who makes one may not act as it by that alone.
+  -- All databases of a PostgreSQL share their roles.
   foreach name in array array['anon', 'authenticated'] loop
     if not exists (select from pg_roles where rolname = name) then
       execute format('create role %I nologin', name);
-      execute format('grant %I to current_user', name);
     end if;
   end loop;
   -- PostgreSQL 15 has the order of people's names under another name.

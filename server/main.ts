@@ -112,6 +112,7 @@ if (given.host === '0.0.0.0')
   ))
     if (family === 'IPv4' && !internal) console.log(`Phones   http://${address}:${new URL(server.url).port}`)
 if (!mailer) console.log(`Codes    ${server.url}/outbox`)
+console.log(`Reports  ${server.url}/reports`)
 // A mail server that is down for a while ends nobody's battle.
 mailer?.check().then(
   () => console.log(`Codes    by email from ${env.MAIL_FROM}`),

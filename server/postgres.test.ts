@@ -70,6 +70,7 @@ describe.runIf(postgres)('on a PostgreSQL of its own', () => {
     // An event's result is only told again where there was no answer.
     const { status, error } = await ann.from('events').select('id')
     expect([status, isUnanswered(error)]).toEqual([503, true])
+    expect((await fetch(`${server.url}/reports`)).status).toBe(503)
     await tellPostgres(`select pg_terminate_backend(pid) from pg_stat_activity where usename = '${name}'`)
     expect(heard).not.toHaveBeenCalled()
     line.cut(false)
@@ -85,9 +86,10 @@ describe.runIf(postgres)('on a PostgreSQL of its own', () => {
   test('a new one takes in all that a folder holds, once, and leaves the folder as it is', async () => {
     const dataDir = await mkdtemp(join(tmpdir(), 'quorvel-'))
     onTestFinished(() => rm(dataDir, { recursive: true }))
-    const { name, url: databaseUrl } = await makeOwned()
-    await expect(startServer({ databaseUrl, dataDir })).rejects.toThrow('permission denied to set role')
-    await tellPostgres(`grant anon, authenticated to ${name}`)
+    const { url: databaseUrl } = await makeOwned()
+    const refused: Error = await startServer({ databaseUrl, dataDir }).catch((error) => error)
+    const [line = refused.message] = /grant .*/.exec(refused.message) ?? []
+    await tellPostgres(line)
     const old = await startServer({ dataDir })
     const ann = connect(old)
     const id = await signUp(old, ann, 'ann@example.com')
@@ -133,6 +135,13 @@ describe.runIf(postgres)('on a PostgreSQL of its own', () => {
     server = await startServer({ databaseUrl, dataDir })
     expect((await server.db.query('select id from public.rosters')).rows).toEqual([])
     await server.close()
+
+    // Started without its database, or with a wrong one, the server would show players what was then.
+    const another = await makeDatabase()
+    onTestFinished(another.drop)
+    for (const databaseUrl of [undefined, another.url])
+      await expect(startServer({ databaseUrl, dataDir })).rejects.toThrow(/^a database has taken over/)
+    await rm(join(dataDir, 'taken-over.txt'))
     const again = await startServer({ dataDir })
     expect(await rowsOf(again.db)).toEqual(rows)
     await again.close()

@@ -1,6 +1,14 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import pg from 'pg'
-import { actAs, type Database, migrate, type Opened, Refusal, type Transaction } from './database.ts'
+import {
+  actAs,
+  type Database,
+  FolderProblem,
+  migrate,
+  type Opened,
+  Refusal,
+  type Transaction,
+} from './database.ts'
 import { takeIn } from './takeIn.ts'
 
 /** A PostgreSQL of its own, for whoever outgrows the embedded one (docs/hosting.md). */
@@ -182,20 +190,34 @@ async function connect(url: string): Promise<Opened> {
   }
 }
 
+/** Whoever has made the players' roles, perhaps for another database, may not act as them by that alone. */
+async function joinPlayers(db: Database): Promise<void> {
+  try {
+    for (const role of ['anon', 'authenticated'] as const) await actAs(db, { role }, async () => {})
+  } catch {
+    await db.exec(`do $$ begin
+      grant anon, authenticated to current_user;
+    exception when insufficient_privilege then
+      raise exception 'its user may not act as players: as a superuser, grant anon, authenticated to %',
+        quote_ident(current_user);
+    end $$`)
+  }
+}
+
 /** Opens the database. A new one takes in what the folder holds. */
 export async function openPostgres(url: string, folder?: string): Promise<Opened & { secret: string }> {
   let opened: Opened | undefined
   try {
     opened = await connect(url)
-    // Somebody else may have made the roles for another database. Told only afterwards, what the folder gets until they are
-    // granted would never be taken in.
+    // Told only afterwards, what the folder gets until the roles are granted would never be taken in.
     await migrate(opened.db, new Set(['hosted.sql']))
-    for (const role of ['anon', 'authenticated'] as const) await actAs(opened.db, { role }, async () => {})
+    await joinPlayers(opened.db)
     const secret = await takeIn(opened.db, folder)
     await migrate(opened.db)
     return { ...opened, secret }
   } catch (error) {
     await opened?.close()
+    if (error instanceof FolderProblem) throw error
     throw new Error(`the database of DATABASE_URL can’t be used: ${reasonOf(error)}`)
   }
 }

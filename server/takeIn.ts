@@ -1,8 +1,15 @@
 import { randomBytes } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { readFile } from 'node:fs/promises'
+import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { type Database, migrate, migrationsOf, openFolder, type Transaction } from './database.ts'
+import {
+  type Database,
+  migrate,
+  migrationsOf,
+  openFolder,
+  type Transaction,
+  takenOverIn,
+} from './database.ts'
 
 /** Letters that go over at a time. Most rows hold a few words, and some a picture of 5 MB. */
 const PIECE = 1 << 20
@@ -54,8 +61,8 @@ async function copyRows(from: Transaction, to: Transaction): Promise<number> {
 }
 
 /**
- * At the first start with a database, takes over what a folder holds, which stays as it is. Gives the secret that signs the
- * access tokens: it is kept with the rows, and its being there says that the database has begun.
+ * At the first start with a database, takes over what a folder holds, which stays as it is but for a mark. Gives the
+ * secret that signs the access tokens: it is kept with the rows, and its being there says that the database has begun.
  */
 export async function takeIn(db: Database, folder?: string): Promise<string> {
   await migrationsOf(db)
@@ -70,15 +77,19 @@ export async function takeIn(db: Database, folder?: string): Promise<string> {
     return drawn
   }
   const secret = await readFile(join(folder, 'secret'), 'utf8').catch(() => drawn)
-  console.log(`The database takes over what ${folder} holds …`)
   const old = await openFolder(folder)
   try {
+    console.log(`The database takes over what ${folder} holds …`)
     await migrate(db, await migrationsOf(old.db))
     const copied = await old.db.transaction((from) =>
       db.transaction(async (to) => {
         await begin(to, secret)
         return copyRows(from, to)
       }),
+    )
+    await writeFile(
+      takenOverIn(folder),
+      'A database has taken over what this folder holds. While this file is here, the server doesn’t open the folder.\n',
     )
     console.log(`All ${copied} rows are there. The folder stays as it was.`)
   } finally {
