@@ -46,6 +46,17 @@ test('server functions take their time, with the options of the caller', () => {
   expect(vi.getTimerCount()).toBe(1)
 })
 
+test.each([
+  ['/rest/v1/rosters', 'Gaz'],
+  ['/functions/v1/report-bug', 'Gaz'],
+  // A password is as it was typed.
+  ['/auth/v1/token', 'G\0az'],
+])('%s: a NUL in "Gaz" arrives as %j', async (path, arrived) => {
+  const base = vi.fn(async (_: unknown, _sent?: RequestInit) => new Response('{}'))
+  await boundedFetch(base)(`https://x${path}`, { method: 'POST', body: JSON.stringify({ text: 'G\0az' }) })
+  expect(JSON.parse(String(base.mock.calls[0]![1]!.body))).toEqual({ text: arrived })
+})
+
 test('a caller that gives up is told by the request itself', async () => {
   const caller = new AbortController()
   caller.abort()

@@ -1,3 +1,5 @@
+import { storable } from './storable'
+
 export interface RequestLimits {
   auth: number
   data: number
@@ -58,10 +60,17 @@ function onlyWhole(response: Response, method = 'GET'): Response {
   return response
 }
 
+/** Passwords go out as they were typed. */
+const withStorable = (url: string, init?: RequestInit): RequestInit | undefined =>
+  typeof init?.body === 'string' && /\/(rest|functions)\/v1\//.test(url)
+    ? { ...init, body: storable(init.body) }
+    : init
+
 /** A fetch that gives up on account and table requests that get no answer; reading an answer takes as long as it takes. */
 export function boundedFetch(base?: typeof fetch, limits = DEFAULT_LIMITS): typeof fetch {
-  return (input, init) => {
+  return (input, given) => {
     const url = requestUrl(input)
+    const init = withStorable(url, given)
     const send: typeof fetch = async (...request) => {
       const answer = fromService(await (base ?? globalThis.fetch)(...request), url)
       return url.includes('/rest/v1/') ? onlyWhole(answer, init?.method) : answer

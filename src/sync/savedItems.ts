@@ -1,3 +1,4 @@
+import { storable } from '@/backend/storable'
 import { remember } from '@/basics/remember'
 import type { TextStore } from '@/platform/textStore'
 import { wholeEntries } from './tornText'
@@ -47,7 +48,8 @@ export async function sideKey(storage: Pick<TextStore, 'keys'>, key: string): Pr
   return taken.length ? `${first}.${taken.length + 1}` : first
 }
 
-export const textOf = remember((item: object) => JSON.stringify(item))
+/** The same for an item and for what the cloud has made of it. */
+export const textOf = remember((item: object) => storable(JSON.stringify(item)))
 
 /** The items as one text. An item is written out once, however often its neighbours change. */
 export const savedText = (items: readonly object[]): string => `[${items.map(textOf).join()}]`

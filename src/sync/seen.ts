@@ -1,5 +1,5 @@
 import type { PulledRow, SyncedItem, VersionRow } from './records'
-import { readArray } from './savedItems'
+import { readArray, textOf } from './savedItems'
 import { instant } from './times'
 
 /** What the cloud holds of an item, as far as this device knows. */
@@ -18,7 +18,7 @@ export const markOf = (item: object): string => `${(item as SyncedItem).updatedA
 
 function sumOf(item: object): number {
   let sum = 0
-  for (const character of JSON.stringify(item)) sum = (Math.imul(sum, 31) + character.charCodeAt(0)) | 0
+  for (const character of textOf(item)) sum = (Math.imul(sum, 31) + character.charCodeAt(0)) | 0
   return sum
 }
 

@@ -1,6 +1,7 @@
 import { gzipSync } from 'node:zlib'
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { boundedFetch } from '@/backend/boundedFetch'
 import { seededRandom } from '@/basics/seededRandom'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { startServer } from '../../server/server'
@@ -39,7 +40,7 @@ beforeEach(async () => {
     toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
   })
   await server.db.exec('delete from public.rosters; delete from public.system_shelves')
-  session.client = connect(server)
+  session.client = connect(server, boundedFetch())
   user = await signUp(server, session.client, `user-${++users}@example.com`)
 })
 afterEach(() => {
@@ -226,6 +227,21 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     a.state.hears = true
     await a.restart()
     expect([a.names(), await rows()]).toEqual([{ l: 'second' }, { l: 'second' }])
+  })
+
+  test('NULs and half emojis keep no item from the other phone, nor make another version of it', async () => {
+    const [a, b] = await twoPhones('l')
+    const stored = { l: 'Gaz \\u0000 💀' }
+    a.state.hears = false
+    a.edit('l', { name: 'Gaz\0 \ud83d\\u0000 💀' })
+    await a.quiet()
+    expect(await rows()).toEqual(stored)
+    a.state.hears = true
+    await vi.advanceTimersByTimeAsync(5000)
+    await a.quiet()
+    await a.restart()
+    await b.restart()
+    expect([a.names(), b.names(), a.toldOf()]).toEqual([stored, stored, []])
   })
 
   test('a new item that is shared ahead of its first push, which fails, is no other device’s', async () => {
