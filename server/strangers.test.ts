@@ -326,10 +326,10 @@ test('over a slow line a device gets all that the player’s other one sends, wh
   await client.removeAllChannels()
 })
 
-test('a device that was put away soon holds up no more what the player’s others send each other, but what is for it alone', async () => {
-  const [{ socket: away }, { socket: other }] = [await dial(newCaller()), await dial(newCaller())]
-  await joinAs(away, 'more-photos')
-  away.pause()
+test('a device that went out of reach soon holds up no more what the player’s others send each other', async () => {
+  const { socket } = await dial(newCaller())
+  await joinAs(socket, 'more-photos')
+  socket.pause()
   const client = connect(server)
   const channel = client.channel('more-photos', { config: { broadcast: { ack: true } } })
   await new Promise((resolve) => channel.subscribe(resolve))
@@ -346,10 +346,8 @@ test('a device that was put away soon holds up no more what the player’s other
     clock.mockReturnValue(now)
     return answer()
   }
-  expect([await answerLater(), await answerLater()]).toEqual(['waits', 'waits'])
-  await joinAs(other, 'more-photos')
   await expect.poll(answerLater).toBe('ok')
-  for (const socket of [away, other]) socket.terminate()
+  socket.terminate()
   await client.removeAllChannels()
 })
 

@@ -208,6 +208,25 @@ test('a device that was cut off in the middle of a picture, and is back, gets it
   expect([before, net.ofKind('part').length - before]).toEqual([8, 16])
 })
 
+test('pictures for a device that was put away wait until it is back, those for another one don’t', async () => {
+  const net = channel()
+  const [phone, tablet] = [await device('phone', net), await device('tablet', net)]
+  const keys = Array.from({ length: 200 }, (_, at) => `orks:u${at}`)
+  for (const key of keys) await phone.put(key, picture(3, 1))
+  phone.engine.start()
+  for (const k of keys) net.say({ t: 'want', from: 'away', to: 'phone', items: [{ k, at: START }] })
+  const sent = () => net.ofKind('part').filter(({ to }) => to === 'away').length
+  await wait(60_000)
+  const before = sent()
+  tablet.engine.start()
+  await wait(60_000)
+  expect(tablet.held().photos).toEqual(phone.held().photos)
+  expect([sent() - before, phone.engine.idle()]).toEqual([0, false])
+  net.say({ t: 'hello', from: 'away', photos: [], gone: [] })
+  await wait(30_000)
+  expect([sent(), phone.engine.idle()]).toEqual([200, true])
+})
+
 test('a lost piece is asked for also where the clock was set back meanwhile', async () => {
   let lost = 0
   const net = channel(({ header }) => (header.t === 'part' && !lost++ ? [] : [10]))

@@ -25,6 +25,8 @@ const GAP_MS = 250
 const STALL_MS = 6000
 const TICK_MS = 1000
 const HELLO_EVERY_MS = 20_000
+/** A device that says nothing for so long was put away. */
+const AWAY_MS = 1.5 * HELLO_EVERY_MS
 const REPLY_EVERY_MS = 1500
 const ANNOUNCE_MS = 600
 const MAX_TRIES = 3
@@ -118,6 +120,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
   const inTurn = createTurns()
 
   const peers = new Map<string, SyncPeer>()
+  const heardAt = new Map<string, number>()
   const repliedAt = new Map<string, number>()
   const queue: Job[] = []
   let pumping = false
@@ -258,8 +261,15 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
   async function pump(): Promise<void> {
     if (pumping) return
     pumping = true
-    while (queue[0] && !closed) {
-      await sendJob(queue[0])
+    while (queue.length && !closed) {
+      // Those for a device that was put away wait until it is back.
+      const next = queue.findIndex(({ to }) => performance.now() - heardAt.get(to)! < AWAY_MS)
+      if (next < 0) {
+        await pause(GAP_MS)
+        continue
+      }
+      queue.unshift(...queue.splice(next, 1))
+      await sendJob(queue[0]!)
       queue.shift()
       sending.done += 1
       if (queue.length) report()
@@ -278,6 +288,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
     const { header, body } = message
     const { t, from, to } = header
     if (typeof from !== 'string' || from === deviceId) return
+    heardAt.set(from, performance.now())
     if (t === 'hello') await onHello(from, header)
     else if (to !== deviceId) return
     else if (t === 'want') onWant(from, wantedOf(header))

@@ -166,6 +166,8 @@ export function createPhotoSync(client: LateBackend, store: PhotoStore, label: s
 
   /** Looks for the other devices for so long, or for longer than now. */
   async function look(ms: number): Promise<void> {
+    // After a long absence it would end at its next check, and this device would look for nobody.
+    if (session && Date.now() > session.hardStop) stop()
     extend(ms)
     const present = user
     if (session || isOpening || !mayOpen() || !present) return
