@@ -62,7 +62,7 @@ test('a browser’s uncaught errors and rejections are recorded once each, witho
   const thrownAt = (place: string) =>
     Object.assign(new Error(place), { stack: `Error: x\n    at f (${place}:1:2)` })
 
-  for (let turn = 1; turn <= 2; turn++) tell('error', { error: new Error('timer') })
+  for (const timer of ['one', 'other', 'one', 'other']) tell('error', { error: new Error(timer) })
   const reason = new Error('promise')
   // Two have waited for the same.
   tell('unhandledrejection', { reason })
@@ -75,7 +75,8 @@ test('a browser’s uncaught errors and rejections are recorded once each, witho
   expect(log.getCrashLog().map(({ source, message }) => [source, message])).toEqual([
     ['error', 'https://lists.example.org/entry.js'],
     ['error', 'promise'],
-    ['error', 'timer'],
+    ['error', 'other'],
+    ['error', 'one'],
   ])
 })
 

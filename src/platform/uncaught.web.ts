@@ -12,14 +12,14 @@ function isForeign(error: unknown): boolean {
  * "ResizeObserver loop" and the faults in scripts of other sites.
  */
 export function onUncaught(listener: (error: unknown, isFatal?: boolean) => void): void {
-  let last: string | undefined
+  const told = new Set<string>()
   const tell = (error: unknown) => {
     if (!error || isForeign(error)) return
-    // One failure breaks off each promise that waits for it, and a timer's may come back at every turn.
+    // One failure breaks off each promise that waits for it, and those of timers may come back at every turn.
     const { message = error, stack } = error as Partial<Error>
-    const told = `${message} ${stack}`
-    if (told === last) return
-    last = told
+    const text = `${message} ${stack}`
+    if (told.has(text)) return
+    told.add(text)
     listener(error)
   }
   window.addEventListener('error', ({ error }) => tell(error))
