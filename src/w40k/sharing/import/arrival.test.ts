@@ -888,6 +888,21 @@ Boyz (85 points)
     says: 'Space Marines | 2000\n1× Captain\n5× Intercessor Squad\n5× Scout Squad\n? Eradicators/Infernus',
   })),
   {
+    of: 'shortened names that another army has, too',
+    text: 'Adeptus Mechanicus (Explorator Maniple)\nMarshal\nVanguard\nInfiltrators',
+    says: 'Adeptus Mechanicus | Explorator Maniple | 2000\n1× Skitarii Marshal\n10× Skitarii Vanguard\n5× Sicarian Infiltrators',
+  },
+  {
+    of: 'a unit whose name is a part of one in the opponent’s army',
+    text: 'Dark Eldar vs Dark Angels\nArchon\n10 Kabalites\nRaider',
+    says: 'Drukhari | 2000\n1× Archon\n10× Kabalite Warriors\n1× Raider',
+  },
+  {
+    of: 'one shortened name below two armies',
+    text: 'Orks vs Necrons\nDoomstalker\n10 bots',
+    says: 'Necrons | 2000\n1× Canoptek Doomstalker\n? 10 bots',
+  },
+  {
     of: 'shortened names, above another army’s list',
     text: 'Necrons 1000 points\nWraiths\nDoomstalker\n\nOrks 1000 points\nWarboss\nBoyz',
     says: 'Necrons | 1000\n3× Canoptek Wraiths\n1× Canoptek Doomstalker\n? Orks',

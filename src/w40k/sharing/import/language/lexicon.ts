@@ -27,18 +27,30 @@ const wordsOf = remember(({ name, keywords }: Datasheet) =>
 
 const gearOf = remember((unit: Datasheet) => new Set(wargearNames(unit).map(singularKey)))
 
-/** Whether one of the names by which a line may call a unit is one. */
-const isUnitOf = (names: readonly string[], factions: readonly Faction[]): boolean =>
-  names.some((name) => unitNamed(name, factions, ['same', 'start']))
+/** Whether one of the names by which a line may call a unit is one. `inPart` also finds "Marshal", a Skitarii Marshal. */
+const isUnitOf = (names: readonly string[], factions: readonly Faction[], inPart = false): boolean =>
+  names.some((name) => unitNamed(name, factions, inPart ? ['same', 'start', 'part'] : ['same', 'start']))
 
-/** The army that has most of the units. All Chapters have a Captain: who tells no other one means Space Marines. */
-function mostlyOf(lines: readonly string[][], factions: readonly Faction[]): Faction | undefined {
+/**
+ * The army that has most of the units, rather one that the list names. All Chapters have a Captain: who tells no other one
+ * means Space Marines.
+ */
+function mostlyOf(
+  lines: readonly string[][],
+  factions: readonly Faction[],
+  named: readonly Faction[],
+): Faction | undefined {
   // All armies are read here, which takes a phone a while: not for the first letters of a list that is being typed.
   if (lines.length < 2) return undefined
-  const found = groupBy(factions, (faction) => lines.filter((names) => isUnitOf(names, [faction])).length)
+  const unitsOf = (faction: Faction) =>
+    lines.filter((names) => isUnitOf(names, [faction], named.includes(faction)))
+  const found = groupBy(factions, (faction) => unitsOf(faction).length)
   const most = Math.max(...found.keys())
   const first = found.get(most)!
-  return most > 1 ? (first.find(({ id }) => id === CHAPTERS[0]) ?? first[0]) : undefined
+  const told = named.find((one) => first.includes(one))
+  // One unit shows which of the named armies it is, but no other one.
+  if (most < (told ? 1 : 2)) return undefined
+  return told ?? first.find(({ id }) => id === CHAPTERS[0]) ?? first[0]
 }
 
 /** What lists of an edition may name; without an index, in English. */
@@ -98,12 +110,10 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
     )
     const called = [...new Set(head)].map(namesIn)
     // "vs Orks" above "Ultramarines" and "Nids vs Tau" tell of the opponent, too: the units show whose list it is.
-    const having = (ways: Parameters<typeof unitNamed>[2]) =>
-      named.find((one) => called.some((names) => names.some((name) => unitNamed(name, [one], ways))))
-    const owner = having(['same', 'start']) ?? having(['part'])
+    const owner = named.find((one) => called.some((names) => isUnitOf(names, [one])))
     const isTitle = (line: string) => titlePieces(unitLine(line)?.name ?? line).some(factionOf)
     const others = factionAt < 0 ? called : head.filter((_, at) => !told[at]!.length).map(namesIn)
-    const guess = factionAt < 0 || (!owner && !head.some(isTitle)) ? mostlyOf(others, all) : undefined
+    const guess = factionAt < 0 || (!owner && !head.some(isTitle)) ? mostlyOf(others, all, named) : undefined
     const own = guess ? [guess] : named
     // Below "Orks 1000 points" may stand another list.
     const first = told[factionAt]?.[0]
