@@ -74,6 +74,7 @@ export async function takeIn(db: Database, folder?: string): Promise<string> {
   const drawn = randomBytes(32).toString('base64url')
   if (!folder || !existsSync(join(folder, 'postgres'))) {
     await begin(db, drawn)
+    console.log('The database is new: it holds no accounts yet.')
     return drawn
   }
   const secret = await readFile(join(folder, 'secret'), 'utf8').catch(() => drawn)
