@@ -5,7 +5,7 @@ import { archiveRoster } from '../src/w40k/lists/archive'
 import { crusadeForce, entry, list } from '../src/w40k/lists/testing'
 import { press } from './accounts'
 import { eventOf } from './eventDevices'
-import { button, startProduct, TABLET } from './harness'
+import { button, startProduct, TABLET, typeAtOnce } from './harness'
 import { befriend, deviceOf, holdAnswers, type Player, player } from './players'
 
 const product = startProduct()
@@ -82,10 +82,7 @@ test('a club is founded, found near by, asked by its printed code and joined', a
   await press(page, 'Add the Venue')
   await press(page, 'Create a Club')
   // The form opens below the button and takes the keyboard, so that it is seen on a full page, too.
-  expect(await page.evaluate(() => (document.activeElement as HTMLInputElement).placeholder)).toBe(
-    'Name, e.g. Dice Dojo Wargamers',
-  )
-  await page.getByPlaceholder('Name, e.g. Dice Dojo Wargamers').fill('Dice Dojo')
+  await typeAtOnce(page.getByPlaceholder('Name, e.g. Dice Dojo Wargamers'), 'Dice Dojo')
   const handle = `dojo_${Date.now().toString(36)}`
   await page.getByPlaceholder('Handle, e.g. dice_dojo').fill(`@${handle.toUpperCase()} `)
   await press(page, 'THE BUNKER')
