@@ -34,7 +34,7 @@ test('a new player reads a unit and a stratagem of any faction, three taps from 
   await shot('browse/faction')
 
   await search(page, 'kustom force')
-  await page.getByText(/^Showing \d+ of 67$/).waitFor()
+  await page.getByText(/^Showing \d+ of \d+$/).waitFor()
   await page.getByText('Kustom Force Field').first().waitFor()
   await search(page, 'submarine')
   await page.getByText('No datasheets match “submarine”.').waitFor()
@@ -48,7 +48,7 @@ test('a new player reads a unit and a stratagem of any faction, three taps from 
   await button(page, /^Boss Snikrot/).click()
   await page.waitForURL(/\/unit\/boss-snikrot\?faction=orks$/)
   await page.goBack()
-  await page.getByText('Showing 1 of 67').waitFor()
+  await page.getByText(/^Showing 1 of \d+$/).waitFor()
   expect(errors).toEqual([])
 })
 

@@ -196,11 +196,9 @@ function checkDefault(composition: Composition, tier: PricingTier): string[] {
     )
     if (fielded !== size) out.push(`${fielded} models at size ${size}`)
     for (const model of composition.models) {
-      const count = comp.counts[model.name] ?? 0
-      if (count < effectiveMin(model, size)) out.push(`${count} of ${model.name} at size ${size}`)
-      if (model === fillModel(composition)) continue
-      if (count !== Math.max(0, effectiveMin(model, size)))
-        out.push(`${count} of ${model.name} at size ${size}`)
+      const [count, min] = [comp.counts[model.name] ?? 0, effectiveMin(model, size)]
+      if (model === fillModel(composition) ? count < min : count !== min)
+        out.push(`size ${size} leaves ${count} of ${model.name}, whose \`min\` is ${min}`)
     }
   }
   for (const model of composition.models) {

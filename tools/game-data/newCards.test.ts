@@ -42,7 +42,7 @@ name: Necrons
 version: "1.5"
 firstSeen: 2027-01-15
 units:
-  - { name: Lychguard, pricing: [{ costs: [{ models: 5, points: 80 }] }] }
+  - { name: Lychguard, pricing: [{ costs: [{ models: 5, points: 80 }] }], attachTo: [Lychguard, Reeve] }
   - { name: Pariahs, pricing: [{ costs: [{ models: 5, points: 60 }] }] }
   - { name: Reeve, pricing: [{ costs: [{ models: 1, points: 60 }] }] }
 detachments:
@@ -65,9 +65,12 @@ test('errata change figures, and all that is new, gone or without a whole card i
     JSON.stringify({ name: 'Necrons', datasheets: [card, halfRead] }),
   )
   const { facts, changed, left } = readNewCards(dir, [necrons])
-  expect(facts[0]!.units).toMatchObject([{ id: 'lychguard', statlines: [{ T: '6' }] }])
+  expect(facts[0]!.units).toMatchObject([
+    { id: 'lychguard', statlines: [{ T: '6' }], attachTo: ['Lychguard'] },
+  ])
   expect(facts[0]!.enhancementMigrations).toEqual(necrons.enhancementMigrations)
   expect(changed).toEqual([
+    'necrons: Lychguard: leads Lychguard, Reeve (was nobody)',
     'necrons: "Pariahs" is new',
     'necrons: "Reeve" is new',
     'necrons: Phalanx: "Crown" is gone',
@@ -76,5 +79,6 @@ test('errata change figures, and all that is new, gone or without a whole card i
   expect(left).toEqual([
     'necrons: Pariahs: no datasheet',
     'necrons: Reeve: not understood: A staff may be swapped.',
+    'necrons: Lychguard leads "Reeve", which no faction has',
   ])
 })

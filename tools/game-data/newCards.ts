@@ -55,6 +55,7 @@ export function readNewCards(dir: string, former: FactionFacts[]): NewPoints {
   }
   // Saved lists name what the app has carried until now.
   const carried = new Map(builtinEdition(() => {}).factions.map(({ id, units }) => [id, units]))
+  const refused = new Set<string>()
   const laid = facts.map((faction): FactionFacts => {
     const points = readPoints(join(dir, 'mfm'), faction.id)
     if (!points || isOlder(points, faction)) return faction
@@ -66,6 +67,7 @@ export function readNewCards(dir: string, former: FactionFacts[]): NewPoints {
       composition &&
       (cards.get(faction.id)?.codex || !problems.some((problem) => problem.startsWith(`${name}: `)))
     const units = converted.units.filter(isWhole)
+    for (const { name } of converted.units.filter((unit) => !isWhole(unit))) refused.add(foldPlural(name))
     for (const sheet of units.filter((unit) => !faction.units.includes(unit))) {
       const ids = [sheet.id, ...(sheet.legacyIds ?? [])]
       for (const was of carried.get(faction.id)?.filter(({ id }) => ids.includes(id)) ?? []) {
@@ -88,6 +90,15 @@ export function readNewCards(dir: string, former: FactionFacts[]): NewPoints {
     })
     return { ...faction, ...converted, unitCount: units.length, units, detachments }
   })
+  for (const { units } of laid) for (const { name } of units) refused.delete(foldPlural(name))
+  for (const { id, units } of laid) {
+    for (const unit of units) {
+      const leads = unit.attachTo?.filter((name) => !refused.has(foldPlural(name))) ?? []
+      for (const name of unit.attachTo?.filter((each) => !leads.includes(each)) ?? [])
+        left.push(`${id}: ${unit.name} leads "${name}", which no faction has`)
+      unit.attachTo = leads.length ? leads : undefined
+    }
+  }
   return { facts: laid, changed, left }
 }
 

@@ -13,8 +13,8 @@ import type { KTTeam } from '@/killteam/data/records'
 import { killTeamData, ktTeam } from '@/killteam/data/teams'
 import { killTeamBreaches } from './breaches'
 import { convertTeams } from './convert'
-import { rememberNames } from './ids'
-import { readTeams } from './sources'
+import { isReleased, rememberNames } from './ids'
+import { namesApart, printedRules, readTeams } from './sources'
 import { rulesOf, textsOf } from './texts'
 
 const OUT = join(import.meta.dirname, '../../../src/killteam/data')
@@ -54,20 +54,36 @@ function write(file: string, records: readonly unknown[]): void {
   writeFileSync(join(OUT, file), `[\n${records.map((record) => ascii(ascii(record))).join(',\n')}\n]\n`)
 }
 
+/** What a writer got wrong is told in a line. */
+function orEnd<T>(read: () => T): T {
+  try {
+    return read()
+  } catch (error) {
+    if (!(error instanceof Error) || error.name !== 'Error') throw error
+    console.error(error.message)
+    process.exit(1)
+  }
+}
+
 const sources = process.argv.slice(2).find((word) => !word.startsWith('--'))
 const universal = textsOf('universal')!
 const shared = textsOf('all')!
 const universalEquipment = universal.equipment.map(({ name }) => name)
-const converted = sources ? convertTeams(readTeams(sources)) : []
+const converted = sources ? orEnd(() => convertTeams(readTeams(sources))) : []
 // Some teams have no catalogue.
 const others = killTeamData().teams.filter(({ id }) => !converted.some((team) => team.id === id))
 const teams: readonly KTTeam[] = [...converted, ...others].sort((a, b) => (a.name < b.name ? -1 : 1))
 const rules = new Map(
-  teams.flatMap((team) => {
-    const own = textsOf(team.id)
-    return own ? [[team.id, rulesOf(team, own, shared)] as const] : []
-  }),
+  orEnd(() =>
+    teams.flatMap((team) => {
+      const own = textsOf(team.id)
+      return own ? [[team.id, rulesOf(team, own, shared)] as const] : []
+    }),
+  ),
 )
+const printed = sources ? printedRules(sources) : undefined
+for (const { id } of converted.filter((team) => !isReleased(team.id) && rules.has(team.id)))
+  for (const line of namesApart(printed?.get(id) ?? [], rules.get(id)!)) console.log(`${id}: ${line}`)
 for (const { id, operatives } of converted) {
   const before = new Set(ktTeam(id)?.operatives.map((card) => JSON.stringify(card)))
   const newer = operatives.filter((card) => !before.has(JSON.stringify(card))).map(({ name }) => name)

@@ -8,10 +8,9 @@
 import type { KTRule } from '@/killteam/data/records'
 import { ktTeamRules } from '@/killteam/data/rules'
 import { lostValues, sharedRun, sourceRuns } from '../checkTexts'
-import { printedRules, rulesOfTeam } from './sources'
+import { fold, printedRules, rulesOfTeam } from './sources'
 
 const [dir = '', only] = process.argv.slice(2)
-const fold = (name: string) => name.toLowerCase().replace(/[^a-z]/g, '')
 const wordsOf = (text: string) => text.toLowerCase().match(/[a-z0-9'+"]+/g) ?? []
 const textOf = ({ line, more = '', options = [] }: KTRule) =>
   [line, more, ...options.map((option) => `${option.name}: ${option.line}`)].join('\n')

@@ -5,7 +5,7 @@
  */
 import { ktTeamRules } from '@/killteam/data/rules'
 import { ktTeam } from '@/killteam/data/teams'
-import { printedRules, rulesOfTeam } from './sources'
+import { fold, printedRules, rulesOfTeam } from './sources'
 
 const [dir = '', team = ''] = process.argv.slice(2)
 const onlyMissing = process.argv.includes('--missing')
@@ -15,7 +15,6 @@ const ours = [
   ...Object.values(rules?.abilities ?? {}),
   ...Object.values(rules?.actions ?? {}),
 ]
-const fold = (name: string) => name.toLowerCase().replace(/[^a-z]/g, '')
 for (const { kind, name, text } of rulesOfTeam(printedRules(dir), team)) {
   const told = ours.find((rule) => fold(rule.name) === fold(name))
   if (told && onlyMissing) continue

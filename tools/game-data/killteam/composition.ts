@@ -25,7 +25,10 @@ class Team {
 
   op(id: string): KTOperative {
     const found = this.team.operatives.find((op) => op.id === id)
-    if (!found) throw new Error(`${this.team.id} has no datacard ${id}`)
+    if (!found)
+      throw new Error(
+        `${this.team.id} has no datacard "${id}": ${this.team.operatives.map((op) => op.id).join(', ')}`,
+      )
     return found
   }
 

@@ -36,6 +36,9 @@ function stored(teams: readonly KTTeam[], rules: ReadonlyMap<string, KTTeamRules
 
 const given = (): string[] => (existsSync(file) ? readFileSync(file, 'utf8').split('\n').filter(Boolean) : [])
 
+/** Whether rosters can hold the team already. */
+export const isReleased = (team: string): boolean => given().some((name) => name.startsWith(`${team}/`))
+
 export function lostNames(teams: readonly KTTeam[], rules: ReadonlyMap<string, KTTeamRules>): string[] {
   const known = new Set(stored(teams, rules))
   return given()

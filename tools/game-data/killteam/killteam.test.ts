@@ -5,6 +5,7 @@ import { killTeamData, ktOperative, ktTeam } from '@/killteam/data/teams'
 import { effectiveCard, sourcesFor } from '@/killteam/datasheets/effects'
 import { loadoutOf } from '@/killteam/lists/loadout'
 import { killTeamBreaches } from './breaches'
+import { namesApart } from './sources'
 import { readEffect, readTeamTexts, rulesOf, textsOf } from './texts'
 import { weaponRules } from './weapons'
 
@@ -64,6 +65,23 @@ test.each<[string, Parameters<typeof changed>[0], string]>([
   ['a limit that counts nobody', (team) => team.limits.push({ category: 'Nob' }), 'nobody is Nob'],
 ])('the check finds %s', (_, change, fault) => {
   expect(changed(change)).toContain(fault)
+})
+
+test('a ploy without a text and one that is misspelt are named', () => {
+  const { rules, strategy, firefight, ...others } = ktTeamRules('kommandos')!
+  const printed = [...rules, ...strategy, ...firefight].map(({ name }) => ({
+    kind: 'strategy ploy',
+    name: name.toUpperCase(),
+    text: '',
+  }))
+  expect(namesApart(printed, { ...others, rules, strategy, firefight })).toEqual([])
+  const [first, second, ...rest] = strategy
+  const misspelt = { ...second!, name: 'Skulk Abuot' }
+  expect(namesApart(printed, { ...others, rules, strategy: [misspelt, ...rest], firefight })).toEqual([
+    `no text for the strategy ploy ${first!.name.toUpperCase()}`,
+    `no text for the strategy ploy ${second!.name.toUpperCase()}`,
+    'no source has "Skulk Abuot"',
+  ])
 })
 
 test.each([

@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { WEAPON_RULES } from '@/killteam/data/game'
+import type { KTTeamRules } from '@/killteam/data/records'
 import { type Catalogues, type Node, readCatalogues } from '../source/catalogue'
 import { slug } from '../source/names'
 import { cleanName } from './convert'
@@ -40,6 +41,9 @@ const NAMED_OTHERWISE = new Map([
   ['xv26-stealth-battlesuits', 'xv26-battlesuits'],
 ])
 
+/** Sources write one name in several ways. */
+export const fold = (name: string): string => name.toLowerCase().replace(/[^a-z]/g, '')
+
 /** What every catalogue repeats. */
 const REPEATED = /^Universal Equipment$/
 
@@ -56,6 +60,26 @@ export function rulesOfTeam(teams: ReadonlyMap<string, Printed[]>, id: string): 
   const found = teams.get(id)
   if (!found) throw new Error(`no team "${id}": ${[...teams.keys()].join(', ')}`)
   return found
+}
+
+/** Team rules and ploys that only the sources have, or only our texts. */
+export function namesApart(printed: Printed[], rules: KTTeamRules): string[] {
+  const isPloy = ({ kind }: Printed) => kind.endsWith(' ploy')
+  // The catalogues tell no ploys.
+  if (!printed.some(isPloy)) return []
+  const ours = [...rules.rules, ...rules.strategy, ...rules.firefight]
+  const told = [
+    ...ours.flatMap((rule) => [rule, ...(rule.options ?? [])]),
+    ...Object.values({ ...rules.abilities, ...rules.actions }),
+  ]
+  const isAmong = (list: { name: string }[], name: string) =>
+    list.some((each) => fold(each.name) === fold(name))
+  return [
+    ...printed
+      .filter((rule) => (isPloy(rule) || rule.kind.endsWith('rule')) && !isAmong(told, rule.name))
+      .map(({ kind, name }) => `no text for the ${kind} ${name}`),
+    ...ours.filter(({ name }) => !isAmong(printed, name)).map(({ name }) => `no source has "${name}"`),
+  ]
 }
 
 export function printedRules(dir: string): Map<string, Printed[]> {

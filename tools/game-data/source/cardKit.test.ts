@@ -17,15 +17,18 @@ const weapon = (name: string): WeaponProfile => ({
 })
 
 /** A unit whose weapons and abilities are those that its card names. */
-function kit(weapons: string[], card: Partial<PrintedKit>, sizes: number[], gear: string[] = []) {
-  const { composition, problems } = cardKit(
+const read = (weapons: string[], card: Partial<PrintedKit>, sizes: number[], gear: string[] = []) =>
+  cardKit(
     {
       name: 'Unit',
       keywords: [],
       factionKeywords: [],
       statlines: [],
       weapons: weapons.map(weapon),
-      abilities: gear.map((name) => ({ name, text: 'This model has +1 W.' })),
+      abilities: gear.map((name) => ({
+        name,
+        text: name === 'Drone' ? 'The bearer is equipped with the following weapon:' : 'This model has +1 W.',
+      })),
       size: { min: sizes[0]!, max: sizes.at(-1)! },
       wargear: [],
       base: '',
@@ -33,6 +36,9 @@ function kit(weapons: string[], card: Partial<PrintedKit>, sizes: number[], gear
     },
     sizes,
   )
+
+function kit(...unit: Parameters<typeof read>) {
+  const { composition, problems } = read(...unit)
   expect(problems).toEqual([])
   return composition
 }
@@ -52,6 +58,74 @@ test.each<[string, string, object]>([
 ])('a limit %s holds for all that the sentence offers', (_, sentence, cap) => {
   const { sharedCaps } = kit(['Gun', 'Knife', 'Cannon', 'Flamer'], { ...squad, wargear: [sentence] }, [5, 10])
   expect(sharedCaps).toMatchObject([cap])
+})
+
+test.each<[string, string[], object[]]>([
+  ["The Boss's Boss's Gun can be replaced with: 1 Cannon.", ['Boss'], []],
+  ["1 Fighter's Boss's Gun can be replaced with 1 Cannon.", ['Fighters'], [{ max: 1 }]],
+  ["Up to 2 Fighters can each have their Boss's Gun replaced with 1 Cannon.", ['Fighters'], [{ max: 2 }]],
+  ["Any number of Fighters can each have their Boss's Gun replaced with 1 Cannon.", ['Fighters'], []],
+  ["Each model's Boss's Gun can be replaced with 1 Cannon.", ['Boss', 'Fighters'], []],
+  [
+    "For every 5 models in the unit, 1 model can replace its Boss's Gun with 1 Cannon.",
+    ['Boss', 'Fighters'],
+    [{ max: 1, sizeRules: [{ op: 'atLeast', models: 10, setMax: 2 }] }],
+  ],
+])('who can take what, and how many: %s', (sentence, bearers, caps) => {
+  const { models, sharedCaps = [] } = kit(
+    ["Boss's Gun", 'Cannon'],
+    { ...squad, loadout: ["Each model is equipped with: 1 Boss's Gun."], wargear: [sentence] },
+    [5, 10],
+  )
+  const offers = models.filter(({ weaponGroups }) => weaponGroups.length)
+  expect(offers.map(({ name }) => name)).toEqual(bearers)
+  expect(sharedCaps).toMatchObject(caps)
+  expect(sharedCaps).toHaveLength(caps.length)
+})
+
+test.each([
+  ['each of several', ["This model's Guns can each be replaced with 1 Cannon."], []],
+  [
+    'a limit for each of two sentences with one offer',
+    ["1 Fighter's Gun can be replaced with 1 Cannon.", "1 Fighter's Gun can be replaced with 1 Cannon."],
+    [],
+  ],
+  ['a weapon without a name', ['1 Fighter can be equipped with 1 Drone.'], ['Drone']],
+  [
+    'what its bearer must keep',
+    ["1 Fighter can be equipped with 1 Cannon (this model's Gun cannot be replaced)."],
+    [],
+  ],
+])('what would come out wrong is not understood: %s', (_, wargear, gear) => {
+  const { problems } = read(['Gun', 'Knife', 'Cannon'], { ...squad, wargear }, [5], gear)
+  expect(problems).toEqual([expect.stringMatching(/^not understood: /)])
+})
+
+test('a weapon that nobody knows is exchanged for nothing, and its successor is no extra', () => {
+  const wargear = ["1 Fighter's Rifle can be replaced with 1 Cannon."]
+  const { composition, problems } = read(['Gun', 'Knife', 'Cannon'], { ...squad, wargear }, [5])
+  expect(problems).toEqual([expect.stringMatching(/^nothing is called "Rifle"/)])
+  expect(composition.models.flatMap(({ weaponGroups }) => weaponGroups)).toEqual([])
+})
+
+test('a unit that is sold larger than its card has it gets no second leader', () => {
+  const { problems } = read(['Gun', 'Knife'], { ...squad, composition: ['1 Boss', '2 Fighters'] }, [3, 6])
+  expect(problems).toEqual(['sold as 6, and its card has up to 3'])
+})
+
+test('who exchanges one weapon for having another keeps that one', () => {
+  const wargear = [
+    '1 Hero equipped with a Gun can have their Knife replaced with 1 Axe.',
+    "The Hero's Gun can be replaced with 1 Cannon.",
+  ]
+  const { models } = kit(
+    ['Gun', 'Knife', 'Axe', 'Cannon'],
+    { ...squad, composition: ['1 Hero'], wargear },
+    [1],
+  )
+  expect(models[0]!.weaponGroups.map(({ options }) => options.map(({ name }) => name))).toEqual([
+    ['Gun and knife', 'Gun and axe', 'Knife and cannon'],
+  ])
 })
 
 test('what a model can carry: sentences that touch the same items make one choice', () => {

@@ -73,8 +73,11 @@ const numberOf = (word: string): number => Number(word) || Math.max(0, NUMBERS.i
 const kindKey = (name: string): string =>
   name
     .split(' ')
-    .map((word) => fold(word).replace(/ies$/, 'y').replace(/[sz]$/, ''))
+    .map((word) => fold(word).replace(/ies$/, 'y').replace(/men$/, 'man').replace(/[sz]$/, ''))
     .join(' ')
+
+/** A drone's weapon is its bearer's. */
+const GIVES = /^The bearer is equipped with (?:1 )?(.+?)(?: and the |[.:]|$)/
 
 const itemName = (weapon: string) => weapon.replace(/^➤ /, '').replace(/ - .*$/, '')
 
@@ -87,9 +90,12 @@ export function cardKit(card: CompleteCard, sizes: number[]): CardKit {
     item.weapons.push(weapon)
     known.set(item.key, item)
   }
-  for (const { name } of card.abilities) {
+  for (const { name, text } of card.abilities) {
     const key = foldPlural(ruleKey(name))
-    if (!known.has(key)) known.set(key, { name, key, weapons: [], ability: name })
+    const [, given] = GIVES.exec(text) ?? []
+    const weapons = given ? known.get(foldPlural(given))?.weapons : []
+    if (!weapons) problems.push(`not understood: ${name}: ${text}`)
+    if (!known.has(key)) known.set(key, { name, key, weapons: weapons ?? [], ability: name })
   }
 
   /** "1 Power Fist and 1 Storm Shield": a name can have an "and" of its own. */
@@ -111,22 +117,30 @@ export function cardKit(card: CompleteCard, sizes: number[]): CardKit {
   }
 
   const kinds = kindsOf(card, (text) => items(text, 'loadout'), problems)
-  const changes = card.kit.wargear.flatMap(
-    (sentence, id) => changeOf(sentence, id, kinds, items, problems) ?? [],
-  )
-  return { composition: compose(kinds, changes, sizes, card), problems }
+  const [size, most] = [sizes.at(-1)!, kinds.reduce((sum, { max }) => sum + max, 0)]
+  if (!problems.length && size > most) problems.push(`sold as ${size}, and its card has up to ${most}`)
+  const changes = card.kit.wargear.flatMap((sentence, id) => {
+    const before = problems.length
+    const change = changeOf(sentence, id, kinds, items, problems)
+    // Half a sentence would allow what the whole forbids.
+    return change && problems.length === before ? change : []
+  })
+  return { composition: compose(kinds, changes, sizes, card, problems), problems }
 }
 
 // ---- The models and what they come with ----
 
 function kindsOf(card: CompleteCard, items: (text: string) => Item[], problems: string[]): Kind[] {
   const lines = card.kit.loadout.flatMap((line) => {
-    const [, who = '', what = ''] = /^(?:Every |The )?(.+?) is equipped with: ?(.*?)\.?$/.exec(line) ?? []
+    const [, who = '', what = ''] =
+      /^(?:Every |Each |The )?(.+?) is equipped with: ?(.*?)\.?$/i.exec(line) ?? []
+    if (!who && / equipped with:/.test(line)) problems.push(`not understood: ${line}`)
     return who ? [{ who, what }] : []
   })
   const named = [...card.statlines.map(({ label }) => label), ...lines.map(({ who }) => who)]
   const kinds = card.kit.composition.flatMap((line): Kind[] => {
-    const [, min, max, text = ''] = /^(\d+)(?:-(\d+))? (.+?)(?: models?)?$/.exec(SLIPS[line] ?? line) ?? []
+    const [, min, max, text = ''] =
+      /^(?:• )?(\d+)(?:-(\d+))? (.+?)(?: models?)?$/.exec(SLIPS[line] ?? line) ?? []
     if (!min) {
       problems.push(`no models in "${line}"`)
       return []
@@ -149,8 +163,29 @@ function kindsOf(card: CompleteCard, items: (text: string) => Item[], problems: 
 
 // ---- What they can carry instead ----
 
+/** What cards also say, in the words that are read below. */
+const ALSO_SAID: [RegExp, string][] = [
+  [/\bin the unit\b/, 'in this unit'],
+  [/^All of the /, 'All '],
+  [/\b1 of the following\b/, 'one of the following'],
+  [/ with: (?=\d)/, ' with '],
+  [/ can (?:each )?replace (?:its|their) (.+?) with /, ' can have their $1 replaced with '],
+]
+
+/** "The Lead Player's Harlequin's blade can be replaced with …": the model's name ends at one of the apostrophes. */
+function withTheir(text: string, kinds: Kind[]): string {
+  for (const { 0: own, index } of text.matchAll(/'s? /g)) {
+    const who = text.slice(0, index)
+    const [, name = ''] = /^(?:Any number of|\w+) (.+)$/.exec(who) ?? []
+    const [, given, to] = /^(.+?) can be replaced with (.+)$/.exec(text.slice(index + own.length)) ?? []
+    if (given && (name === 'model' || kinds.some((kind) => kindKey(kind.name) === kindKey(name))))
+      return `${who} can have their ${given} replaced with ${to}`
+  }
+  return text
+}
+
 const WHO =
-  /^(?:(?<every>Any number of|All)|(?:up to )?(?<n>\d+|one|two|three)) (?<kind>.*?) ?models?(?: in this unit)?(?: equipped with (?:an? |\d+ )?(?<needs>.+?))? can (?:each )?(?<rest>.+)$/i
+  /^(?:(?<every>Any number of|All|Each)|(?:up to )?(?<n>\d+|one|two|three)) (?<kind>.*?) ?(?:\bmodels?)?(?: in this unit)?(?: equipped with (?:an? |\d+ )?(?<needs>.+?))? can (?:each )?(?<rest>.+)$/i
 
 function changeOf(
   sentence: string,
@@ -163,12 +198,16 @@ function changeOf(
   let text = (SLIPS[sentence] ?? sentence)
     .replace(/\.$/, '')
     .replace(/ \(\+\d+ points\)/g, '')
-    .replace(/ \((?:this|that) model's (.+?) cannot be (?:replaced|exchanged)\)/g, (_, kept: string) => {
-      keeps.push(...items(kept, sentence).map(({ key }) => key))
-      return ''
-    })
+    .replace(
+      /\.? \(?(?:this|that) model's (.+?) cannot be (?:replaced|exchanged)\)?/gi,
+      (_, kept: string) => {
+        keeps.push(...items(kept, sentence).map(({ key }) => key))
+        return ''
+      },
+    )
+  for (const [also, known] of ALSO_SAID) text = text.replace(also, known)
   const [, per] = /^For every (\w+) models in this unit, /i.exec(text) ?? []
-  text = text.replace(/^For every \w+ models in this unit, /i, '')
+  text = withTheir(text.replace(/^For every \w+ models in this unit, /i, ''), kinds)
 
   const change: Change = { id, kinds, from: [], to: [], keeps }
   let rest = ''
@@ -177,9 +216,7 @@ function changeOf(
   const one = /^(This model|This unit|The .+?|.+?) can (have (?:their|its) .+|be equipped with .+)$/i.exec(
     text,
   )
-  const given = /^This model's (.+) can be replaced with (.+)$/.exec(text)
-  if (given) rest = `have their ${given[1]} replaced with ${given[2]}`
-  else if (bearing) {
+  if (bearing) {
     change.needs = items(bearing[1]!, sentence)[0]
     rest = bearing[2]!
   } else if (who) {
@@ -203,7 +240,10 @@ function changeOf(
     problems.push(`not understood: ${sentence}`)
     return undefined
   }
-  if (from) change.from = items(from, sentence)
+  if (from) {
+    change.from = items(from, sentence)
+    if (change.needs) keeps.push(change.needs.key)
+  } else if (keeps.some((key) => key !== change.needs?.key)) problems.push(`not understood: ${sentence}`)
   const [, list] = /^one of the following(?: in addition to any other weapons)?: ?(.+)$/.exec(to) ?? []
   const [, always, n, ofThese] = /^(.+) and (two|three) of the following: (.+)$/.exec(to) ?? []
   if (always && n && ofThese) {
@@ -260,16 +300,22 @@ const wayKey = ({ items }: Way): string =>
     .join()
 
 /** Every set of items that the changes lead to, the one that the model comes with first. */
-function waysOf(items: Item[], changes: Change[]): Way[] {
+function waysOf(items: Item[], changes: Change[], problems: string[]): Way[] {
   const ways: Way[] = [{ items, used: [], keeps: [] }]
-  const known = new Set(ways.map(wayKey))
+  const known = new Map(ways.map((way) => [wayKey(way), way]))
+  const isLimited = (id: number) => changes.some((change) => change.id === id && change.limit)
   for (const way of ways) {
     for (const change of changes.filter(({ id }) => !way.used.includes(id))) {
       for (const to of change.to) {
         const next = changed(way, change, to)
-        if (!next || known.has(wayKey(next))) continue
-        known.add(wayKey(next))
-        ways.push(next)
+        if (!next) continue
+        const same = known.get(wayKey(next))
+        if (!same) {
+          known.set(wayKey(next), next)
+          ways.push(next)
+        } else if (same.used.some((id) => isLimited(id) && !next.used.includes(id)))
+          // The limit of the first would hold for both.
+          problems.push(`not understood: two sentences offer ${combinedName(namesOf(next.items))}`)
       }
     }
   }
@@ -296,6 +342,10 @@ const namesOf = (items: Item[]): string[] => items.flatMap(({ name, count }) => 
 
 const WOUNDS = /\bhas \+(\d) W\b/
 
+/** By the weapon's name: a drone has one of its own. */
+const weaponCounts = (items: Item[]): Record<string, number> =>
+  Object.fromEntries(items.map(({ weapons, count }) => [weaponKey(weapons[0]!.name), count]))
+
 function optionOf(items: Item[], card: CompleteCard): WeaponOption {
   const counts = items.filter(({ count, weapons }) => count > 1 && weapons.length)
   const gear = items.flatMap(({ ability }) => ability ?? [])
@@ -309,7 +359,7 @@ function optionOf(items: Item[], card: CompleteCard): WeaponOption {
     // A requirement names the item, not its profiles.
     ...(items.some(({ weapons }) => weapons.length > 1) && { weaponNames: items.map(({ name }) => name) }),
     ...(counts.length && {
-      weaponCounts: Object.fromEntries(counts.map(({ name, count }) => [weaponKey(name), count])),
+      weaponCounts: weaponCounts(counts),
     }),
     ...(gear.length && { grantsAbility: gear }),
     ...(added && { addWounds: added }),
@@ -322,7 +372,13 @@ interface Place {
   group: string
 }
 
-function compose(kinds: Kind[], changes: Change[], sizes: number[], card: CompleteCard): Composition {
+function compose(
+  kinds: Kind[],
+  changes: Change[],
+  sizes: number[],
+  card: CompleteCard,
+  problems: string[],
+): Composition {
   const single = kinds.length === 1 && kinds[0]!.max === 1
   const ranges = kinds.map((kind) =>
     sizes.map((size) => {
@@ -371,7 +427,7 @@ function compose(kinds: Kind[], changes: Change[], sizes: number[], card: Comple
     for (const group of connected(exchanges)) {
       const keys = new Set(group.flatMap(({ from, keeps }) => [...from.map(({ key }) => key), ...keeps]))
       const before = kind.items.filter(({ key }) => keys.has(key))
-      const ways = waysOf(before, group)
+      const ways = waysOf(before, group, problems)
       if (ways.length < 2) continue
       for (const { key } of before) chosen.add(key)
       const options = ways.map(({ items }) => optionOf(items, card))
@@ -402,17 +458,18 @@ function compose(kinds: Kind[], changes: Change[], sizes: number[], card: Comple
         options.map(() => [change.id]),
       )
     }
-    const fixed = kind.items.filter(({ key }) => !chosen.has(key))
-    model.fixedWeapons = fixed.flatMap(({ weapons }) => weapons)
-    const several = fixed.filter(({ count, weapons }) => count > 1 && weapons.length)
-    if (several.length)
-      model.fixedWeaponCounts = Object.fromEntries(several.map(({ name, count }) => [weaponKey(name), count]))
     // Of some gear it has two pieces, which only an option can tell.
-    for (const item of fixed.filter(({ ability, count }) => ability && count > 1)) {
+    const isPair = ({ ability, count }: Item) => Boolean(ability && count > 1)
+    const left = kind.items.filter(({ key }) => !chosen.has(key))
+    for (const item of left.filter(isPair)) {
       const option = optionOf([item], card)
       add({ name: option.name, kind: 'one', options: [option] }, [])
     }
-    const gear = fixed.flatMap(({ ability, count }) => (ability && count === 1 ? ability : []))
+    const fixed = left.filter((item) => !isPair(item))
+    model.fixedWeapons = fixed.flatMap(({ weapons }) => weapons)
+    const several = fixed.filter(({ count, weapons }) => count > 1 && weapons.length)
+    if (several.length) model.fixedWeaponCounts = weaponCounts(several)
+    const gear = fixed.flatMap(({ ability }) => ability ?? [])
     if (gear.length) model.fixedAbilities = gear.map((name) => ({ name, text: '' }))
     if (!single) setCounts(model, ranges[i]!, sizes)
     if (i === fill && !single) {
