@@ -153,15 +153,14 @@ test('the last turning point keeps its points, and the battle is written into th
   expect(errors).toEqual([])
 })
 
+const THEIR_TURN = { step: 'firefight', phase: 'firefight', initiative: 'them', turn: 'them' } as const
+
 test('a double tap is one activation, and one of theirs can be taken back in our turn, too', async () => {
   const { page, seed, open } = await product.device()
   const battle = testBattle(3, {
     rosterId: roster.id,
     teamId: 'kasrkin',
-    step: 'firefight',
-    phase: 'firefight',
-    initiative: 'them',
-    turn: 'them',
+    ...THEIR_TURN,
     enemyStart: 5,
   })
   await seed({ ...device, 'quorvel.killteam.battle.v1': JSON.stringify(battle) })
@@ -184,10 +183,7 @@ test('a battle opened as they act has the wounds in view, however many rules com
     rosterId: roster.id,
     teamId: 'nemesis-claw',
     opponentTeamId: 'kasrkin',
-    step: 'firefight',
-    phase: 'firefight',
-    initiative: 'them',
-    turn: 'them',
+    ...THEIR_TURN,
   })
   await seed({ ...device, 'quorvel.killteam.battle.v1': JSON.stringify(battle) })
   await open('/killteam/battle')

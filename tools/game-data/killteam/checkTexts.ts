@@ -8,7 +8,8 @@
 import type { KTRule } from '@/killteam/data/records'
 import { ktTeamRules } from '@/killteam/data/rules'
 import { lostValues, sharedRun, sourceRuns } from '../checkTexts'
-import { fold, printedRules, rulesOfTeam } from './sources'
+import { fold } from '../source/names'
+import { printedRules, rulesOfTeam } from './sources'
 
 const [dir = '', only] = process.argv.slice(2)
 const wordsOf = (text: string) => text.toLowerCase().match(/[a-z0-9'+"]+/g) ?? []

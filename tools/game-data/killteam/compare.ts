@@ -5,7 +5,8 @@
  */
 import { ktTeamRules } from '@/killteam/data/rules'
 import { ktTeam } from '@/killteam/data/teams'
-import { fold, printedRules, rulesOfTeam } from './sources'
+import { fold } from '../source/names'
+import { printedRules, rulesOfTeam } from './sources'
 
 const [dir = '', team = ''] = process.argv.slice(2)
 const onlyMissing = process.argv.includes('--missing')

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { WEAPON_RULES } from '@/killteam/data/game'
 import type { KTTeamRules } from '@/killteam/data/records'
 import { type Catalogues, type Node, readCatalogues } from '../source/catalogue'
-import { slug } from '../source/names'
+import { fold, slug } from '../source/names'
 import { cleanName } from './convert'
 import { ACTION_NAMES } from './corrections'
 
@@ -40,9 +40,6 @@ const NAMED_OTHERWISE = new Map([
   ['sanctifiers', 'sanctifier'],
   ['xv26-stealth-battlesuits', 'xv26-battlesuits'],
 ])
-
-/** Sources write one name in several ways. */
-export const fold = (name: string): string => name.toLowerCase().replace(/[^a-z]/g, '')
 
 /** What every catalogue repeats. */
 const REPEATED = /^Universal Equipment$/

@@ -7,7 +7,7 @@ import { wargearCost } from './kitCost'
 import { unresolvedPicks } from './migrate'
 import { isAlly, type Sheet } from './points'
 import { type DefaultLoadout, loadoutKey, savedLoadout } from './savedLoadouts'
-import { formerSize, nearestTier, rosterShape } from './unitSizes'
+import { rosterShape, tierNow } from './unitSizes'
 
 /** Where a unit is added: the faction is the ally's own for an allied unit. */
 export interface AddedAt {
@@ -57,9 +57,8 @@ function fromSaved(datasheet: Datasheet, allied: boolean, saved: DefaultLoadout)
   const listed = tierIndex === 0 ? { models: shape.size, points: datasheet.points ?? 0 } : undefined
   const tier = tiers?.length ? tiers[tierIndex] : listed
   if (!tier) return undefined
-  const models = formerSize(datasheet, saved.comp, tier)
-  const nearest = models && tiers?.length ? nearestTier(tiers, models) : tierIndex
-  if (nearest !== tierIndex) return fromSaved(datasheet, allied, { ...saved, tierIndex: nearest })
+  const now = tierNow(datasheet, saved.comp, tiers, tierIndex)
+  if (now !== tierIndex) return fromSaved(datasheet, allied, { ...saved, tierIndex: now })
   const size = tier.models ?? shape.size
   const { composition } = shape
   const unit = { index: tierIndex, points: tier.points, size, composition }

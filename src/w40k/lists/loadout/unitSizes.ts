@@ -61,10 +61,21 @@ export function formerSize(
 }
 
 /** The place of the size that is nearest to so many models, without one more than them if there is such a size. */
-export function nearestTier(tiers: readonly PricingTier[], models: number): number {
+function nearestTier(tiers: readonly PricingTier[], models: number): number {
   const sizes = tiers.map((tier) => tier.models ?? 0)
   const fitting = sizes.filter((size) => size <= models)
   return sizes.indexOf(fitting.length ? Math.max(...fitting) : Math.min(...sizes))
+}
+
+/** The place of the size that a saved loadout has, or of the nearest one where a newer book sells others. */
+export function tierNow(
+  datasheet: Sheet,
+  comp: UnitComp | undefined,
+  tiers: readonly PricingTier[] = [],
+  saved: number,
+): number {
+  const models = formerSize(datasheet, comp, tiers[saved])
+  return models && tiers.length ? nearestTier(tiers, models) : saved
 }
 
 /** All models that the unit puts on the table. */
