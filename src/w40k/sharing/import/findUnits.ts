@@ -125,7 +125,10 @@ export function unitNamed(
 
 const IN_SHORT = ['same', 'start', 'part'] as const
 
-/** By its name, of the list's own faction or an allied one. Among Custodes, "Wardens" are no Knight Wardens. */
+/**
+ * By its name, of the list's own faction or an allied one. Among Custodes, "Wardens" are no Knight Wardens, and the "Raider"
+ * of Aeldari is that of the Ynnari.
+ */
 export const resolveNearby = (
   name: string,
   faction: Faction,
@@ -133,7 +136,8 @@ export const resolveNearby = (
 ): FoundUnit | undefined =>
   unitNamed(name, [faction, ...allies], ['exact']) ??
   unitNamed(name, [faction], IN_SHORT) ??
-  unitNamed(name, [undefined, ...allies], IN_SHORT)
+  unitNamed(name, [undefined, ...allies], IN_SHORT) ??
+  unitNamed(`Ynnari ${name}`, [faction], ['same', 'start'])
 
 /** Prices change from one update to the next, but not that much. */
 function costsAlike({ points, size = 1 }: ParsedUnit, { unit, alliedFactionId }: FoundUnit): boolean {

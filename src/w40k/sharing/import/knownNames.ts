@@ -77,7 +77,8 @@ export function knownNames<T>(
 ): KnownNames<T> {
   const minor = new Set([...GROUPS, owner].flatMap(canonWords))
   // "5x", or a model's number as in "XV95 Ghostkeel".
-  const isMinor = (word: string) => minor.has(word) || /^(?:x?\d+x?|[a-z]{2}\d+)$/.test(word)
+  const isNumber = (word: string) => /^(?:x?\d+x?|[a-z]{2}\d+)$/.test(word)
+  const isMinor = (word: string) => minor.has(word) || isNumber(word)
   const lettersOf = (words: readonly string[]) => words.join('')
   const majorOf = (words: readonly string[]) => lettersOf(words.filter((word) => !isMinor(word)))
 
@@ -154,7 +155,9 @@ export function knownNames<T>(
 
   function same(name: string): T | undefined {
     const words = canonWords(name)
-    return exact(name) ?? byLetters.get(lettersOf(words)) ?? byMajor.get(majorOf(words))
+    // "Rhino 2" is no Rhino Primaris.
+    const spelt = [words, words.filter((word) => !isNumber(word))].map(lettersOf)
+    return exact(name) ?? byLetters.get(spelt[0]!) ?? byLetters.get(spelt[1]!) ?? byMajor.get(majorOf(words))
   }
 
   function start(name: string): T | undefined {

@@ -223,7 +223,9 @@ const unmatchedNames = (units: readonly MatchedUnit[]): string[] =>
 
 /** Letters and nothing that a tool's own remarks have: "Exported with version 1.2". */
 const isName = (line: string): boolean =>
-  /\p{L}/u.test(line) && !/\d\.\d|:$|:\/\//.test(line) && line.replace(/\s\(.*/, '').split(/\s+/).length < 9
+  /\p{L}/u.test(line) &&
+  !/\d\.\d|:$|:\/\//.test(line) &&
+  line.replace(/\s(?:\(|[–—-]\s).*/, '').split(/\s+/).length < 9
 
 /** Whether some of the wargear that a list names is the datasheet's. */
 function hasGearOf(datasheet: Datasheet, weapons: readonly WeaponToken[]): boolean {

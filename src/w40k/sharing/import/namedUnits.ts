@@ -33,16 +33,18 @@ export type LexiconOf = (lines: readonly string[]) => Lexicon | undefined
 /** "in the Trukk", "w/ Boyz" */
 export const TELLS_WHERE = /^(?:and|for|in|inside|into|on|with)\s|^w\//i
 const WITHS = ['w\\/?', ...Object.values(WITH)].join('|')
-const JOINTS = [...Object.values(AND), 'leading', 'in', WITHS].join('|')
+const JOINTS = [...Object.values(AND), 'leading|led by|joined by|attached to|carrying|inside|in', WITHS].join(
+  '|',
+)
 /** What players add to a unit's name stands behind one of these. */
 const ADDITION = new RegExp(`\\s*[([,:+&"“„«]|\\s+(?:[–—-]|w\\/|(?:${JOINTS})(?=\\s))`, 'gi')
 /** Behind these may stand another unit. What stands in brackets is told of one. */
 const BETWEEN_UNITS = new RegExp(
-  `([,;:](?!(?<=\\d,)\\d{3}(?!\\d))|\\s(?:[+&|/–—-]|${JOINTS})(?=\\s))\\s*(?![^()]*\\))`,
+  `([,;:](?!(?<=\\d,)\\d{3}(?!\\d))|\\s(?:[+&|/–—-]|-?>|→|${JOINTS})(?=\\s))\\s*(?![^()]*\\))`,
   'i',
 )
-/** "Neurotyrant - with 3 Zoanthropes" */
-const DASH_BEFORE_JOINT = new RegExp(`\\s[–—-](?=\\s(?:${JOINTS})\\s)`, 'gi')
+/** "Neurotyrant - with 3 Zoanthropes", "10 Boyz, led by a Warboss" */
+const DASH_BEFORE_JOINT = new RegExp(`(?:\\s[–—-]|,)(?=\\s(?:${JOINTS})\\s)`, 'gi')
 const isPunctuation = (mark: string): boolean => /^(?:[,;:]|\s[|/])$/.test(mark)
 /** "with 10 Boyz", but "with attack squig", too. */
 const IS_WITH = new RegExp(`^\\s(?:[–—-]|${WITHS})$`, 'i')
@@ -87,6 +89,63 @@ function partsOf(text: string, { unitNamed }: Lexicon): string[] {
   return parts
 }
 
+/** No unit's name is longer, nor has an army's line more brackets. */
+const LONGEST_NAME = 100
+const MOST_BRACKETS = 20
+/** What stands in brackets, and a price behind it. */
+const IN_BRACKETS = /\s*\(([^()]+)\)(\s+\d{2,4}(?:\s?(?:pts?|points?))?(?![^\s,;]))?/gi
+const IS_COUNTED = /^(?:1?\d|2[0-2])x?\s/i
+const JOINT_FIRST = new RegExp(`^(?:${JOINTS}|\\+)\\s+`, 'i')
+
+/** What may be wargear or another unit: "Ahriman with 10 Rubrics". */
+function readBeside(read: (inPart: boolean) => Line): Line {
+  const strictly = read(false)
+  if (strictly.unit || !strictly.counted) return strictly
+  // No squad begins like wargear, but a "Gauss Pylon" does.
+  const shortly = read(true)
+  const start = shortly.called.slice(0, 4).toLowerCase()
+  const isSquad = shortly.unit?.pricing.some(({ models = 1 }) => models > 1)
+  return isSquad && shortly.unit?.name.toLowerCase().startsWith(start) ? shortly : strictly
+}
+
+/** "Trukk" of "2 Trukks", and "Boyz 10" of "10 Boyz" */
+const unitAndSize = ({ unit, name }: Line, counted: boolean): string =>
+  `${unit?.name} ${counted ? numberedName(name).size : ''}`
+
+/**
+ * "Captain (with 5 Terminators)" and "Land Raider (5 Terminators + Captain)", without the brackets around other units. Who
+ * has a line of their own is only named there.
+ */
+export function unitsOutOfBrackets(lines: readonly string[], lexicon: Lexicon): string[] {
+  const read = (text: string, inPart = true) => readLine(text, 0, (name) => lexicon.unitNamed(name, inPart))
+  let listed: ReadonlySet<string> | undefined
+  const isListed = (told: Line): boolean => {
+    listed ??= new Set(
+      lines.flatMap((text) => {
+        const line = read(text)
+        return [false, true].map((counted) => unitAndSize(line, counted))
+      }),
+    )
+    return listed.has(unitAndSize(told, told.counted))
+  }
+  const opened =
+    (line: string) =>
+    (whole: string, inner: string, price = '', at: number) => {
+      const [joint = ''] = JOINT_FIRST.exec(inner) ?? []
+      const text = inner.slice(joint.length)
+      if (!joint && !IS_COUNTED.test(text)) return whole
+      const told = readBeside((inPart) => read(text, inPart))
+      if (!told.unit) return whole
+      const before = line.slice(Math.max(0, at - LONGEST_NAME), at)
+      const host = read(before.split(BETWEEN_UNITS).at(-1) ?? '').unit ?? read(before).unit
+      const isOther = host ? host !== told.unit && !lexicon.has(host, told.called, true) : joint
+      return isOther && !isListed(told) ? `${price} ${joint || '+ '}${text}` : whole
+    }
+  return lines.map((line) =>
+    line.split('(').length > MOST_BRACKETS ? line : line.replace(IN_BRACKETS, opened(line)),
+  )
+}
+
 /**
  * "Characters: Warboss, Painboy + 20 Boyz": each unit on a line of its own, and further in what another one has with it.
  */
@@ -107,14 +166,7 @@ export function unitsApart(text: string, lexicon: Lexicon, tellsFaction = false)
     const mayBeShort = !isPriced || (unitLine(piece) !== undefined && !isGear)
     const readWith = (inPart: boolean) =>
       readLine(piece, 0, (name) => lexicon.unitNamed(name, inPart && mayBeShort))
-    const isWith = IS_WITH.test(mark)
-    const strictly = readWith(!isWith)
-    if (!isWith || strictly.unit || !strictly.counted) return strictly
-    // "Ahriman with 10 Rubrics". No squad begins like wargear, but a "Gauss Pylon" does.
-    const shortly = readWith(true)
-    const start = shortly.called.slice(0, 4).toLowerCase()
-    const isSquad = shortly.unit?.pricing.some(({ models = 1 }) => models > 1)
-    return isSquad && shortly.unit?.name.toLowerCase().startsWith(start) ? shortly : strictly
+    return IS_WITH.test(mark) ? readBeside(readWith) : readWith(true)
   }
   const lines = [{ line: first, mark: '' }]
   let depth = ''

@@ -12,6 +12,9 @@ import {
 
 /** Tools underline their headings, and tables their first row. */
 const UNDERLINE = /^\s*[=_~─—:-][\s=_~─—:-]{2,}$/
+/** "Unit | Models | Points": the first row of a table. */
+const COLUMNS =
+  /^\W*(?:(?:army|faction|unit|name|role|models?|size|qty|quantity|count|points|pts|cost)\b\W*){2,}$/i
 /** "- + DETACHMENT: War Horde" */
 const NEW_RECRUIT_HEAD = /^[•*-]\s+\+\s/
 /** A tool's own last line, which no title with points is. */
@@ -25,7 +28,7 @@ function contentLines(lines: readonly string[]): string[] {
   return lines.filter((line, at) => {
     if (FAULTS.test(line)) amongFaults = isBullet(lines[at + 1] ?? '')
     else if (amongFaults) amongFaults = isBullet(line) || (isIndented(line) && line.trim() !== '')
-    else return !UNDERLINE.test(line) && !MADE_WITH.test(line) && !isTotal(line)
+    else return !UNDERLINE.test(line) && !COLUMNS.test(line) && !MADE_WITH.test(line) && !isTotal(line)
     return !amongFaults && !FAULTS.test(line)
   })
 }
@@ -61,6 +64,8 @@ export function plainLines(text: string): string {
   const plainText = withWholePoints(text)
     .replace(/\*\*|__/g, '')
     .replace(/\sw\/(?=\S)/gi, ' w/ ')
+    // The cell of a table that tells how many: "Trukk | 2 | 120"
+    .replace(/[|\t](?<=\p{L} *.) *([1-9]|1\d|2[0-2]) *(?=[|\t]|$)/gmu, ' ($1) ')
     .replace(/^\|(.+)\|$/gm, (_, row) => row.replaceAll('|', ' ').trim())
   const lines = contentLines(listLines(plainText).map(withoutStop)).flatMap(unitsOf)
   const units = lines.filter((line) => line && !isIndented(line) && isUnit(line))

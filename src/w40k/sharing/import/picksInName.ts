@@ -60,11 +60,12 @@ export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentN
   const gear = gearKeysOf(unitBefore(part) ?? unitBefore(part, inShort)!)
   // "Boyz x10 - objective", "Boyz (10) 85 in reserve"
   const priced = pricedLine(named)
-  const { name, ...numbers } = numberedName(priced?.name ?? named)
+  // "10 Boyz x2 (choppas)"
+  const { name, ...numbers } = numberedName(`${unit.size ?? ''} ${priced?.name ?? named}`.trim())
   const told: ParsedUnit = {
     ...(priced && { points: priced.points }),
-    ...numbers,
     ...unit,
+    ...numbers,
     name,
     ...(unit.weapons && { weapons: [...unit.weapons] }),
   }

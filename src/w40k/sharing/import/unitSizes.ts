@@ -29,6 +29,8 @@ function nearest<T>(candidates: readonly T[], difference: (candidate: T) => numb
 
 /** More of one unit is a slip of the keyboard. */
 const MAX_COPIES = 12
+/** Most units may be there so often. A larger number that no unit has by now is the size of an older month. */
+const USUAL_COPIES = 3
 
 /** `raised`: of a copy so late in the list that it costs more. */
 const priceOf = (datasheet: Datasheet, allied: boolean, at: number, raised: boolean): number =>
@@ -61,14 +63,14 @@ function tiersOf({ composition }: Datasheet, rows: readonly PricingTier[], n: nu
 
 /**
  * How many units a line such as "2x Trukk (120 pts)" tells, and the price of each. Its number is one of units where the
- * price is nearer to theirs than to that of a single one, so "3x Meganobz" may be three units of three; and where no
- * unit has more than one model, as in "2x Trukk (60 pts)".
+ * price is nearer to theirs than to that of a single one, so "3x Meganobz" may be three units of three; where no unit
+ * has more than one model, as in "2x Trukk (60 pts)"; and without a price where it can't be one of models, as in "2x Boyz".
  */
 export function unitsTold(
   datasheet: Datasheet,
   allied: boolean,
   { points, parsed }: SizedCopy,
-): { n: number; points?: number } {
+): { n: number; points?: number; size?: number } {
   const { size = 1, copies } = parsed
   const n = copies ?? size
   const rows = pricingFor(datasheet, allied)
@@ -77,14 +79,18 @@ export function unitsTold(
   const isAlone = rows.every(({ models }) => models === 1)
   // "Runtherd (10)" tells its price.
   const isPrice = rows.some((row) => row.points === n)
-  if (!points) return { n: copies ?? (isAlone && !sized.length && !isPrice ? n : 1), points }
+  const smallest = Math.min(...rows.map(({ models = 1 }) => models))
+  const isTooFew = n < smallest && n <= USUAL_COPIES && n !== parsed.models
+  const isUnits = !copies && !sized.length && !isPrice && (smallest === 1 || isTooFew)
+  if (!points) return isUnits ? { n, points, size: smallest } : { n: copies ?? 1, points }
   const tiers = sized.length ? sized : [...rows.keys()]
   const prices = tiers.flatMap((at) => [false, true].map((raised) => priceOf(datasheet, allied, at, raised)))
   const offFor = (units: number) => Math.min(...prices.map((price) => Math.abs(units * price - points)))
   // Where a unit may have so many models, only a price much nearer to that of several tells these.
   const weight = sized.length && !copies ? 2 : 1
   if (weight * offFor(n) <= offFor(1)) return { n, points: Math.round(points / n) }
-  return { n: copies ?? (isAlone ? n : 1), points }
+  // "Boyz 85 x2" tells the price of each. "3x Stealth Battlesuits (60 pts)" were three models of an older month.
+  return { n: copies ?? (isAlone || (isTooFew && !offFor(1)) ? n : 1), points }
 }
 
 /** The size at which one copy was bought: by its number of models, else by its points, else by its wargear. */

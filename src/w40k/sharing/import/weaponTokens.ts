@@ -81,27 +81,66 @@ export function addWeaponTokens(
 
 /** "10x Boyz", "x10 Boyz", "10-man Boyz", "2 x Trukk", "2 Trukks", "Trukk x2", "Boyz (10)", "Boyz 10". "Trukk 2" may be the second. */
 const NUMBERED =
-  /^(?:x?(\d+)(?:\s?[x×]|[\s-]man|er)?\s+(?=\S))?(.*?)(?:\s[x×]\s?(\d+)|\s?\((\d+)\)|\s([5-9]|1\d|20))?$/i
+  /^(?:x?(\d+)(?:\s?[x×]|[\s-]man|er)?\s+(?=\S))?(.*?)(?:\s[x×]\s?(\d+)|\s?\((\d+)\)|\s([5-9]|1\d|2[0-2]))?$/i
 /** No unit's own name begins with one. */
 const NUMBER_WORDS =
   'one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen twenty'.split(
     ' ',
   )
 
-/** "Ten Boyz" as "10 Boyz", and "3. Boyz" of a numbered list without its place there. */
+/** "Ten Boyz" as "10 Boyz", "3. Boyz" of a numbered list without its place there, and "8-bound" as their card has it. */
 const withDigits = (text: string): string =>
   text
+    .replace(/\b8[\s-]?bound/i, 'Eightbound')
     .replace(/^\d+[.)]\s+/, '')
     .replace(/^[a-z]+(?=\s+\S)/i, (word) => `${NUMBER_WORDS.indexOf(word.toLowerCase()) + 1 || word}`)
 
-/** "2x5 Intercessors" */
-const COPIES = /^(\d)\s?[x×]\s?(?=\d+\s+\p{L})/iu
+/** Larger numbers are points. */
+const FEW = '([1-9]|1\\d|2[0-2])'
+const MODELS_TOLD = '(?:[\\s-](?:models?|man|strong|each))'
+
+/** What players write, and in its place what `NUMBERED` knows. */
+const IN_OTHER_WAYS = (
+  [
+    // "+ 10 Boyz" below a leader, "a squad of 10 Boyz"
+    ['^(?:\\+\\s+|(?:an?\\s)?(?:unit|squad|mob)\\sof\\s)(?=\\d)', ''],
+    // "(85) 10 Boyz", "85: 10 Boyz", "85 10 Boyz"
+    ['^(?:[([]\\d{2,4}[)\\]]|\\d{2,4}(?::|(?=\\s\\d)))\\s+', ''],
+    // "Boyz 2x10", "Boyz (2x10)", "Boyz - 2 units of 10"
+    [
+      `(?:\\s[–—-]|[:,])?\\s[([]?(\\d)(?:\\s?[x×*]\\s?|\\s(?:unit|squad|mob)s?\\sof\\s)${FEW}[)\\]]?$`,
+      ' ($2) x$1',
+    ],
+    // "Trukk (x2)", "Trukk 2x", "Trukk *2"
+    [`\\s?(?:[([]x\\s?${FEW}[)\\]]|[\\s([]${FEW}\\s?x[)\\]]?|\\*\\s?${FEW})$`, ' x$1$2$3'],
+    // "Trukk - 2", "Boyz: 10", "Boyz, 10 models", "Boyz [10]", "Boyz (10 each)"
+    [
+      `(?:(?:\\s[–—-]|[:,])\\s${FEW}${MODELS_TOLD}?|\\s${FEW}${MODELS_TOLD}|\\s?[([]${FEW}${MODELS_TOLD}?[)\\]])$`,
+      ' ($1$2$3)',
+    ],
+  ] as const
+).map(([pattern, plain]) => [new RegExp(pattern, 'i'), plain] as const)
+
+/** "2x5 Intercessors", "2 squads of 5 Intercessors" */
+const COPIES = /^(\d)(?:\s?[x×]\s?|\s(?:units?|squads?|mobs?)(?: of)? )(?=\d+(?:-man|er)?\s+\p{L})/iu
 
 export function numberedName(text: string): Pick<ParsedUnit, 'name' | 'size' | 'copies'> {
-  const [each = '', copies] = COPIES.exec(text) ?? []
-  const [, before, name = text, ...behind] = NUMBERED.exec(withDigits(text.slice(each.length))) ?? []
-  const size = before ?? behind.find(Boolean)
-  return { name, ...(size && { size: Number(size) }), ...(copies && { copies: Number(copies) }) }
+  const digits = withDigits(text)
+  if (!/\d/.test(digits)) return { name: digits }
+  const plain = IN_OTHER_WAYS.reduce((now, [pattern, form]) => now.replace(pattern, form), digits)
+  const [each = '', copies] = COPIES.exec(plain) ?? []
+  const [, before, name = text, times, ...behind] = NUMBERED.exec(plain.slice(each.length)) ?? []
+  if (copies) return { name, size: Number(before), copies: Number(copies) }
+  const after = times ?? behind.find(Boolean)
+  // "Boyz (10) x3"
+  const told = !before && after ? numberedName(name) : { name, ...(before && { size: Number(before) }) }
+  // Of "3x Trukk (1)", the first number alone tells something.
+  if (!after || (told.size && after === '1')) return told
+  if (!told.size) return { name: told.name, size: Number(after) }
+  // "10 Boyz x3", "3x Boyz (10)", "3x Chaos Spawn (2)", "3x Meganobz (3)"; "10x Boyz (10)" tells one number twice.
+  const numbers = times ? [Number(after), told.size] : [told.size, Number(after)]
+  const [units = 0, size = 0] = numbers[0]! < 4 ? numbers : numbers.sort((a, b) => a - b)
+  return { name: told.name, size, ...((times || units !== size || size < 4) && { copies: units }) }
 }
 
 /** The unit of a priced line, with what stands behind its points: ": Warlord, Crown (+25 pts), Bolt pistol". */

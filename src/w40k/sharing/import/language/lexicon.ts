@@ -20,6 +20,9 @@ const HEAD = 20
 /** "10 Sisters of Battle" are a squad. */
 const IS_SQUAD = /^\W*\d{1,2}x?\s/i
 
+/** "Aeldari (Devoted of Ynnead)": their Archon is one of the Ynnari, not of Drukhari. */
+const IS_YNNARI = /(?<!\b(?:vs\.?|against) )\b(?:ynnari|ynnead|yvraine)\b/i
+
 /** The words of what a unit is called, and of each thing that it is. */
 const wordsOf = remember(({ name, keywords }: Datasheet) =>
   [name, ...keywords].map((text) => singularKey(text).split(' ')),
@@ -93,10 +96,12 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
 
   return (lines) => {
     const head = lines.slice(0, HEAD)
+    const isYnnari = head.some((line) => IS_YNNARI.test(line))
     const told = head.map((line) => (IS_SQUAD.test(line) ? [] : factionsIn(line)))
     const namesIn = (line: string) => {
       const { name } = numberedName(stripBullet(unitLine(line)?.name ?? line))
-      return name.length > LONGEST_UNIT ? [] : withoutAdditions(name).map(inEnglish)
+      const names = name.length > LONGEST_UNIT ? [] : withoutAdditions(name).map(inEnglish)
+      return isYnnari ? names.flatMap((one) => [one, `Ynnari ${one}`]) : names
     }
     const named = [...new Set(told.flat())]
     const near = alliesOf(named)
@@ -129,7 +134,9 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
       unitNamed(name, inPart) {
         const english = inEnglish(name)
         const whole = unitNamed(english, factions, ['exact', 'same'])?.unit
-        if (whole || !inPart || detachments.has(nameKey(english)) || !meansOne(english, own)) return whole
+        if (whole || !inPart || detachments.has(nameKey(english))) return whole
+        const ynnari = isYnnari ? unitNamed(`Ynnari ${english}`, own, ['same', 'start'])?.unit : undefined
+        if (ynnari || !meansOne(english, own)) return ynnari
         return unitNamed(english, own, ['start', 'part'])?.unit
       },
       has(unit, name, others) {
