@@ -27,16 +27,20 @@ const FILE_TYPES = [
 const PROBLEMS_LISTED = 20
 
 const TOO_LARGE = trk('That file is too large to be a collection sheet.')
+const UNREADABLE = trk('That file could not be read.')
 
 /** The text of a picked file. What is wrong with it is thrown as the text to show. */
 async function sheetIn(file: PickedFile): Promise<string> {
   if ((file.size ?? 0) > MAX_BYTES) throw tr(TOO_LARGE)
   const bytes = await readPickedBytes(file).catch(() => {
-    throw tr('That file could not be read.')
+    throw tr(UNREADABLE)
   })
   // Not every picker tells the size beforehand.
   if (bytes.length > MAX_BYTES) throw tr(TOO_LARGE)
-  return fileText(bytes)
+  const text = fileText(bytes)
+  // A workbook. Further on, a NUL may be what a player has pasted into a shelf's name.
+  if (text.slice(0, 20).includes('\0')) throw tr(UNREADABLE)
+  return text
 }
 
 export interface ImportPageProps {
@@ -67,7 +71,7 @@ export function ImportPage({ names, edition, sheet, onSheet }: ImportPageProps) 
       const file = await pickFile(FILE_TYPES, ['.csv'])
       if (file) change(await sheetIn(file))
     } catch (error) {
-      setProblem(typeof error === 'string' ? error : tr('That file could not be read.'))
+      setProblem(typeof error === 'string' ? error : tr(UNREADABLE))
     }
   }
   return (

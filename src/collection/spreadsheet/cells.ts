@@ -3,8 +3,13 @@
 /** What stands from 0x80 to 0x9F in the Western letters of Windows; those above are numbered as everywhere. */
 const WESTERN = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ'
 
-/** The text of a saved file. Spreadsheet programs on Windows may still write a byte for each letter. */
+/** The text of a saved file. Spreadsheet programs on Windows may still write a byte for each letter, or two. */
 export function fileText(bytes: Uint8Array): string {
+  const [first, second] = bytes
+  if (first === 0xff && second === 0xfe)
+    return Array.from({ length: (bytes.length >> 1) - 1 }, (_, at) =>
+      String.fromCharCode(bytes[2 * at + 2]! + 256 * bytes[2 * at + 3]!),
+    ).join('')
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
   } catch {
@@ -17,9 +22,11 @@ export const sheetFile = (text: string): string => `\uFEFF${text}`
 
 /** Copied cells are parted by tabs, and where numbers have a decimal comma, programs save semicolons. */
 function separatorOf(text: string): string {
-  const [first = ''] = text.trimStart().split(/[\n\r]/, 1)
-  const plain = first.replace(/"[^"]*"/g, '')
-  const count = (sign: string) => plain.split(sign).length
+  const rows = text.trimStart().split(/[\n\r]+/, 10)
+  const plain = rows.map((row) => row.replace(/"[^"]*"/g, ''))
+  // A title has one cell.
+  const parted = plain.find((row) => /([,\t;]).*\1/.test(row)) ?? plain[0]!
+  const count = (sign: string) => parted.split(sign).length
   return [',', '\t', ';'].reduce((most, sign) => (count(sign) > count(most) ? sign : most))
 }
 
@@ -37,6 +44,11 @@ export function parseCsv(text: string): string[][] {
     row.push(cell)
     cell = ''
   }
+  /** Within a cell it may mean inches: then no other one follows in its row. */
+  const opensQuotes = () => {
+    const end = text.indexOf('"', at)
+    return end >= 0 && (!/[\n\r]/.test(text.slice(at, end)) || !cell.trim())
+  }
   const endRow = () => {
     endCell()
     if (row.some((part) => part.trim())) rows.push(row)
@@ -53,7 +65,8 @@ export function parseCsv(text: string): string[][] {
       if (quoted && text[at] === '"') {
         cell += '"'
         at += 1
-      } else quoted = !quoted
+      } else if (quoted || opensQuotes()) quoted = !quoted
+      else cell += sign
     } else if (sign === separator) endCell()
     else {
       if (sign === '\r' && text[at] === '\n') at += 1

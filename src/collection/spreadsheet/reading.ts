@@ -11,10 +11,11 @@ type Column =
 const HEADERS: Readonly<Record<Column, string>> = {
   faction: 'faction army',
   unit: 'unit datasheet name',
-  models: 'owned models count qty quantity',
-  built: 'built assembled',
-  painted: 'painted',
-  want: 'wishlist want wanted wish',
+  models:
+    'owned models count qty quantity number amount anzahl modelle menge quantite nombre cantidad quantita modelli liczba ilosc',
+  built: 'built assembled gebaut montees montadas montati zlozone',
+  painted: 'painted bemalt peintes peint pintadas pintado dipinti pomalowane',
+  want: 'wishlist want wanted wish wunschliste',
   edition: 'edition game system',
   also: 'also alsoas alsofieldsas alternates alternate builds',
   shelf: 'shelf',
@@ -26,6 +27,23 @@ const COLUMNS = new Map(
   ),
 )
 const WITHOUT_HEADER: readonly Column[] = ['faction', 'unit', 'models', 'built', 'painted', 'want']
+/** Above a header there may be a title, or what the armies come to. */
+const HEADER_WITHIN = 20
+
+/** Which columns a sheet has, and in which row it tells them. */
+function columnsOf(sheet: readonly (readonly string[])[]) {
+  const told = sheet
+    .slice(0, HEADER_WITHIN)
+    .map((cells) => cells.map((cell) => COLUMNS.get(foldCell(cell).replace(/ /g, ''))))
+  const whole = told.findIndex((columns) => columns.includes('faction') && columns.includes('unit'))
+  if (whole >= 0) return { header: whole, columns: told[whole]! }
+  // "Armee, Einheit, Punkte, Anzahl": only what is counted has to be named. "Orks, Boyz, 12, owned" is no header.
+  const header = told.findIndex(
+    (columns, at) => columns.includes('models', 2) && !/^\s*\d/.test(sheet[at]![2]!),
+  )
+  const counted = told[header]?.slice(2) ?? WITHOUT_HEADER.slice(2)
+  return { header, columns: [...WITHOUT_HEADER.slice(0, 2), ...counted] }
+}
 
 /** A row that can be taken in. Of its numbers, those are there that the sheet names. */
 export interface CsvRow extends Required<Pick<CollectionTarget, 'factionId' | 'unitId' | 'name'>> {
@@ -59,12 +77,21 @@ export interface CsvNames {
   knowsFaction(faction: string): boolean
 }
 
-const isHeresy = (text: string) => /hh3|heresy|30k|horus/i.test(text)
+/** Whether a text names the game of the Horus Heresy. */
+export const isHeresy = (text: string): boolean => /\bhh|heresy|30k|horus/i.test(text)
 
-/** The whole number with which a cell begins. */
+/** What a cell begins with: "10", "12 models", "2x5", "10 + 5". A share is no count. */
+const COUNT = /^[-+]?\d+(?:\s*[x×*+]\s*\d+)*(?![\d.,]*\s*%)/i
+const product = (text: string): number =>
+  text.split(/[x×*]/i).reduce((all, factor) => all * Number(factor), 1)
+
 function numberIn(cell: string): number | undefined {
-  const value = Number.parseInt(cell, 10)
-  return Number.isFinite(value) ? Math.max(0, value) : undefined
+  const [sum] = COUNT.exec(cell) ?? []
+  if (!sum) return undefined
+  return Math.max(
+    0,
+    sum.split('+').reduce((all, part) => all + product(part), 0),
+  )
 }
 
 function whyUnknown(game: CsvNames, faction: string, unit: string): string {
@@ -82,13 +109,10 @@ export function readCollectionCsv(
   const rows: CsvRow[] = []
   const problems: CsvProblem[] = []
   const sheet = parseCsv(text)
-  const headers = (sheet[0] ?? []).map((cell) => COLUMNS.get(foldCell(cell).replace(/ /g, '')))
-  const hasHeader = headers.includes('faction') && headers.includes('unit')
-  const columns = hasHeader ? headers : WITHOUT_HEADER
+  const { columns, header } = columnsOf(sheet)
   const place = new Map(columns.map((column, at) => [column, at] as const).reverse())
-
   sheet.forEach((cells, at) => {
-    if (hasHeader && at === 0) return
+    if (at === header) return
     const cell = (column: Column) => cells[place.get(column) ?? -1]?.trim() ?? ''
     const [faction, unit] = [cell('faction'), cell('unit')]
     if (!faction && !unit) return

@@ -1,5 +1,5 @@
 import { type ReactNode, useMemo } from 'react'
-import type { CsvNames } from '@/collection/spreadsheet/reading'
+import { type CsvNames, isHeresy } from '@/collection/spreadsheet/reading'
 import { getHH3, useHH3Data, useHH3Swap } from '../../data/pack'
 import { hh3CsvNames } from './csvNames'
 
@@ -17,7 +17,7 @@ export function HH3CsvNames({ sheet, isUsual, children }: HH3CsvNamesProps) {
   const names = useMemo(() => hh3CsvNames(data), [data])
   return (
     <>
-      {(isUsual || /hh3|heresy|30k|horus/i.test(sheet)) && <Fetch />}
+      {(isUsual || isHeresy(sheet)) && <Fetch />}
       {children(names)}
     </>
   )

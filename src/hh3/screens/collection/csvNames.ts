@@ -3,12 +3,17 @@ import { HH3 } from '@/collection/records'
 import { findCsvFaction, foldCell, onlyOnes, singular } from '@/collection/spreadsheet/names'
 import type { CsvNames } from '@/collection/spreadsheet/reading'
 import type { HH3Data, HH3Faction } from '../../data/records'
+import { drawsSharedAstartes, factionById, SHARED_LIST } from '../../lists/pack'
+
+/** "Seekers" are a Seeker Squad. */
+const bare = (name: string): string => singular(singular(name).replace(/ squad$/, ''))
 
 const unitsByName = remember(({ units }: HH3Faction) => {
   const names = units.map((unit) => [foldCell(unit.name), unit] as const)
   return {
     exact: onlyOnes(names),
     loose: onlyOnes(names.map(([name, unit]) => [singular(name), unit] as const)),
+    short: onlyOnes(names.map(([name, unit]) => [bare(name), unit] as const)),
     // So are the other uses of a unit written where the data isn't at hand.
     byId: new Map(units.map((unit) => [foldCell(unit.id), unit])),
   }
@@ -20,12 +25,19 @@ export const hh3CsvNames = (data: HH3Data | undefined): CsvNames => {
   return {
     knowsFaction: (text) => factionOf(text) !== undefined,
     target(factionText, unitText) {
-      const faction = factionOf(factionText)
+      const legion = factionOf(factionText)
       const name = foldCell(unitText)
-      if (!faction || !name) return undefined
-      const { exact, loose, byId } = unitsByName(faction)
-      const unit = exact.has(name) ? exact.get(name) : (loose.get(singular(name)) ?? byId.get(name))
-      return unit && { factionId: faction.id, unitId: unit.id, name: unit.name, edition: HH3 }
+      if (!data || !legion || !name) return undefined
+      // A player's Rhinos are those of a Legion, which draws them from the shared list.
+      const shared = drawsSharedAstartes(data, legion.id) ? factionById(data, SHARED_LIST) : undefined
+      for (const faction of shared ? [legion, shared] : [legion]) {
+        const { exact, loose, short, byId } = unitsByName(faction)
+        const unit = exact.has(name)
+          ? exact.get(name)
+          : (loose.get(singular(name)) ?? short.get(bare(name)) ?? byId.get(name))
+        if (unit) return { factionId: faction.id, unitId: unit.id, name: unit.name, edition: HH3 }
+      }
+      return undefined
     },
   }
 }

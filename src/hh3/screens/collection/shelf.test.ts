@@ -107,4 +107,8 @@ test('the sheet goes out and in again', () => {
   expect(sorted(back.entries)).toEqual(sorted(shelf.entries))
   expect(names.target('Space Wolves', 'Grey Packs')?.unitId).toBe(WOLVES.units[1]!.id)
   expect(hh3CsvNames(undefined).knowsFaction('Space Wolves')).toBe(false)
+  const players = 'Game,Army,Unit,Qty\nHH 2.0,Space Wolves,Lines,10'
+  expect(readCollectionCsv(players, { hh3: names, '11e': names }, '11e').rows).toMatchObject([
+    { edition: HH3, factionId: SHARED.id, unitId: named('Line Squad').id, models: 10 },
+  ])
 })

@@ -151,6 +151,7 @@ test.each([
   ['ork', 'Boys', 'boyz'],
   ['Orks', 'Big Shootaz', 'gunz'],
   ['Orks', 'Dead Big Gunz', 'gunz'],
+  ['Ultramarines', 'Terminators', 'terminator-squad'],
   ['Orks', 'constructor', undefined],
   ['Nobody', 'Boyz', undefined],
 ])('a sheet names %s / %s', (faction, unit, unitId) => {
@@ -195,6 +196,13 @@ test.each([
   ['copied cells', 'Orks\tBoyz\t12\n\tBoyz\t1\nOrks\tMeganobz\t3'],
   ['a program with decimal commas', 'faction;unit;owned\nOrks;"Boyz";12\nOrks;Meganobz;3'],
   ['semicolons within a cell', 'faction,unit,owned,"a;b;c;d"\nOrks,Boyz,12\nOrks,Meganobz,3'],
+  ['points, below a title', 'My models,,,\nArmy,Squad,Points,Qty\nOrks,Boyz,85,12\nOrks,Meganobz,105,3'],
+  ['semicolons, below a title', 'My models\nfaction;unit;owned\nOrks;Boyz;12\nOrks;Meganobz;3'],
+  ['inches', 'Orks\tBoyz\t12\t\t\t\t1" tall\nOrks\tMeganobz\t3\t\t\t\t2" tall'],
+  ['German columns', 'Armee;Einheit;Punkte;Anzahl\nOrks;Boyz;85;12\nOrks;Meganobz;105;3'],
+  ['names under “Models”', 'Army,Models,Qty\nOrks,Boyz,12\nOrks,Meganobz,3'],
+  ['counts under a name of their own', 'Army,Squad,On the shelf\nOrks,Boyz,12\nOrks,Meganobz,3'],
+  ['what is owned, row by row', 'Orks,Boyz,12,owned\nOrks,Meganobz,3,owned'],
 ])('a sheet of %s', (_, text) => {
   expect(read(text).rows).toMatchObject([
     { unitId: 'boyz', models: 12 },
@@ -205,7 +213,21 @@ test.each([
 test('a file keeps its letters, in whichever way they were saved', () => {
   const saved = Uint8Array.of(0x47, 0x72, 0xf6, 0xdf, 0x65, 0x20, 0x92, 0x80)
   expect(fileText(saved)).toBe('Größe ’€')
+  expect(fileText(Uint8Array.of(0xff, 0xfe, 0x47, 0, 0xf6, 0, 0x19, 0x20))).toBe('Gö’')
   expect(fileText(new TextEncoder().encode('\uFEFFGröße ’\uFFFD'))).toBe('Größe ’\uFFFD')
+})
+
+test('a sheet counts as players do', () => {
+  const counts = ['2x5,yes', '10 + 5,50%', '3 of 5,2', '4 of 10,x', '10.0,', '+5,-']
+  const { rows } = read(`Army,Unit,Qty,Painted\n${counts.map((row) => `Orks,Boyz,${row}`).join('\n')}`)
+  expect(rows.map(({ models, painted }) => [models, painted])).toEqual([
+    [10, undefined],
+    [15, undefined],
+    [3, 2],
+    [4, undefined],
+    [10, undefined],
+    [5, undefined],
+  ])
 })
 
 test('a sheet with a row for each box counts them all, also once more', () => {

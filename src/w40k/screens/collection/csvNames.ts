@@ -6,6 +6,7 @@ import type { CsvNames } from '@/collection/spreadsheet/reading'
 import { tg } from '@/i18n/content'
 import type { Datasheet, EditionId, Faction } from '@/w40k/data/records'
 import { findUnit, getEditionFactions } from '@/w40k/data/registry'
+import { FACTION_ALIASES, factionNames } from '@/w40k/sharing/import/findUnits'
 
 /** Sheets may name the datasheets of a coming book as the app shows them. */
 const bareName = (name: string): string => foldCell(name).replace(/ codex$/, '')
@@ -44,7 +45,10 @@ const shownAs = <T extends { name: string }>(items: readonly T[], text: string):
 
 function factionNamed(edition: EditionId, text: string): Faction | undefined {
   const factions = getEditionFactions(edition)
-  return findCsvFaction(factions, text) ?? (foldCell(text) ? shownAs(factions, text) : undefined)
+  const name = foldCell(text)
+  if (!name) return undefined
+  const found = findCsvFaction(factions, text) ?? shownAs(factions, text)
+  return found ?? factions.find(({ id }) => id === FACTION_ALIASES.get(name))
 }
 
 /** How a spreadsheet names the datasheets of an edition. */
@@ -56,13 +60,15 @@ export const csvNames = (edition: EditionId): CsvNames => ({
     const told = findUnit(faction, WITH_ID.exec(unitText)?.[1] ?? '')
     if (told) return { factionId: faction.id, unitId: ownershipUnitId(told), name: told.name }
     const { exact, former, loose, previews, byId } = datasheetsByName(faction)
-    const shown = () => {
-      const unit = shownAs(faction.units.filter(shelvesOwnRow), unitText)
+    const called = () => {
+      // "Terminators" are the Terminator Squad.
+      const unit =
+        shownAs(faction.units.filter(shelvesOwnRow), unitText) ?? factionNames(faction).same(unitText)
       return unit && ownershipUnitId(unit)
     }
     const unitId = exact.has(name)
       ? exact.get(name)
-      : (former.get(name) ?? loose.get(singularHorde(name)) ?? previews.get(singularHorde(name)) ?? shown())
+      : (former.get(name) ?? loose.get(singularHorde(name)) ?? previews.get(singularHorde(name)) ?? called())
     if (unitId === undefined) return undefined
     const { name: nameNow, legacyIds: formerIds } = byId.get(unitId) ?? {}
     return { factionId: faction.id, unitId, name: nameNow, formerIds }
