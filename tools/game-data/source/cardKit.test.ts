@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { WeaponProfile } from '../../../src/w40k/data/records.ts'
+import { clampComp } from '../../../src/w40k/lists/loadout/clamp.ts'
 import { cardKit } from './cardKit.ts'
 import type { PrintedKit } from './cards.ts'
 import { migrationsOf } from './formerKits.ts'
@@ -90,6 +91,14 @@ test.each([
     ["1 Fighter's Gun can be replaced with 1 Cannon.", "1 Fighter's Gun can be replaced with 1 Cannon."],
     [],
   ],
+  [
+    'the same for having one weapon or the other',
+    [
+      '1 Fighter equipped with a Gun can be equipped with 1 Cannon.',
+      '1 Fighter equipped with a Knife can be equipped with 1 Cannon.',
+    ],
+    [],
+  ],
   ['a weapon without a name', ['1 Fighter can be equipped with 1 Drone.'], ['Drone']],
   [
     'what its bearer must keep',
@@ -125,6 +134,22 @@ test('who exchanges one weapon for having another keeps that one', () => {
   )
   expect(models[0]!.weaponGroups.map(({ options }) => options.map(({ name }) => name))).toEqual([
     ['Gun and knife', 'Gun and axe', 'Knife and cannon'],
+  ])
+})
+
+test('what is only for having two weapons needs both', () => {
+  const wargear = [
+    "The Hero's Gun can be replaced with 1 Cannon.",
+    "The Hero's Knife can be replaced with 1 Axe.",
+    'If this model is equipped with a Cannon and an Axe, it can be equipped with 1 Sight.',
+  ]
+  const { models } = kit(
+    ['Gun', 'Knife', 'Axe', 'Cannon', 'Sight'],
+    { ...squad, composition: ['1 Hero'], wargear },
+    [1],
+  )
+  expect(models[0]!.weaponGroups.at(-1)!.options).toMatchObject([
+    { name: 'Sight', requires: ['Cannon', 'Axe'] },
   ])
 })
 
@@ -314,4 +339,27 @@ test('a weapon that bears another word before its name today is the same one; wh
   ]
   const { optionMigrations } = migrationsOf([{ name: 'Sergeant', items: [], groups }], now)
   expect(optionMigrations.map(({ from, to }) => [...from, to])).toEqual([['Blade', ['Initiate Chainsword']]])
+})
+
+test('two choices that are one now: what was picked in both stays', () => {
+  const now = kit(
+    ['Pistol', 'Flamer', 'Axe', 'Fist', 'Claws'],
+    {
+      composition: ['1 Hero'],
+      loadout: ['This model is equipped with: 1 Pistol; 1 Axe.'],
+      wargear: [
+        "This model's Pistol can be replaced with 1 Flamer.",
+        "This model's Axe can be replaced with 1 Fist.",
+        "This model's Pistol and Axe can be replaced with 1 Claws.",
+      ],
+    },
+    [1],
+  )
+  const groups = [
+    ['Pistol', 'Flamer'],
+    ['Axe', 'Fist'],
+  ].map((names) => names.map((name): [string, string[]] => [name, [name]]))
+  const hero = { ...now, ...migrationsOf([{ name: 'Hero', items: [], groups }], now) }
+  const saved = { counts: { Hero: 1 }, weapons: { Hero: { Flamer: 1, Fist: 1 } } }
+  expect(clampComp(hero, 1, saved).weapons).toEqual({ Hero: { 'Flamer and fist': 1 } })
 })

@@ -48,8 +48,8 @@ interface Change {
   /** So many models in all, or for every so many. */
   limit?: { max: number; per?: number }
   upTo?: number
-  /** What its bearer must have. */
-  needs?: Item
+  /** What its bearer must have, all of it. */
+  needs: Item[]
   /** What its bearer can't exchange any more. */
   keeps: string[]
   /** The unit has it, not each model. */
@@ -100,7 +100,7 @@ export function cardKit(card: CompleteCard, sizes: number[]): CardKit {
 
   /** "1 Power Fist and 1 Storm Shield": a name can have an "and" of its own. */
   function itemsIn(text: string): Item[] | undefined {
-    const [, number, name = ''] = /^(?:(\d+) )?(.*)$/.exec(text.trim()) ?? []
+    const [, number, name = ''] = /^(?:(\d+) |an? )?(.*)$/i.exec(text.trim()) ?? []
     const item = known.get(foldPlural(name)) ?? known.get(foldPlural(name.replace(/^Astartes /, '')))
     if (item) return [{ ...item, count: Number(number ?? 0) }]
     for (const { 0: between, index } of text.matchAll(/,? and |, /g)) {
@@ -209,7 +209,7 @@ function changeOf(
   const [, per] = /^For every (\w+) models in this unit, /i.exec(text) ?? []
   text = withTheir(text.replace(/^For every \w+ models in this unit, /i, ''), kinds)
 
-  const change: Change = { id, kinds, from: [], to: [], keeps }
+  const change: Change = { id, kinds, from: [], to: [], needs: [], keeps }
   let rest = ''
   const who = WHO.exec(text)?.groups
   const bearing = /^If this model is equipped with (?:\d+ )?(.+?), it can (be equipped with .+)$/.exec(text)
@@ -217,12 +217,12 @@ function changeOf(
     text,
   )
   if (bearing) {
-    change.needs = items(bearing[1]!, sentence)[0]
+    change.needs = items(bearing[1]!, sentence)
     rest = bearing[2]!
   } else if (who) {
     rest = who.rest!
     if (who.kind) change.kinds = kinds.filter(({ name }) => kindKey(name) === kindKey(who.kind!))
-    if (who.needs) change.needs = items(who.needs, sentence)[0]
+    if (who.needs) change.needs = items(who.needs, sentence)
     if (who.n) change.limit = { max: numberOf(who.n), ...(per && { per: numberOf(per) }) }
   } else if (one) {
     rest = one[2]!
@@ -242,8 +242,9 @@ function changeOf(
   }
   if (from) {
     change.from = items(from, sentence)
-    if (change.needs) keeps.push(change.needs.key)
-  } else if (keeps.some((key) => key !== change.needs?.key)) problems.push(`not understood: ${sentence}`)
+    keeps.push(...change.needs.map(({ key }) => key))
+  } else if (keeps.some((kept) => !change.needs.some(({ key }) => key === kept)))
+    problems.push(`not understood: ${sentence}`)
   const [, list] = /^one of the following(?: in addition to any other weapons)?: ?(.+)$/.exec(to) ?? []
   const [, always, n, ofThese] = /^(.+) and (two|three) of the following: (.+)$/.exec(to) ?? []
   if (always && n && ofThese) {
@@ -397,7 +398,7 @@ function compose(
 
   const models = kinds.map((kind, i): CompModel => {
     const model: CompModel = { name: kind.name, fixedWeapons: [], weaponGroups: [] }
-    const able = ({ needs }: Change) => !needs || carries(kind, changes, needs.key)
+    const able = ({ needs }: Change) => needs.every(({ key }) => carries(kind, changes, key))
     const own = changes
       .filter((change) => (change.ofUnit ? kind === holder : change.kinds.includes(kind)))
       .filter(able)
@@ -436,7 +437,9 @@ function compose(
         ways.map(({ used }) => used),
       )
     }
+    const extras = new Set<string>()
     for (const change of own.filter(({ from }) => !from.length)) {
+      const needed = change.needs.filter(isOption)
       const most = change.upTo ?? (change.ofUnit ? mostOf(change, sizes.at(-1)!) : 1)
       const options = change.to.map((items): WeaponOption => {
         const one = change.upTo ? items.map((item) => ({ ...item, count: 1 })) : items
@@ -444,9 +447,14 @@ function compose(
         return {
           ...optionOf(counted, card),
           ...(change.upTo && { optMax: change.upTo }),
-          ...(change.needs && isOption(change.needs) && { requires: [change.needs.name] }),
+          ...(needed.length && { requires: needed.map(({ name }) => name) }),
         }
       })
+      for (const { name } of options) {
+        // What saved lists have would be the first one's alone.
+        if (extras.has(name)) problems.push(`not understood: two sentences offer ${name}`)
+        extras.add(name)
+      }
       const title = options.length > 1 ? 'Wargear' : options[0]!.name
       add(
         {

@@ -133,7 +133,7 @@ export function rememberKit(faction: string, sheet: SheetFacts): void {
 
 export function migrationsOf(
   former: FormerModel[],
-  { models }: Composition,
+  { models, singleModel }: Composition,
 ): { modelMigrations: ModelMigration[]; optionMigrations: OptionMigration[] } {
   const modelMigrations: ModelMigration[] = []
   const optionMigrations: OptionMigration[] = []
@@ -147,6 +147,7 @@ export function migrationsOf(
     if (!model) continue
     const kit = kitOf(model, heldBy(models))
     const scope = models.length > 1 ? { model: model.name } : {}
+    const isAlone = singleModel || model.max === 1
     if (old.name !== model.name && !models.some(({ name }) => name === old.name)) {
       const keys = kit.keysFor(old.items, [])
       const [migration, option] = becomes(old, model, keys, kit)
@@ -165,8 +166,11 @@ export function migrationsOf(
       else if (kit.still(item) || TRIFLES.has(foldPlural(item))) add({ from: [item], to: [], ...scope })
     }
     for (const [from, to] of pairsOf(old.groups)) {
-      if (kit.keysFor(from[1], old.items) && kit.keysFor(to[1], old.items)) continue
-      const keys = kit.keysFor([...from[1], ...to[1]], old.items)
+      const both = [...from[1], ...to[1]]
+      const isEach = kit.keysFor(from[1], old.items) && kit.keysFor(to[1], old.items)
+      // Two choices that are one now: each alone would bring along what comes with it, in the other's place.
+      const areGone = isAlone && !kit.has(from[0]) && !kit.has(to[0])
+      const keys = isEach ? areGone && kit.inOne(both) : kit.keysFor(both, old.items)
       if (keys) add({ from: [from[0], to[0]], to: keys, ...scope })
     }
   }
@@ -294,6 +298,14 @@ function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
     isNamed: (item: string) => known.has(key(item)),
     /** Whether such a model can have it, whatever it is called today. */
     isKnown: (item: string) => known.has(now(item)),
+    /** The option that has all of it, where a model takes one of several. */
+    inOne(items: string[]): string[] | undefined {
+      const wanted = items.map(now)
+      const [best] = options
+        .filter(({ group, items: own }) => group.kind === 'one' && wanted.every((item) => own.includes(item)))
+        .sort((a, b) => a.items.length - b.items.length)
+      return best && [best.key]
+    },
     has: (name: string) => options.some((option) => option.key.toLowerCase() === name.toLowerCase()),
     /** The options that together are these items; nothing where one of them is gone. */
     keysFor(items: string[], beside: string[], called = ''): string[] | undefined {

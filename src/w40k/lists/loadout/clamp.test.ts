@@ -19,6 +19,10 @@ const comp = (counts: UnitComp['counts'], weapons: UnitComp['weapons'] = {}, ins
   inst ? { counts, weapons, inst } : { counts, weapons }
 const two = (picks: Record<string, number>) => [picks, picks]
 
+const bearers = [
+  ...rifles(),
+  group('Gear', [option('icon', { requires: ['bolt rifle'] })], { kind: 'optional' }),
+]
 const arms = { kind: 'multi' as const, min: 2, max: 2, defaults: ['cannon', 'cannon'] }
 const walkers = unit([model('Walker', [group('Arms', ['cannon', 'lance'], arms)], { fill: true })])
 
@@ -133,6 +137,20 @@ test.each<[string, Composition, number, UnitComp, UnitComp]>([
     1,
     comp({ Hero: 1 }, { Hero: { shield: 1, axe: 1 } }),
     comp({ Hero: 1 }, { Hero: { pistol: 1, axe: 1 } }),
+  ],
+  [
+    'what an option requires can be what the models come with',
+    unit([model('Trooper', bearers, { fill: true })]),
+    5,
+    comp({ Trooper: 5 }, { Trooper: { 'plasma gun': 2, icon: 1 } }),
+    comp({ Trooper: 5 }, { Trooper: { 'bolt rifle': 3, 'plasma gun': 2, icon: 1 } }),
+  ],
+  [
+    'the same for a single model',
+    unit([model('Hero', bearers)], { singleModel: true }),
+    1,
+    comp({ Hero: 1 }, { Hero: { icon: 1 } }),
+    comp({ Hero: 1 }, { Hero: { 'bolt rifle': 1, icon: 1 } }),
   ],
 ])('a saved loadout is made legal: %s', (_, composition, size, saved, legal) => {
   expect(clampComp(composition, size, saved)).toEqual(legal)

@@ -20,7 +20,7 @@ interface UnitState extends ComposedUnit {
 /** The saved picks of all models of a type made legal. */
 function clampWeapons(model: CompModel, saved: Readonly<PickMap>, { composition, size, comp }: UnitState) {
   const models = comp.counts[model.name] ?? 0
-  const picks = dropUnmetRequirements(model, saved)
+  const picks = dropUnmetRequirements(model, saved, models)
   const result: PickMap = {}
   const unit = { composition, size, comp: { ...comp, weapons: { ...comp.weapons, [model.name]: result } } }
   const roomOf = (option: WeaponOption): number =>

@@ -35,7 +35,7 @@ function limitsOf(model: CompModel, { composition, size, tally }: SharedCaps) {
 
 /** The saved picks of one model made legal. */
 export function clampInstance(model: CompModel, saved: Readonly<PickMap>, caps: SharedCaps): PickMap {
-  const picks = dropUnmetRequirements(model, saved)
+  const picks = dropUnmetRequirements(model, saved, 1)
   const { sharedRoom, roomOf, take } = limitsOf(model, caps)
   const held = (option: WeaponOption): boolean => (picks[optKey(option)] ?? 0) > 0
 

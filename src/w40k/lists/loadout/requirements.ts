@@ -1,7 +1,7 @@
 import { remember } from '@/basics/remember'
 import type { CompModel, WeaponOption } from '@/w40k/data/records'
 import type { PickMap } from '../records'
-import { cleanPicks } from './groups'
+import { cleanPicks, groupPicks, isPickOne } from './groups'
 import { optKey, reqKey } from './nameKeys'
 
 const hasRequirements = (option: WeaponOption): boolean =>
@@ -30,11 +30,25 @@ const hasDemands = remember((model: CompModel) =>
   model.weaponGroups.some((group) => group.options.some(hasRequirements)),
 )
 
-/** The same map when nothing had to go. */
-export function dropUnmetRequirements<T extends Readonly<PickMap>>(model: CompModel, picks: T): T | PickMap {
+/** What models have that picked nothing else: lists from before it was a choice don't say so. */
+function withFirstOptions(model: CompModel, picks: Readonly<PickMap>, models: number): PickMap {
+  const held = { ...picks }
+  for (const group of model.weaponGroups) {
+    const [first] = group.options
+    if (first && isPickOne(group) && groupPicks(group, picks) < models) held[optKey(first)] ||= 1
+  }
+  return held
+}
+
+/** The same map when nothing had to go. Without `models`, the picks are all that there is. */
+export function dropUnmetRequirements<T extends Readonly<PickMap>>(
+  model: CompModel,
+  picks: T,
+  models = 0,
+): T | PickMap {
   if (!hasDemands(model)) return picks
 
-  const left: PickMap = { ...picks }
+  const left = withFirstOptions(model, picks, models)
   let dropped = false
   const drop = (option: WeaponOption): void => {
     delete left[optKey(option)]
