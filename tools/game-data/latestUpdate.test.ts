@@ -67,6 +67,7 @@ const unit = (name: string, ...pricing: string[]) => `{ name: ${name}, pricing: 
 const costs = (points: number, more = '') => `{ costs: [{ models: 11, points: ${points} ${more} }] }`
 
 test('two versions of the points document are compared by the names of the app', () => {
+  const sizes = ['{ models: 10, points: 85 }', '{ models: 20, points: 170 }']
   const was = document(
     [
       unit('GRETCHIN', costs(40, ', desc: "1 Runtherd, 10 Gretchin"')),
@@ -74,6 +75,7 @@ test('two versions of the points document are compared by the names of the app',
       unit('Wagon', costs(90)),
       unit('Trukks with Guns', costs(60)),
       unit('Trukks', costs(65)),
+      unit('Boyz', `{ costs: [${sizes}] }`),
     ].join(),
     '{ name: War Horde, dp: 3, objective: DISRUPTION, enhancements: [{ name: Klaw, points: 10 }] }',
   )
@@ -82,6 +84,7 @@ test('two versions of the points document are compared by the names of the app',
       unit('Gretchin', costs(40)),
       unit('Nobs', costs(75), `{ range: "3+", ${costs(85).slice(1)}`),
       unit('Trukk', costs(65)),
+      unit('Boyz', `{ costs: [${sizes.reverse()}] }`),
     ].join(),
     '{ name: War Horde, dp: 2, objectives: [RECONNAISSANCE, DISRUPTION], enhancements: [{ name: Klaw, points: 15 }] }',
   )

@@ -112,6 +112,8 @@ function listBefore({ units, detachments }: PriceList, changes: PriceChanges): P
 }
 
 const same = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
+/** A newer document may put the same sizes in another order. */
+const inAnyOrder = (rows: readonly PriceRow[]) => rows.map((row) => JSON.stringify(row)).sort()
 const known = <T>(rows: (T | undefined)[]): T[] => rows.filter((row) => row !== undefined)
 
 interface Pair<T> {
@@ -156,7 +158,7 @@ export function priceChanges(was: PriceList, now: PriceList, faction: Faction): 
       units.map((unit) => {
         if (!unit.was || !unit.now) return undefined
         const rows = { was: unit.was.prices, now: unit.now.prices }
-        return same(rows.was, rows.now) ? undefined : { ...named(unit.now), ...rows }
+        return same(inAnyOrder(rows.was), inAnyOrder(rows.now)) ? undefined : { ...named(unit.now), ...rows }
       }),
     ),
     newUnits: known(

@@ -95,6 +95,14 @@ detachments:
   ])
 })
 
+test('whom the bearer of an Enhancement no longer joins there is named', () => {
+  const klaw = { name: 'Klaw', points: 15, attachExtends: { units: ['Nobz'] } }
+  const detachments = [{ ...orks.detachments[0]!, enhancements: [klaw] }]
+  const { facts, left } = layPoints([{ ...orks, detachments }], () => document('1.10'))
+  expect(facts[0]!.detachments[0]!.enhancements).toEqual([klaw])
+  expect(left).toContain('orks: War Horde: Klaw leads nobody there: ours are still Nobz')
+})
+
 test.each([
   ['an empty file', '', 'missing: name, version in quotes, firstSeen as a date, units, detachments'],
   [

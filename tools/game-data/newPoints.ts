@@ -184,6 +184,8 @@ function detachmentAt(was: DetachmentFacts, priced: PricedDetachment, tell: Tell
   const cards = matched([...enhancements, ...upgrades], priced.items, fold, within, (card, item) => {
     const now: Enhancement = { ...card, points: item.points }
     if (item.leads) now.attachExtends = { ...card.attachExtends, units: item.leads }
+    else if (card.attachExtends?.units)
+      within.left(`${card.name} leads nobody there: ours are still ${card.attachExtends.units.join(', ')}`)
     if (card.points !== item.points) within.changed(`${card.name} costs ${item.points} (was ${card.points})`)
     else if (!same(card, now)) within.changed(`${card.name} lets its bearer join others`)
     return now
