@@ -22,6 +22,12 @@ test.each<[string, PriceRow[], PriceRow[], string[]]>([
     ['6 models: 115 → 120 pts', '6 models: 170 → 180 pts'],
   ],
   [
+    'sizes in another order',
+    [row(10, 160), row(5, 75)],
+    [row(5, 70), row(10, 140)],
+    ['5 models: 75 → 70 pts', '10 models: 160 → 140 pts'],
+  ],
+  [
     'later copies cost more now',
     [row(3, 100)],
     [row(3, 90, 1, 2), row(3, 100, 3)],

@@ -1,3 +1,4 @@
+import { groupBy } from '@/basics/grouping'
 import { tg, tgRule } from '@/i18n/content'
 import { titleCaseWeapon } from '@/i18n/naming'
 import { currentLanguage, ordinalLabel, paired, tr, trk, trn } from '@/i18n/tr'
@@ -93,10 +94,12 @@ const rowKey = ({ models, copies }: PriceRow) => [models, ...copies].join()
 
 /** What became of a unit's prices: one by one, or both lists where they are for other sizes or copies now. */
 export function priceLines(was: readonly PriceRow[], now: readonly PriceRow[]): string[] {
-  // One size can be sold in two make-ups, so its place in the list counts.
-  if (was.map(rowKey).join(';') === now.map(rowKey).join(';')) {
+  // One size can be sold in two make-ups, which keep their order.
+  const left = groupBy(was, rowKey)
+  const before = now.map((row) => left.get(rowKey(row))?.shift())
+  if (was.length === now.length && before.every(Boolean)) {
     return now.flatMap((row, at) => {
-      const from = was[at]!.points
+      const from = before[at]!.points
       return from === row.points
         ? []
         : [tr('{what}: {from} → {to} pts', { what: sizeLabel(row), from, to: row.points })]
