@@ -4,7 +4,7 @@ import { seededRandom } from '@/basics/seededRandom'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { createPhotoStore } from '../photoStore'
 import { memoryFiles } from '../testing'
-import { createPhotoSyncEngine, type PhotoSyncEngine } from './engine'
+import { createPhotoSyncEngine, type PhotoSyncEngine, type PhotoSyncStatus } from './engine'
 import type { Hello, Part, Want } from './messages'
 import { type Envelope, frame, open, seal, unframe } from './seal'
 
@@ -71,7 +71,11 @@ async function device(id: string, { wireOf }: Channel) {
   })
   await store.start()
   const label = `the ${id}`
-  const engine = createPhotoSyncEngine({ deviceId: id, label, key: KEY, wire: wireOf(id), store })
+  let shown: PhotoSyncStatus | undefined
+  const onStatus = (status: PhotoSyncStatus) => {
+    shown = status
+  }
+  const engine = createPhotoSyncEngine({ deviceId: id, label, key: KEY, wire: wireOf(id), store, onStatus })
   store.changed.on(engine.announce)
   engines.push(engine)
   let picks = 0
@@ -94,7 +98,7 @@ async function device(id: string, { wireOf }: Channel) {
     gone: [...store.tombstones()].sort(),
     files: files.folder.size,
   })
-  return { store, engine, put, held }
+  return { store, engine, put, held, shown: () => shown }
 }
 
 const sum = (bytes: Uint8Array | undefined) =>
@@ -193,6 +197,18 @@ test('of a lost piece, exactly that is asked for after 6 seconds', async () => {
   expect(tablet.held().photos).toEqual(phone.held().photos)
 })
 
+test('however long many pictures travel, each is asked for once', async () => {
+  const net = channel()
+  const phone = await device('phone', net)
+  // The second one waits until the first has all.
+  const others = [await device('tablet', net), await device('laptop', net)]
+  for (let at = 0; at < 200; at++) await phone.put(`orks:u${at}`, picture(3, 1))
+  for (const { engine } of [phone, ...others]) engine.start()
+  await wait(110_000)
+  expect(net.ofKind('want').flatMap(({ items }) => items)).toHaveLength(400)
+  for (const { engine } of others) expect(engine.status().receiving).toEqual({ done: 200, total: 200 })
+})
+
 test('a device that was cut off in the middle of a picture, and is back, gets it once', async () => {
   const net = channel()
   const [phone, tablet] = [await device('phone', net), await device('tablet', net)]
@@ -239,16 +255,22 @@ test('a lost piece is asked for also where the clock was set back meanwhile', as
   expect(tablet.held().photos).toEqual(phone.held().photos)
 })
 
-test('a device that never answers is asked three times', async () => {
+test('a device that never answers is asked three times, and counts as away then', async () => {
   const net = channel()
-  const { engine } = await device('phone', net)
+  const { engine, shown } = await device('phone', net)
   engine.start()
   net.say({ t: 'hello', from: 'x', photos: [[BOYZ, START, 5, 1, 1]], gone: [] })
   await wait(35_000)
   expect(net.ofKind('want').map(({ time }) => Math.round(time / 1000))).toEqual([0, 12, 24])
-  expect(engine.idle()).toBe(false)
+  expect(shown()).toMatchObject({ busy: true, peers: [{ id: 'x' }] })
   await wait(2000)
-  expect(engine.idle()).toBe(true)
+  expect(shown()).toMatchObject({ busy: false, peers: [] })
+  // It is there again, and its player deletes the picture.
+  net.say({ t: 'hello', from: 'x', photos: [[BOYZ, START, 5, 1, 1]], gone: [] })
+  await wait(1000)
+  net.say({ t: 'hello', from: 'x', photos: [], gone: [[BOYZ, START + 1]] })
+  await wait(1000)
+  expect(shown()).toMatchObject({ busy: false, peers: [{ id: 'x' }] })
 })
 
 test('a new picture outlives a deletion by a device whose clock runs ahead', async () => {

@@ -128,7 +128,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
   const asked = new Map<string, Ask>()
   let lastHelloAt = 0
   const sending = { done: 0, total: 0 }
-  const receiving = { done: 0, total: 0 }
+  let received = 0
   let rejected = 0
   let source: Source | undefined
 
@@ -140,7 +140,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
   const status = (): PhotoSyncStatus => ({
     peers: [...peers.values()].sort((a, b) => a.label.localeCompare(b.label)),
     sending: { ...sending },
-    receiving: { ...receiving },
+    receiving: { done: received, total: received + new Set([...asked.keys(), ...incoming.keys()]).size },
     rejected,
     busy: !idle(),
   })
@@ -288,7 +288,10 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
     const { header, body } = message
     const { t, from, to } = header
     if (typeof from !== 'string' || from === deviceId) return
-    heardAt.set(from, performance.now())
+    const now = performance.now()
+    heardAt.set(from, now)
+    // What this device has asked for comes after it, be it for another one.
+    if (t === 'part') for (const ask of asked.values()) if (ask.from === from) ask.since = now
     if (t === 'hello') await onHello(from, header)
     else if (to !== deviceId) return
     else if (t === 'want') onWant(from, wantedOf(header))
@@ -308,18 +311,19 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
     }
 
     const gone = goneOf(header)
-    for (const [of, time] of gone) if ((incoming.get(of)?.at ?? time) < time) incoming.delete(of)
+    for (const awaited of [incoming, asked])
+      for (const [of, time] of gone) if ((awaited.get(of)?.at ?? time) < time) awaited.delete(of)
     const news = new Map([...gone].filter(([of, time]) => versionOf(of) < time))
     if (news.size) {
       await store.erase(news)
       announce()
+      report()
     }
 
     const wanted = [...photosOf(header)].filter(([of, at]) => {
       const ask = asked.get(of)
       const isAsked = ask !== undefined && ask.at >= at && now - ask.since < STALL_MS
       if (isAsked || versionOf(of) >= at || (incoming.get(of)?.at ?? 0) >= at) return false
-      if (!ask || ask.at < at) receiving.total += 1
       asked.set(of, { from, at, since: now, tries: ask?.at === at ? ask.tries + 1 : 1 })
       return true
     })
@@ -348,7 +352,6 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
       transfer.size === part.size
     if (!transfer || !isSame) {
       const ask = asked.get(part.k)
-      if (!ask && !transfer) receiving.total += 1
       asked.delete(part.k)
       const none = { pieces: [], got: 0, gotBytes: 0, lastAt: 0, tries: ask?.tries ?? 0 }
       transfer = { ...whole, ...none }
@@ -374,7 +377,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
     }
     const photo = { key: k, addedAt: at, width: w, height: h }
     await store.receive(withFields<typeof photo & Partial<UnitPhoto>>(photo, { unitName: name, band }), bytes)
-    receiving.done += 1
+    received += 1
     announce()
     report()
   }
@@ -387,6 +390,8 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
       if (now - transfer.lastAt < STALL_MS) continue
       if (transfer.tries >= MAX_TRIES) {
         incoming.delete(of)
+        // Nobody is up to date with a device that no longer answers.
+        peers.delete(transfer.from)
         report()
         continue
       }
@@ -399,6 +404,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
       if (now - ask.since < 2 * STALL_MS) continue
       if (ask.tries >= MAX_TRIES) {
         asked.delete(of)
+        peers.delete(ask.from)
         report()
         continue
       }
