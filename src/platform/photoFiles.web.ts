@@ -32,10 +32,12 @@ async function smallCopy(photo: Blob, edge: number): Promise<Blob | undefined> {
   const canvas = document.createElement('canvas')
   try {
     const picture = await createImageBitmap(photo)
-    const scale = edge / Math.max(picture.width, picture.height)
+    const { width, height } = picture
+    // Of a long picture, such as a panorama, only a part shows.
+    const scale = edge / Math.min(Math.max(width, height), 2 * Math.min(width, height))
     if (scale < 1) {
-      canvas.width = Math.round(picture.width * scale)
-      canvas.height = Math.round(picture.height * scale)
+      canvas.width = Math.round(width * scale)
+      canvas.height = Math.round(height * scale)
       const context = canvas.getContext('2d')
       if (context) context.imageSmoothingQuality = 'high'
       context?.drawImage(picture, 0, 0, canvas.width, canvas.height)
