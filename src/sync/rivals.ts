@@ -2,6 +2,7 @@ import type { ItemKind } from './itemKind'
 import { mergeItem, versionOf } from './merge'
 import { heldBy } from './pendingDeletes'
 import type { PendingDelete, PulledRow, SyncedItem } from './records'
+import { textOf } from './savedItems'
 import { markOf, type Seen, type SeenVersion, sameTime } from './seen'
 import { instant, nextAfter } from './times'
 
@@ -12,8 +13,7 @@ interface Here<T> {
 }
 
 /** Devices may make the same change by themselves, each at its own time. */
-const contentOf = (item: object): string =>
-  JSON.stringify({ ...item, updatedAt: undefined, editedAt: undefined })
+const contentOf = (item: object): string => textOf({ ...item, updatedAt: undefined, editedAt: undefined })
 
 /** A row may have been read before the device's own newest version arrived. */
 function isNews(row: PulledRow, { version, sent }: SeenVersion): boolean {

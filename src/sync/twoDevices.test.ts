@@ -239,6 +239,14 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     a.state.hears = true
     await vi.advanceTimersByTimeAsync(5000)
     await a.quiet()
+    await b.restart()
+    // Each makes the same change by itself.
+    for (const phone of [b, a]) {
+      phone.edit('l', { locked: true })
+      await phone.quiet()
+    }
+    await vi.advanceTimersByTimeAsync(5000)
+    await a.quiet()
     await a.restart()
     await b.restart()
     expect([a.names(), b.names(), a.toldOf()]).toEqual([stored, stored, []])

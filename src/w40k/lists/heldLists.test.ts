@@ -16,8 +16,9 @@ beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 /** As the title of an imported list may be. */
-const HOST = `Host ${'of many names '.repeat(20)}`
-const armyName = enteredName(HOST)
+const TITLE = `Host ${'of many names '.repeat(20)}`
+const HOST = `\0\ud83d${TITLE}`
+const armyName = enteredName(TITLE)
 const registration = { eventId: 'e', event: 'Open', locked: true, armyName, factionId: null }
 
 /** Both have the list. */
