@@ -62,7 +62,7 @@ test('a browser’s uncaught errors and rejections are recorded once each, witho
   const thrownAt = (place: string) =>
     Object.assign(new Error(place), { stack: `Error: x\n    at f (${place}:1:2)` })
 
-  for (const timer of ['one', 'other', 'one', 'other']) tell('error', { error: new Error(timer) })
+  for (const timer of ['one', 'other', 'one', 'other']) tell('error', { error: thrownAt(timer) })
   const reason = new Error('promise')
   // Two have waited for the same.
   tell('unhandledrejection', { reason })
@@ -78,6 +78,9 @@ test('a browser’s uncaught errors and rejections are recorded once each, witho
     ['error', 'other'],
     ['error', 'one'],
   ])
+  // Once it has been pushed out, one that comes back is news.
+  for (const timer of ['a', 'b', 'c', 'd', 'e', 'f', 'one']) tell('error', { error: thrownAt(timer) })
+  expect(log.getCrashLog()[0]!.message).toBe('one')
 })
 
 test('the global handler is wrapped once and still gets every error', async () => {
