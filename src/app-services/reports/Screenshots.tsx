@@ -42,16 +42,19 @@ export function Screenshots({ images, onChange, onError }: ScreenshotsProps) {
   const keys = pasteKeys()
 
   async function add(coming: readonly Coming[]) {
-    const next = [...held.current]
+    const next: Screenshot[] = []
     try {
       for (const read of coming) {
-        if (next.length >= BUG_IMAGE_MAX) break
+        const place = held.current.length + next.length
+        if (place >= BUG_IMAGE_MAX) break
         const picture = await read()
-        const name = picture?.name || `screenshot-${next.length + 1}.${extensionOf(picture?.type ?? '')}`
+        const name = picture?.name || `screenshot-${place + 1}.${extensionOf(picture?.type ?? '')}`
         if (picture && !isTooLarge(picture.base64)) next.push({ ...picture, name })
         else onError(tooLargeText())
       }
-      onChange(next)
+      // Meanwhile others may have come, and some may be gone.
+      held.current = [...held.current, ...next].slice(0, BUG_IMAGE_MAX)
+      onChange(held.current)
     } catch {
       onError(tr('Could not read that image. Try a different one.'))
     }
