@@ -187,7 +187,8 @@ function Ploys({ rules }: RulesProps) {
         ({ title, list }) =>
           list.length > 0 && (
             <Labelled key={title} tone="muted" label={title}>
-              <ReminderNames rows={reminderRows(list, battle)} empty="" />
+              {/* Opened in an earlier turning point, they would stay lit beside the pale one in force. */}
+              <ReminderNames key={battle.tp} rows={reminderRows(list, battle)} empty="" />
             </Labelled>
           ),
       )}
