@@ -2,6 +2,8 @@
 const LINE_END = /\r\n?|[\v\u0085\u2028\u2029]/g
 const INVISIBLE = /[\u200b\u200e\u200f\u2060\ufeff]/g
 const HARD_BLANK = /[\u00a0\u202f]/g
+/** Signs as the source of a page has them. */
+const ENTITY = /&(?:(amp)|(?:apos|#0?39|#x27)|(quot|#34)|nbsp);/gi
 const QUOTED = /^[^\S\n]*>(?:[^\S\n]?>)*[^\S\n]?/gm
 /** "[12:30, 01/02/2026] Ann: " */
 const SENDER = /^([^\S\n]*)\[[^\]\n]*\d:\d\d[^\]\n]*\]\s[^:\n]{1,60}:\s/gm
@@ -20,6 +22,7 @@ export function unquoted(text: string): string {
     .normalize('NFC')
     .replace(LINE_END, '\n')
     .replace(INVISIBLE, '')
+    .replace(ENTITY, (sign, and, quote) => (and ? '&' : quote ? '"' : sign === '&nbsp;' ? ' ' : "'"))
     .replace(HARD_BLANK, ' ')
     .replace(QUOTED, '')
     .replace(SENDER, '$1')

@@ -46,18 +46,19 @@ import type { ImportedForce } from './shareCode'
 
 /** Reads the text that `hh3RosterToText` writes, and what people made of it, as a new force. */
 
-export const isHH3ListText = (text: string): boolean => /game:\s*the horus heresy/i.test(text)
+export const isHH3ListText = (text: string): boolean => /game:\s*the\s+horus\s+heresy/i.test(text)
 
 const RULE = /^─{3,}$/
 const HEADER =
   /^(Game|Faction|Rite of War|Oaths of Moment|Panoply of Old|Total|Warlord Pool|Allies):\s*(.*)$/i
 const SWORN = /^(Oaths of Moment|Panoply of Old):\s*(.*)$/i
 const CHOICE = /^([^:]+):\s*(.+)$/
-const DETAIL = /^[·•-]\s+(.+)$/
+const DETAIL = /^[·•*-]\s+(.+)$/
 const UNIT = /^(.+?) [—-] (\d+(?:\.\d+)?) pts(?: · (.+))?$/
 const SEPARATOR = ' · '
 
-const bare = (line: string) => line.replaceAll('\u00a0', '').trim()
+/** Phones make apostrophes of their own. */
+const bare = (line: string) => line.replaceAll('\u00a0', '').replaceAll('’', "'").trim()
 const piecesOf = (text: string) =>
   text
     .split(SEPARATOR)

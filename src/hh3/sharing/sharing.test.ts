@@ -168,7 +168,8 @@ describe('a force comes back as it went', () => {
     expect(read.issues).toEqual([])
     expect(contentOf(read.roster)).toEqual(contentOf(sent))
     expect(hh3RosterToText(DATA, read.roster)).toBe(text)
-    const greeted = parseHH3List(DATA, `For Saturday:\n\n${text}`.replace(/^/gm, '> '))!
+    const mailed = text.replaceAll("'", '&#39;').replaceAll(' ', '\u00a0')
+    const greeted = parseHH3List(DATA, `For Saturday:\n\n${mailed}`.replace(/^/gm, '> '))!
     expect(hh3RosterToText(DATA, greeted.roster)).toBe(text)
 
     const noted = {
@@ -272,6 +273,14 @@ describe('a text that people have changed', () => {
     ],
   ])('%j', (lines, issue) => {
     expect(read(...lines).issues).toEqual([issue])
+  })
+
+  test('keeps its legion with a phone’s apostrophe', () => {
+    const factions = DATA.factions.map((faction) =>
+      faction.id === 'space-wolves' ? { ...faction, name: "Russ's Wolves" } : faction,
+    )
+    const text = hh3RosterToText({ ...DATA, factions }, force()).replaceAll("'", '’')
+    expect(parseHH3List({ ...DATA, factions }, text)!.roster.legion).toBe('space-wolves')
   })
 
   test('another game’s list is none', () => {

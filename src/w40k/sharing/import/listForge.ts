@@ -9,6 +9,7 @@ import {
   pricedLine,
   readSize,
   SIZE_LABEL,
+  SMALLEST_LIST,
   stripBullet,
   underHeading,
   unitLine,
@@ -25,7 +26,9 @@ import { addWeaponTokens, unitOf } from './weaponTokens'
  */
 export function listForgeTitle(line: string): Partial<ParsedArmy> | undefined {
   const priced = pricedLine(line)
-  const [name, ...rest] = priced?.name.split(/\s-(?:\s|$)/).map((piece) => piece.trim()) ?? []
+  // Beside short dashes a long one is the name's own; a mail makes all of them long.
+  const dash = /\s-(?:\s|$)/.test(priced?.name ?? '') ? /\s-(?:\s|$)/ : /\s[–—](?:\s|$)/
+  const [name, ...rest] = priced?.name.split(dash).map((piece) => piece.trim()) ?? []
   const disposition = rest.slice(1).find(canonDisposition)
   const pieces = rest.filter((piece) => !piece || piece !== disposition)
   if (!priced || rest.length < 2) return undefined
@@ -66,16 +69,17 @@ function withoutSums(units: readonly ParsedUnit[]): ParsedUnit[] {
   return kept
 }
 
-/** The list from its title on, below which the battle size follows at once. A greeting may stand above it. */
+const MARK = /^\s*(?:created with listforge|[•*–-]\s*[EB]:\s)/i
+
+/** The list from its title on, below which the battle size mostly follows at once. A greeting may stand above it. */
 export function fromListForgeTitle(lines: readonly string[]): string[] {
   const filled = lines.filter((line) => line.trim())
-  const titleAt = filled.findIndex(
-    (line, at) => SIZE_LABEL.test(filled[at + 1] ?? '') && listForgeTitle(line),
-  )
-  return filled.slice(Math.max(0, titleAt))
+  const sized = filled.findIndex((line, at) => SIZE_LABEL.test(filled[at + 1] ?? '') && listForgeTitle(line))
+  // Units may have such dashes, too.
+  const isTitle = (line: string) => (listForgeTitle(line)?.pointsLimit ?? 0) >= SMALLEST_LIST
+  const isMarked = sized < 0 && filled.some((line) => MARK.test(line))
+  return filled.slice(Math.max(0, isMarked ? filled.findIndex(isTitle) : sized))
 }
-
-const MARK = /^\s*(?:created with listforge|[•–-]\s*[EB]:\s)/i
 
 export function parseListForge(text: string, lexiconOf?: LexiconOf): ParsedArmy {
   const [title = '', ...lines] = fromListForgeTitle(listLines(text))

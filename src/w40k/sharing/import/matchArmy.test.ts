@@ -156,6 +156,7 @@ test.each([
   ['Orks\nGreen Tide\nWar Horde', 'Orks · Green Tide', ['Green Tide', 'War Horde']],
   ['Monsters (2000 points)\nOrks\nWar Horde', 'Monsters', ['War Horde']],
   ['Green + Tide\nOrks\nWar Horde', 'Green + Tide', ['War Horde']],
+  ['Green – Tide - Orks - War Horde (2000 points)', 'Green – Tide', ['War Horde']],
 ])('a list may be named like a detachment or a heading: %j', (head, name, detachmentNames) => {
   const matched = matchArmy(parseArmy(`${head}\n\nBoyz (80 points)\n\nNobz (100 points)`).army, '11e')
   expect(matched).toMatchObject({ name, factionId: 'orks', detachmentNames, unmatched: [] })
