@@ -5,10 +5,7 @@ import { cleanShelfName } from '../shelves'
 import { parseCsv } from './cells'
 import { foldCell } from './names'
 
-type Column =
-  'faction' | 'unit' | 'models' | 'built' | 'painted' | 'want' | 'edition' | 'also' | 'shelf' | 'label'
-
-const HEADERS: Readonly<Record<Column, string>> = {
+const HEADERS = {
   faction: 'faction army',
   unit: 'unit datasheet name',
   models:
@@ -20,7 +17,10 @@ const HEADERS: Readonly<Record<Column, string>> = {
   also: 'also alsoas alsofieldsas alternates alternate builds',
   shelf: 'shelf',
   label: 'label',
+  points: 'points pts cost punkte punti puntos punkty',
 }
+type Column = keyof typeof HEADERS
+
 const COLUMNS = new Map(
   (Object.keys(HEADERS) as Column[]).flatMap((column) =>
     HEADERS[column].split(' ').map((header) => [header, column] as const),
@@ -39,7 +39,8 @@ function columnsOf(sheet: readonly (readonly string[])[]) {
   if (whole >= 0) return { header: whole, columns: told[whole]! }
   // "Armee, Einheit, Punkte, Anzahl": only what is counted has to be named. "Orks, Boyz, 12, owned" is no header.
   const header = told.findIndex(
-    (columns, at) => columns.includes('models', 2) && !/^\s*\d/.test(sheet[at]![2]!),
+    (columns, at) =>
+      columns[2] === 'points' || (columns.includes('models', 2) && !/^\s*\d/.test(sheet[at]![2]!)),
   )
   const counted = told[header]?.slice(2) ?? WITHOUT_HEADER.slice(2)
   return { header, columns: [...WITHOUT_HEADER.slice(0, 2), ...counted] }
@@ -81,13 +82,13 @@ export interface CsvNames {
 export const isHeresy = (text: string): boolean => /\bhh|heresy|30k|horus/i.test(text)
 
 /** What a cell begins with: "10", "12 models", "2x5", "10 + 5". A share is no count. */
-const COUNT = /^[-+]?\d+(?:\s*[x×*+]\s*\d+)*(?![\d.,]*\s*%)/i
+const COUNT = /^([-+]?\d+(?:\s*[x×*+]\s*\d+)*)([\d.,]*\s*%)?/i
 const product = (text: string): number =>
   text.split(/[x×*]/i).reduce((all, factor) => all * Number(factor), 1)
 
 function numberIn(cell: string): number | undefined {
-  const [sum] = COUNT.exec(cell) ?? []
-  if (!sum) return undefined
+  const [, sum, share] = COUNT.exec(cell) ?? []
+  if (!sum || share) return undefined
   return Math.max(
     0,
     sum.split('+').reduce((all, part) => all + product(part), 0),

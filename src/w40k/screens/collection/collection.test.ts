@@ -228,6 +228,11 @@ test('a sheet counts as players do', () => {
     [10, undefined],
     [5, undefined],
   ])
+  // Points are no models, whatever these are called.
+  expect(read('Army,Squad,Points,#\nOrks,Boyz,85,12')).toMatchObject({
+    rows: [],
+    problems: [{ unit: 'Boyz' }],
+  })
 })
 
 test('a sheet with a row for each box counts them all, also once more', () => {
