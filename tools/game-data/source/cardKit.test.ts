@@ -341,25 +341,63 @@ test('a weapon that bears another word before its name today is the same one; wh
   expect(optionMigrations.map(({ from, to }) => [...from, to])).toEqual([['Blade', ['Initiate Chainsword']]])
 })
 
-test('two choices that are one now: what was picked in both stays', () => {
-  const now = kit(
+const pairs = [
+  "This model's Pistol can be replaced with 1 Flamer.",
+  "This model's Axe can be replaced with 1 Fist.",
+  "This model's Pistol and Axe can be replaced with 1 Claws.",
+]
+
+test.each<[string, string[], string[][], object, Record<string, number>, object]>([
+  [
+    'in two choices that are one now',
+    pairs,
+    [
+      ['Pistol', 'Flamer'],
+      ['Axe', 'Fist'],
+    ],
+    {},
+    { Flamer: 1, Fist: 1 },
+    { 'Flamer and fist': 1 },
+  ],
+  [
+    'as two of one choice, where each pair is a choice now',
+    pairs,
+    [['Pistol', 'Flamer', 'Axe', 'Fist']],
+    { pools: [0] },
+    { Flamer: 1, Fist: 1 },
+    { 'Flamer and fist': 1 },
+  ],
+  [
+    'in the place of the pistol, though the axe has it in its place, too',
+    [
+      "This model's Axe can be replaced with one of the following: 1 Claws; 1 Fist.",
+      "This model's Pistol can be replaced with one of the following: 1 Claws; 1 Flamer.",
+    ],
+    [
+      ['Pistol', 'Flamer', 'Astartes Claws'],
+      ['Axe', 'Fist'],
+    ],
+    {},
+    { 'Astartes Claws': 1, Fist: 1 },
+    { Fist: 1, 'Pistol: Claws': 1 },
+  ],
+  [
+    'as a pair that is counted now',
+    ['This model can be equipped with up to 2 Claws.'],
+    [['2 Claws']],
+    {},
+    { '2 Claws': 1 },
+    { Claws: 2 },
+  ],
+])('what was picked before a new card stays: %s', (_, wargear, choices, more, picks, now) => {
+  const card = kit(
     ['Pistol', 'Flamer', 'Axe', 'Fist', 'Claws'],
-    {
-      composition: ['1 Hero'],
-      loadout: ['This model is equipped with: 1 Pistol; 1 Axe.'],
-      wargear: [
-        "This model's Pistol can be replaced with 1 Flamer.",
-        "This model's Axe can be replaced with 1 Fist.",
-        "This model's Pistol and Axe can be replaced with 1 Claws.",
-      ],
-    },
+    { composition: ['1 Hero'], loadout: ['This model is equipped with: 1 Pistol; 1 Axe.'], wargear },
     [1],
   )
-  const groups = [
-    ['Pistol', 'Flamer'],
-    ['Axe', 'Fist'],
-  ].map((names) => names.map((name): [string, string[]] => [name, [name]]))
-  const hero = { ...now, ...migrationsOf([{ name: 'Hero', items: [], groups }], now) }
-  const saved = { counts: { Hero: 1 }, weapons: { Hero: { Flamer: 1, Fist: 1 } } }
-  expect(clampComp(hero, 1, saved).weapons).toEqual({ Hero: { 'Flamer and fist': 1 } })
+  const groups = choices.map((names) =>
+    names.map((name): [string, string[]] => [name, [name.replace('2 ', '')]]),
+  )
+  const hero = { ...card, ...migrationsOf([{ name: 'Hero', items: [], groups, ...more }], card) }
+  expect(clampComp(hero, 1, { counts: { Hero: 1 }, weapons: { Hero: picks } }).weapons).toEqual({ Hero: now })
 })

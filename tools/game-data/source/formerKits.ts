@@ -21,6 +21,8 @@ interface FormerModel {
   items: string[]
   /** Its choices: each option's key and items. */
   groups: [key: string, items: string[]][][]
+  /** The places of those choices of which it had several at once. */
+  pools?: number[]
 }
 
 const file = join(import.meta.dirname, 'formerKits.json')
@@ -55,6 +57,21 @@ const RENAMED: Record<string, string> = {
   witchseekerflamer: 'mastercraftedflamer',
 }
 
+const klaws = (n: number, ...others: string[]): string[] => [...Array(n).fill('Dread klaw'), ...others]
+const caestus = 'Telemon caestus and twin plasma projector'
+
+/** Arms that come by themselves today: the first two klaws of a Deff Dread, both fists of a Telemon. */
+const BY_HAND: Record<string, OptionMigration[]> = {
+  'deff-dread': [
+    { from: klaws(4), to: ['2 Extra Klaw'] },
+    { from: klaws(3, 'Big shoota'), to: ['Big shoota and Extra Klaw'] },
+    { from: klaws(3, 'Kustom mega-blasta'), to: ['Extra Klaw and kustom mega-blasta'] },
+    { from: klaws(3, 'Rokkit launcha'), to: ['Extra Klaw and rokkit launcha'] },
+    { from: klaws(3, 'Skorcha'), to: ['Skorcha and Extra Klaw'] },
+  ],
+  'telemon-heavy-dreadnought': [{ from: [caestus, caestus], to: [] }],
+}
+
 /** Models that the new cards call otherwise. */
 const RENAMED_MODELS: Record<string, string> = { 'Deathwatch Intercessor': 'Kill Team Intercessor' }
 
@@ -84,8 +101,13 @@ function kitsOf({ models }: Composition, renamed: readonly OptionMigration[] = [
       from.length === 1 && from[0] !== key && [to].flat().join() === key ? from : [],
     ),
   ]
+  const poolsOf = ({ weaponGroups }: CompModel) =>
+    weaponGroups.flatMap(({ kind, max = 1, options }, i) =>
+      kind === 'multi' && max > 1 && options.length > 1 ? i : [],
+    )
   return models.map((model) => ({
     name: model.name,
+    ...(poolsOf(model).length && { pools: poolsOf(model) }),
     items: namesIn(
       model.fixedWeapons,
       model.fixedAbilities?.map(({ name }) => name),
@@ -128,7 +150,8 @@ export function rememberKit(faction: string, sheet: SheetFacts): void {
   )
   const found = migrationsOf(models, composition)
   if (found.modelMigrations.length) composition.modelMigrations = found.modelMigrations
-  if (found.optionMigrations.length) composition.optionMigrations = found.optionMigrations
+  const migrations = [...(BY_HAND[sheet.id] ?? []), ...found.optionMigrations]
+  if (migrations.length) composition.optionMigrations = migrations
 }
 
 export function migrationsOf(
@@ -154,16 +177,29 @@ export function migrationsOf(
       modelMigrations.push(migration)
       if (option) add({ ...option, ...scope })
     }
-    const options = old.groups.flat().filter(([key]) => !kit.has(key))
-    for (const [key, items] of options) {
-      const keys = kit.keysFor(items, old.items, key)
-      if (keys) add({ from: [key], to: keys, ...scope })
+    for (const group of old.groups) {
+      for (const [key, items] of group.filter(([name]) => !kit.has(name))) {
+        const keys = kit.keysFor(items, old.items, key, group)
+        if (keys) add({ from: [key], to: keys, ...scope })
+        // Other tools' lists know the weapon, not the choice that it stands in.
+        const name = kit.soleKey(key)
+        if (name && keys?.[0]?.endsWith(`: ${name}`))
+          optionMigrations.push({ from: [key], to: [name], ...scope })
+      }
     }
     // Of what every model had no list saved a pick, but other tools' lists name it.
     for (const item of old.items.filter((name) => !kit.isNamed(name))) {
       const today = kit.nameOf(item)
       if (today) add({ from: [item], to: [today], ...scope })
       else if (kit.still(item) || TRIFLES.has(foldPlural(item))) add({ from: [item], to: [], ...scope })
+    }
+    // Two of one choice, where today's card has each pair as a choice.
+    for (const pool of old.pools ?? []) {
+      const gone = old.groups[pool]!.filter(([name]) => !kit.has(name))
+      for (const [from, to] of pairsOf(gone.map((option) => [option]))) {
+        const keys = kit.inOne([...from[1], ...to[1]])
+        if (keys) add({ from: [from[0], to[0]], to: keys, ...scope })
+      }
     }
     for (const [from, to] of pairsOf(old.groups)) {
       const both = [...from[1], ...to[1]]
@@ -253,6 +289,9 @@ function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
     group.options.map((option) => ({
       group,
       key: option.key ?? option.name,
+      /** Whether it has something more than once, and can itself be had so. */
+      isCounted: Boolean(option.weaponCounts),
+      isRepeated: (option.optMax ?? 1) > 1,
       items: [
         ...new Set([
           ...option.weapons.map(({ name }) => key(name)),
@@ -301,14 +340,16 @@ function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
     /** The option that has all of it, where a model takes one of several. */
     inOne(items: string[]): string[] | undefined {
       const wanted = items.map(now)
+      const isTwice = new Set(wanted).size < wanted.length
       const [best] = options
-        .filter(({ group, items: own }) => group.kind === 'one' && wanted.every((item) => own.includes(item)))
+        .filter(({ group, isCounted }) => group.kind === 'one' && (isCounted || !isTwice))
+        .filter(({ items: own }) => wanted.every((item) => own.includes(item)))
         .sort((a, b) => a.items.length - b.items.length)
       return best && [best.key]
     },
     has: (name: string) => options.some((option) => option.key.toLowerCase() === name.toLowerCase()),
-    /** The options that together are these items; nothing where one of them is gone. */
-    keysFor(items: string[], beside: string[], called = ''): string[] | undefined {
+    /** The options that together are these items, once a choice `among` others; nothing where one of them is gone. */
+    keysFor(items: string[], beside: string[], called = '', among: Option[] = []): string[] | undefined {
       const held = new Set([...items, ...beside].map(now))
       const wanted = items.map(now).filter((item) => known.has(item) || !TRIFLES.has(item))
       const same = options.filter(
@@ -318,8 +359,15 @@ function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
           // Bare hands that come by themselves need no pick: it would keep another one of their group out.
           (wanted.length > 0 || !defaults.has(option.key)),
       )
+      // A chainsword in a rifle's place isn't the one in the place of bare hands: the others of its choice tell.
+      const others = among.flatMap(([, each]) => each.map(now))
+      const shared = ({ group }: (typeof options)[number]) =>
+        options.filter((each) => each.group === group && each.items.some((item) => others.includes(item)))
+          .length
+      same.sort((a, b) => shared(b) - shared(a))
       const alike = same.find(({ key: name }) => isPair(name) === isPair(called)) ?? same[0]
-      if (alike) return [alike.key]
+      if (alike)
+        return Array(isPair(called) && !isPair(alike.key) && alike.isRepeated ? 2 : 1).fill(alike.key)
       let left = wanted.filter((item) => !fixed.has(item))
       const taken: typeof options = []
       while (left.length) {
@@ -336,7 +384,11 @@ function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
         taken.push(best)
         left = left.filter((item) => !best.items.includes(item))
       }
-      return taken.map((option) => option.key)
+      // What the rest comes with needs no pick, which would keep another one of its group out.
+      const own = taken.filter(
+        ({ key: name, items: all }) => !defaults.has(name) || all.every((item) => held.has(item)),
+      )
+      return (own.length ? own : taken).map((option) => option.key)
     },
   }
 }

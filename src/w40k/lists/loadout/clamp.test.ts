@@ -206,6 +206,19 @@ test('what clamping takes away is told by option', () => {
   expect(pickOverflow(hero, 1, both)).toEqual([
     { model: 'Hero', index: -1, dropped: [{ name: 'fist', n: 1 }] },
   ])
+
+  const trooper = model('Trooper', rifles(), { fill: true })
+  const squad = unit([
+    model('Sergeant', [group('Blade', ['knife', 'axe', 'fist'])], { min: 1, max: 1 }),
+    trooper,
+  ])
+  const armed = comp(
+    { Sergeant: 1, Trooper: 9 },
+    { Sergeant: { axe: 1, fist: 1 }, Trooper: { 'plasma gun': 9 } },
+  )
+  expect(pickOverflow(squad, 5, armed)).toEqual([
+    { model: 'Sergeant', index: -1, dropped: [{ name: 'fist', n: 1 }] },
+  ])
 })
 
 describe('the loadout a unit comes with', () => {
@@ -325,6 +338,18 @@ test.each<[string, Composition, UnitComp, UnitComp]>([
     ),
     comp({ T: 1 }, { T: { 'old a': 1, 'old b': 1, gun: 1 } }),
     comp({ T: 1 }, { T: { gun: 1, 'claw#2': 1 } }),
+  ],
+  [
+    'the third of a weapon, of which two come by themselves now',
+    unit([model('Walker', [group('Arms', ['guns', 'gun and claw'])])], {
+      optionMigrations: [
+        { from: ['claw', 'claw', 'claw', 'gun'], to: 'gun and claw' },
+        { from: ['claw'], to: [] },
+        { from: ['gun'], to: 'guns' },
+      ],
+    }),
+    comp({ Walker: 1 }, { Walker: { claw: 3, gun: 1 } }),
+    comp({ Walker: 1 }, { Walker: { 'gun and claw': 3 } }),
   ],
 ])('old names are brought up to date: %s', (_, composition, saved, current) => {
   const migrated = migrateSavedPicks(composition, saved)

@@ -176,8 +176,9 @@ function absorb(draft: Draft, migration: ModelMigration): void {
 const targetsOf = (migration: OptionMigration): string[] =>
   typeof migration.to === 'string' ? [migration.to] : migration.to
 
-const holdsAll = (migration: OptionMigration, picks: PickMap, keys: ReadonlySet<string>): boolean =>
-  migration.from.every((key) => (picks[key] ?? 0) > 0 && !keys.has(key))
+/** One that is listed several times is held so often. */
+const holdsAll = ({ from }: OptionMigration, picks: PickMap, keys: ReadonlySet<string>): boolean =>
+  from.every((key) => (picks[key] ?? 0) >= from.filter((other) => other === key).length && !keys.has(key))
 
 const multiplierOf = (migration: OptionMigration, picks: PickMap): number =>
   Math.max(1, ...migration.from.map((key) => picks[key] ?? 0))

@@ -70,21 +70,24 @@ export function rangedCapOverflow(
   )
 }
 
+/** Whether one model lost a choice altogether. Of several, some leave with theirs when the unit gets smaller. */
+const lacksPick = ({ saved, clamped, models }: PicksPair): boolean =>
+  models === 1 && Object.keys(saved).some((key) => saved[key]! > 0 && !clamped[key])
+
 export function pickOverflow(composition: Composition, size: number, comp: UnitComp): PickOverflow[] {
-  if (!composition.models.some((model) => model.crossMax)) return []
   const unplaced: UnplacedPicks = {}
   const saved = migrateSavedPicks(composition, comp, unplaced)
   const told = new Set(rangedCapOverflow(composition, size, comp).map((row) => `${row.model}#${row.index}`))
   return picksBeside(composition, saved, clampComp(composition, size, comp)).flatMap((pair) => {
     const { model, index } = pair
-    if (!model.crossMax || told.has(`${model.name}#${index}`)) return []
+    if (!(model.crossMax || lacksPick(pair)) || told.has(`${model.name}#${index}`)) return []
     const before = picksByName(model, pair.saved)
     const after = picksByName(model, pair.clamped)
     const lost = unplaced[index < 0 ? model.name : `${model.name}#${index}`] ?? {}
     for (const [name, n] of Object.entries(lost)) before.set(name, (before.get(name) ?? 0) + n)
     const dropped = [...before].flatMap(([name, n]) => {
       const gone = n - (after.get(name) ?? 0)
-      return gone > 0 ? [{ name, n: gone }] : []
+      return gone > 0 && (model.crossMax || !after.has(name)) ? [{ name, n: gone }] : []
     })
     return dropped.length ? [{ model: model.name, index, dropped }] : []
   })
