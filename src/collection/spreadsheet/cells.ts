@@ -44,10 +44,12 @@ export function parseCsv(text: string): string[][] {
     row.push(cell)
     cell = ''
   }
-  /** Within a cell it may mean inches: then no other one follows in its row. */
+  /** Within a cell it may mean inches: then no other one follows in its row. Alone in a copied cell, it means "ditto". */
   const opensQuotes = () => {
     const end = text.indexOf('"', at)
-    return end >= 0 && (!/[\n\r]/.test(text.slice(at, end)) || !cell.trim())
+    if (end < 0) return false
+    if (separator === '\t') return !cell.trim() && !/[\t\n\r]/.test(text[at]!)
+    return !/[\n\r]/.test(text.slice(at, end)) || !cell.trim()
   }
   const endRow = () => {
     endCell()

@@ -8,8 +8,9 @@ import { foldCell } from './names'
 const HEADERS = {
   faction: 'faction army',
   unit: 'unit datasheet name',
-  models:
-    'owned models count qty quantity number amount anzahl modelle menge quantite nombre cantidad quantita modelli liczba ilosc',
+  models: 'owned models count qty quantity',
+  // These are the models only where no other column has them: they may number the rows, or be what was paid.
+  number: 'number amount anzahl modelle menge quantite nombre cantidad quantita modelli liczba ilosc',
   built: 'built assembled gebaut montees montadas montati zlozone',
   painted: 'painted bemalt peintes peint pintadas pintado dipinti pomalowane',
   want: 'wishlist want wanted wish wunschliste',
@@ -40,7 +41,8 @@ function columnsOf(sheet: readonly (readonly string[])[]) {
   // "Armee, Einheit, Punkte, Anzahl": only what is counted has to be named. "Orks, Boyz, 12, owned" is no header.
   const header = told.findIndex(
     (columns, at) =>
-      columns[2] === 'points' || (columns.includes('models', 2) && !/^\s*\d/.test(sheet[at]![2]!)),
+      (columns[2] === 'points' || columns.includes('models', 2) || columns.includes('number', 2)) &&
+      !sheet[at]!.some((cell) => /^\s*\d/.test(cell)),
   )
   const counted = told[header]?.slice(2) ?? WITHOUT_HEADER.slice(2)
   return { header, columns: [...WITHOUT_HEADER.slice(0, 2), ...counted] }
@@ -81,8 +83,8 @@ export interface CsvNames {
 /** Whether a text names the game of the Horus Heresy. */
 export const isHeresy = (text: string): boolean => /\bhh|heresy|30k|horus/i.test(text)
 
-/** What a cell begins with: "10", "12 models", "2x5", "10 + 5". A share is no count. */
-const COUNT = /^([-+]?\d+(?:\s*[x×*+]\s*\d+)*)([\d.,]*\s*%)?/i
+/** What a cell begins with: "10", "12 models", "x3", "2x5", "10 + 5". A share is no count. */
+const COUNT = /^(?:[x×]\s*)?([-+]?\d+(?:\s*[x×*+]\s*\d+)*)([\d.,]*\s*%)?/i
 const product = (text: string): number =>
   text.split(/[x×*]/i).reduce((all, factor) => all * Number(factor), 1)
 
@@ -112,6 +114,7 @@ export function readCollectionCsv(
   const sheet = parseCsv(text)
   const { columns, header } = columnsOf(sheet)
   const place = new Map(columns.map((column, at) => [column, at] as const).reverse())
+  const owned = place.has('models') ? 'models' : 'number'
   sheet.forEach((cells, at) => {
     if (at === header) return
     const cell = (column: Column) => cells[place.get(column) ?? -1]?.trim() ?? ''
@@ -127,7 +130,7 @@ export function readCollectionCsv(
       return
     }
     const { factionId, unitId } = target
-    const [models, want] = [numberIn(cell('models')), numberIn(cell('want'))]
+    const [models, want] = [numberIn(cell(owned)), numberIn(cell('want'))]
     if (models === undefined && want === undefined) {
       complain(tr('no count and no wishlist number'))
       return

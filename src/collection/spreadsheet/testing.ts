@@ -41,13 +41,14 @@ interface Sheet {
   lines: Line[]
 }
 
-const TITLES = [['My models'], ['Total', '', '715']]
-const NOTES = ['', '1" base', 'from Tom, 2019', '12 in a drawer; top']
+const TITLES = [['My models'], ['Total', '715', 'models']]
+const NOTES = ['', '"', '1" base', 'from Tom, 2019', '12 in a drawer; top']
 
 const countsOf = (models: number): string[] => [
   `${models}`,
   `${models} models`,
   `${models}x`,
+  `x${models}`,
   `${models}.0`,
   ...(models > 5 ? [`5 + ${models - 5}`] : []),
   ...(models % 5 ? [] : [`${models / 5}x5`]),
@@ -110,7 +111,10 @@ export function playSheets(
       const text = textOf(sheet)
       const { rows, problems } = readCollectionCsv(text, names, edition)
       const told = new Set(problems.map(({ faction, unit }) => `${faction}/${unit}`))
-      const unheard = sheet.lines.filter(({ cells }) => !told.has(`${cells.faction}/${cells.unit}`))
+      // A unit's own name has to be found.
+      const unheard = sheet.lines.filter(
+        ({ cells, unit }) => cells.unit === unit.names[0] || !told.has(`${cells.faction}/${cells.unit}`),
+      )
       const written = groupBy(unheard, ({ unit }) => entryKey({ ...unit, edition }))
       const { entries } = applyCsvRows(EMPTY_COLLECTION, rows, AT)
       const arrived = entries.map((entry) => [entryKey(entry), entry.models, entry.hobby?.painted ?? 0])

@@ -199,6 +199,9 @@ test.each([
   ['points, below a title', 'My models,,,\nArmy,Squad,Points,Qty\nOrks,Boyz,85,12\nOrks,Meganobz,105,3'],
   ['semicolons, below a title', 'My models\nfaction;unit;owned\nOrks;Boyz;12\nOrks;Meganobz;3'],
   ['inches', 'Orks\tBoyz\t12\t\t\t\t1" tall\nOrks\tMeganobz\t3\t\t\t\t2" tall'],
+  ['ditto marks', 'Orks\tBoyz\t12\t\t\t\t"\nOrks\tMeganobz\t3\t\t\t\t"'],
+  ['numbered rows', 'Number,Faction,Unit,Owned\n1,Orks,Boyz,12\n2,Orks,Meganobz,3'],
+  ['a sum above its header', 'Total,15,models\nArmy,Squad,Points,Qty\nOrks,Boyz,85,12\nOrks,Meganobz,105,3'],
   ['German columns', 'Armee;Einheit;Punkte;Anzahl\nOrks;Boyz;85;12\nOrks;Meganobz;105;3'],
   ['names under “Models”', 'Army,Models,Qty\nOrks,Boyz,12\nOrks,Meganobz,3'],
   ['counts under a name of their own', 'Army,Squad,On the shelf\nOrks,Boyz,12\nOrks,Meganobz,3'],
@@ -218,7 +221,7 @@ test('a file keeps its letters, in whichever way they were saved', () => {
 })
 
 test('a sheet counts as players do', () => {
-  const counts = ['2x5,yes', '10 + 5,50%', '3 of 5,2', '4 of 10,x', '10.0,', '+5,-']
+  const counts = ['2x5,yes', '10 + 5,50%', '3 of 5,2', '4 of 10,x', '10.0,', '+5,-', 'x3,x']
   const { rows } = read(`Army,Unit,Qty,Painted\n${counts.map((row) => `Orks,Boyz,${row}`).join('\n')}`)
   expect(rows.map(({ models, painted }) => [models, painted])).toEqual([
     [10, undefined],
@@ -227,6 +230,7 @@ test('a sheet counts as players do', () => {
     [4, undefined],
     [10, undefined],
     [5, undefined],
+    [3, undefined],
   ])
   // Points are no models, whatever these are called.
   expect(read('Army,Squad,Points,#\nOrks,Boyz,85,12')).toMatchObject({
