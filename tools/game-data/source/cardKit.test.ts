@@ -401,3 +401,18 @@ test.each<[string, string[], string[][], object, Record<string, number>, object]
   const hero = { ...card, ...migrationsOf([{ name: 'Hero', items: [], groups, ...more }], card) }
   expect(clampComp(hero, 1, { counts: { Hero: 1 }, weapons: { Hero: picks } }).weapons).toEqual({ Hero: now })
 })
+
+test('lists of other tools name a weapon alone, though a new card offers it in two places', () => {
+  const card = kit(
+    ['Pistol', 'Axe', 'Claws'],
+    {
+      composition: ['1 Hero'],
+      loadout: ['This model is equipped with: 1 Pistol; 1 Axe.'],
+      wargear: ['Axe', 'Pistol'].map((own) => `This model's ${own} can be replaced with 1 Claws.`),
+    },
+    [1],
+  )
+  const groups: [string, string[]][][] = [['Pistol', 'Astartes Claws'].map((name) => [name, [name]])]
+  const { optionMigrations } = migrationsOf([{ name: 'Hero', items: [], groups }], card)
+  expect(optionMigrations.flatMap(({ to }) => to)).toEqual(['Pistol: Claws', 'Claws'])
+})

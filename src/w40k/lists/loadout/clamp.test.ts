@@ -207,14 +207,15 @@ test('what clamping takes away is told by option', () => {
     { model: 'Hero', index: -1, dropped: [{ name: 'fist', n: 1 }] },
   ])
 
-  const trooper = model('Trooper', rifles(), { fill: true })
+  const blades = group('Blade', ['knife', 'axe', 'fist'])
   const squad = unit([
-    model('Sergeant', [group('Blade', ['knife', 'axe', 'fist'])], { min: 1, max: 1 }),
-    trooper,
+    model('Sergeant', [blades], { min: 1, max: 1 }),
+    model('Veteran', [blades], { max: 1 }),
+    model('Trooper', rifles(), { fill: true }),
   ])
   const armed = comp(
-    { Sergeant: 1, Trooper: 9 },
-    { Sergeant: { axe: 1, fist: 1 }, Trooper: { 'plasma gun': 9 } },
+    { Sergeant: 1, Veteran: 2, Trooper: 7 },
+    { Sergeant: { axe: 1, fist: 1 }, Veteran: { axe: 1, fist: 1 }, Trooper: { 'plasma gun': 7 } },
   )
   expect(pickOverflow(squad, 5, armed)).toEqual([
     { model: 'Sergeant', index: -1, dropped: [{ name: 'fist', n: 1 }] },
@@ -349,7 +350,7 @@ test.each<[string, Composition, UnitComp, UnitComp]>([
       ],
     }),
     comp({ Walker: 1 }, { Walker: { claw: 3, gun: 1 } }),
-    comp({ Walker: 1 }, { Walker: { 'gun and claw': 3 } }),
+    comp({ Walker: 1 }, { Walker: { 'gun and claw': 1 } }),
   ],
 ])('old names are brought up to date: %s', (_, composition, saved, current) => {
   const migrated = migrateSavedPicks(composition, saved)

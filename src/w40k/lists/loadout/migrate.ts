@@ -176,12 +176,15 @@ function absorb(draft: Draft, migration: ModelMigration): void {
 const targetsOf = (migration: OptionMigration): string[] =>
   typeof migration.to === 'string' ? [migration.to] : migration.to
 
-/** One that is listed several times is held so often. */
-const holdsAll = ({ from }: OptionMigration, picks: PickMap, keys: ReadonlySet<string>): boolean =>
-  from.every((key) => (picks[key] ?? 0) >= from.filter((other) => other === key).length && !keys.has(key))
+/** How often the picks have each of the old options, of which one can be listed several times. */
+const heldOf = ({ from }: OptionMigration, picks: PickMap): number[] =>
+  from.map((key) => Math.floor((picks[key] ?? 0) / from.filter((other) => other === key).length))
+
+const holdsAll = (migration: OptionMigration, picks: PickMap, keys: ReadonlySet<string>): boolean =>
+  heldOf(migration, picks).every((n) => n > 0) && !migration.from.some((key) => keys.has(key))
 
 const multiplierOf = (migration: OptionMigration, picks: PickMap): number =>
-  Math.max(1, ...migration.from.map((key) => picks[key] ?? 0))
+  Math.max(1, ...heldOf(migration, picks))
 
 const without = (picks: PickMap, keys: readonly string[]): PickMap =>
   Object.fromEntries(Object.entries(picks).filter(([key]) => !keys.includes(key)))

@@ -29,6 +29,8 @@ interface PicksPair {
   saved: Readonly<PickMap>
   clamped: Readonly<PickMap>
   models: number
+  /** Whether one model was saved with them. Of several, some leave with theirs when the unit gets smaller. */
+  isOne: boolean
 }
 
 /** The saved picks beside the picks that are left of them, model by model where they were saved so. */
@@ -39,12 +41,13 @@ function picksBeside(composition: Composition, saved: UnitComp, clamped: UnitCom
     const list = model.perModel && !composition.singleModel ? saved.inst?.[model.name] : undefined
     const left = clamped.inst?.[model.name] ?? []
     list?.slice(0, models).forEach((picks, index) => {
-      pairs.push({ model, index, saved: picks, clamped: left[index] ?? {}, models: 1 })
+      pairs.push({ model, index, saved: picks, clamped: left[index] ?? {}, models: 1, isOne: true })
     })
     const picks = saved.weapons[model.name]
     if (!picks || list?.length) continue
     const kept = composition.singleModel ? clamped.weapons[model.name] : modelAlloc(model, clamped)
-    pairs.push({ model, index: -1, saved: picks, clamped: kept ?? {}, models: Math.max(1, models) })
+    const isOne = composition.singleModel || saved.counts[model.name] === 1
+    pairs.push({ model, index: -1, saved: picks, clamped: kept ?? {}, models: Math.max(1, models), isOne })
   }
   return pairs
 }
@@ -70,9 +73,9 @@ export function rangedCapOverflow(
   )
 }
 
-/** Whether one model lost a choice altogether. Of several, some leave with theirs when the unit gets smaller. */
-const lacksPick = ({ saved, clamped, models }: PicksPair): boolean =>
-  models === 1 && Object.keys(saved).some((key) => saved[key]! > 0 && !clamped[key])
+/** Whether one model lost a choice altogether. */
+const lacksPick = ({ saved, clamped, isOne }: PicksPair): boolean =>
+  isOne && Object.keys(saved).some((key) => saved[key]! > 0 && !clamped[key])
 
 export function pickOverflow(composition: Composition, size: number, comp: UnitComp): PickOverflow[] {
   const unplaced: UnplacedPicks = {}
