@@ -8,16 +8,58 @@ const QUOTED = /^[^\S\n]*>(?:[^\S\n]?>)*[^\S\n]?/gm
 /** "[12:30, 01/02/2026] Ann: " */
 const SENDER = /^([^\S\n]*)\[[^\]\n]*\d:\d\d[^\]\n]*\]\s[^:\n]{1,60}:\s/gm
 const CODE_FENCE = /^[^\S\n]*```.*$/gm
-/** "*Boyz* (85 pts)"; two stars are Discord's, and mean something in its lists. */
+/** "**Boyz** (85 pts)", "**Boyz** - 85 pts", but no title of Discord's lists: "**Green Tide** - Orks" */
+const BOLD = /\*\*(?=\S)([^*\n]+)\*\*(?! - \D)/g
+/** "*Boyz* (85 pts)" */
 const CHAT_BOLD = /(?<![*\w])\*(?=[^\s*])([^*\n]*[^\s*])\*(?![*\w])/g
 /** Text from a PDF has them between its words. */
 const WIDE_BLANKS = /(?<=\S)[^\S\n]{2,}(?=\S)/g
 const GAP = /\n{4,}/g
 
+/** Mails break lines at such a width. */
+const NARROWEST = 70
+const WIDEST = 80
+/** No tool writes a longer line. */
+const LONGEST_LINE = 1000
+
+/** In all languages of the app. */
+const POINTS = '(?:p(?:k?t|oint)|pun[kt])'
+const PRICE = new RegExp(`\\d ?${POINTS}`, 'i')
+/** What costs 500 may be a whole list. */
+const UNIT_PRICE = new RegExp(`(?<![\\d.,])[1-4]?\\d\\d ?${POINTS}`, 'i')
+/** "• Choppa", "Battle Size: Incursion", "5 with Bolt Pistol", "BATTLELINE" */
+const START = /^(?:\s|[^\p{L}\d]\s|[^:,]{1,30}:(?:\s|$)|\d+[x×]?\s\p{L}|[^\p{Ll}]+$)/u
+
+/** Whether a line reads like the rest of the one above. */
+function goesOn(line: string, next: string): boolean {
+  if (/\([^()]*$/.test(line)) return true
+  // "Green Tide - Orks - War Horde (2000 points)"
+  if (PRICE.test(next)) return /\S [–—-]( |$)/.test(line) && !PRICE.test(line)
+  const isOfUnit = UNIT_PRICE.test(line) || (START.test(line) && line.includes(','))
+  return isOfUnit && (/(?:,| and)$/.test(line) || !START.test(next))
+}
+
+/** Makes lines whole that a mail has broken, each where the next word had no room. Players break theirs anywhere. */
+function unwrapped(text: string): string {
+  const lines = text.split('\n')
+  const breakable = lines.filter((line) => /\S\s+\S/.test(line))
+  const width = breakable.reduce((most, { length }) => Math.max(most, length), NARROWEST)
+  // Where units have no points, nothing tells them from the rest of a line.
+  if (width > WIDEST || !UNIT_PRICE.test(text)) return text
+  const whole: string[] = []
+  for (const [at, line] of lines.entries()) {
+    const last = whole.at(-1)?.trimEnd()
+    if (!last || !line || last.length > LONGEST_LINE || !goesOn(last, line)) whole.push(line)
+    else if (lines[at - 1]!.length + line.search(/\s|$/) < width) return text
+    else whole[whole.length - 1] = `${last} ${line}`
+  }
+  return whole.join('\n')
+}
+
 /** A pasted list without what chats put around it. Files are left as they are. */
 export function unquoted(text: string): string {
   if (/^\s*[{<]/.test(text)) return text
-  const plain = text
+  const signs = text
     // Some systems write "é" as two signs.
     .normalize('NFC')
     .replace(LINE_END, '\n')
@@ -25,8 +67,10 @@ export function unquoted(text: string): string {
     .replace(ENTITY, (sign, and, quote) => (and ? '&' : quote ? '"' : sign === '&nbsp;' ? ' ' : "'"))
     .replace(HARD_BLANK, ' ')
     .replace(QUOTED, '')
+  const plain = unwrapped(signs)
     .replace(SENDER, '$1')
     .replace(CODE_FENCE, '')
+    .replace(BOLD, '$1')
     .replace(CHAT_BOLD, '$1')
     .replace(WIDE_BLANKS, ' ')
     .replace(GAP, '\n\n\n')

@@ -53,7 +53,7 @@ const HEADER =
   /^(Game|Faction|Rite of War|Oaths of Moment|Panoply of Old|Total|Warlord Pool|Allies):\s*(.*)$/i
 const SWORN = /^(Oaths of Moment|Panoply of Old):\s*(.*)$/i
 const CHOICE = /^([^:]+):\s*(.+)$/
-const DETAIL = /^[·•*-]\s+(.+)$/
+const DETAIL = /^[·•*–-]\s+(.+)$/
 const UNIT = /^(.+?) [—-] (\d+(?:\.\d+)?) pts(?: · (.+))?$/
 const SEPARATOR = ' · '
 
@@ -489,8 +489,9 @@ class ListReading {
 
 /** Nothing for any other text. What can't be placed is left out, and told. */
 export function parseHH3List(data: HH3Data, text: string): ImportedForce | null {
-  if (!isHH3ListText(text)) return null
-  const { head, body } = readHead(data, unquoted(text).split('\n'))
+  const plain = unquoted(text)
+  if (!isHH3ListText(plain)) return null
+  const { head, body } = readHead(data, plain.split('\n'))
   const reading = new ListReading(data, head)
   const lines = body.map(bare)
   const end = lines.findIndex((line) => RULE.test(line))

@@ -1,7 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { createSystemShelf } from '@/lists/systemShelf'
-import { syncedUntil } from '@/lists/testing'
+import { syncedUntil } from '@/lists/testing/syncedUntil'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { startServer } from '../../../server/server'
 import { connect, signUp } from '../../../server/testing'

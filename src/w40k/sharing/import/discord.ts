@@ -73,14 +73,15 @@ function unitOf(line: string): ParsedUnit {
 
 /** The app's own short layout for chats. Attached characters stand above the squad, whose line begins with "+". */
 export function parseDiscord(text: string): ParsedArmy {
-  const lines = listLines(text)
+  // A mail makes all dashes long.
+  const lines = listLines(text.includes(' - ') ? text : text.replace(/ [–—] /g, ' - '))
   const start = titleAt(lines)
   const army: ParsedArmy = { ...emptyArmy(), ...(start >= 0 && titleIn(lines[start]!)) }
   const groups = attachedGroups(army.units)
   let pending: ParsedUnit[] = []
   let afterTitle = start >= 0
   for (const raw of lines.slice(start + 1)) {
-    const line = raw.trim()
+    const line = raw.replaceAll('**', '').trim()
     if (!line || isPartHeader(line) || isTotal(line)) continue
     if (afterTitle && isSizeLine(line)) {
       const [size = '', disposition] = line.split(/\s-\s/)

@@ -87,6 +87,9 @@ export function parseListForge(text: string, lexiconOf?: LexiconOf): ParsedArmy 
   if (!lines.some((line) => MARK.test(line))) {
     const body = parseGwArmy(text, lexiconOf)
     const { pointsLimit, ...head } = listForgeTitle(title) ?? {}
+    // The first unit's line may look the same.
+    const total = body.units.reduce((sum, { points = 0 }) => sum + points, 0)
+    if (pointsLimit && 2 * pointsLimit < total) return body
     return { ...body, ...head, ...(!body.pointsLimitDeclared && { pointsLimit }) }
   }
   const army: ParsedArmy = { ...emptyArmy(), ...listForgeTitle(title) }

@@ -119,7 +119,8 @@ export function parseQuorvel(text: string): ParsedArmy {
   const { lines, isDense } = partedLines(text)
   const title = titleLines(lines)
   const army = emptyArmy()
-  army.name = title.find((line) => line.trim())?.trim()
+  // A greeting may stand above it.
+  army.name = title.findLast((line, at) => line.trim() && isBlank(title[at - 1]))?.trim()
   const groups = attachedGroups(army.units)
   const leaders: [squad: ParsedUnit, name: string][] = []
   const squads: [leader: ParsedUnit, name: string][] = []

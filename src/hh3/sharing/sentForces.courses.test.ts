@@ -1,0 +1,73 @@
+import { readFileSync } from 'node:fs'
+import { expect } from 'vitest'
+import { arrived, onItsWay, type Sent } from '@/lists/testing/sentText'
+import { type Move, playCourses } from '@/platform/testing/courses'
+import type { HH3Data } from '../data/records'
+import { fillOf, newHH3Roster, setFillConfig, unitOfFill } from '../lists/force'
+import { offerCtxFor } from '../lists/gates'
+import { offeredGroups, optionHeadroom } from '../lists/offers'
+import { allegiancesOf, isArmy } from '../lists/pack'
+import { setPick, withPicksInPlace } from '../lists/picks'
+import type { HH3Roster } from '../lists/records'
+import { fillSlot, slotCandidates } from '../lists/slotFilling'
+import { detSlots } from '../lists/slots'
+import { hh3RosterToText } from './listText'
+import { parseHH3List } from './readListText'
+
+const data: HH3Data = JSON.parse(readFileSync('server/files/data/hh3.json', 'utf8'))
+
+interface Table extends Sent {
+  force: HH3Roster
+}
+
+const fillsSlot: Move<Table> = (table, chance) => {
+  const { force } = table
+  const detachment = chance.oneOf(force.detachments)
+  const slot = chance.oneOf(
+    detSlots(data, force, detachment).filter(({ slotKey }) => !fillOf(detachment, slotKey)),
+  )
+  const sheet = slot && chance.oneOf(slotCandidates(data, force, detachment.key, slot.slotKey))
+  if (!sheet) return
+  table.force = fillSlot(data, force, detachment.key, slot.slotKey, sheet.factionId, sheet.unitId)
+  return `adds ${sheet.unit.name}`
+}
+
+const takesWargear: Move<Table> = (table, chance) => {
+  const { force } = table
+  const detachment = chance.oneOf(force.detachments)
+  const fill = chance.oneOf(detachment.fills)
+  if (!fill) return
+  const { config, slotKey } = fill
+  const unit = unitOfFill(data, fill)!
+  const offer = chance.oneOf(offeredGroups(unit, config, offerCtxFor(data, force, detachment, fill)))
+  const option = offer && chance.oneOf(offer.choosable)
+  if (!option) return
+  const picked = setPick(config, offer.key, option.name, optionHeadroom(unit, config, offer, option.name))
+  table.force = setFillConfig(force, detachment.key, slotKey, withPicksInPlace(unit, picked, fill.advantage))
+  return `gives ${option.name} to ${unit.name}`
+}
+
+/** A greeting may become the force's name. */
+function forceIn(text: string) {
+  const { roster, issues } = parseHH3List(data, text)!
+  return { text: hh3RosterToText(data, { ...roster, name: '' }), issues }
+}
+
+playCourses('what happens to a force on its way changes nothing', {
+  times: 150,
+  length: 40,
+  begin(chance): Table {
+    const legion = chance.oneOf(data.factions.filter(({ id }) => isArmy(data, id))).id
+    const allegiance = chance.oneOf(allegiancesOf(data, legion))
+    return {
+      force: newHH3Roster(data, { name: 'Force', legion, allegiance, pointsLimit: 2000 }),
+      way: new Set(),
+    }
+  },
+  moves: [[12, fillsSlot], [20, takesWargear], ...onItsWay],
+  end(table, chance) {
+    const text = hh3RosterToText(data, table.force)
+    const reached = arrived(text, table, chance)
+    expect(forceIn(reached), reached).toEqual(forceIn(text))
+  },
+})

@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest'
+import { unquoted } from './pastedText'
+import { wrapped } from './testing/sentText'
+
+const LIST = `Saturday - Orks - War Horde, Da Big Hunt and the Green Tide of Ullanor (1100 points)
+
+Warboss (75 pts) - Warlord - Enhancement: Follow Me Ladz, Every Last One of You
+• Kombi-weapon, power klaw, twin slugga, attack squig and a very big banner
+Flash Gitz (80 pts)
+• 5x Snazzgun, 5x choppa`
+
+const mailed = wrapped(LIST, 72)
+
+test.each([
+  ['a mail', mailed],
+  ['a mail that marks its breaks', mailed.replace(/(?<=\S)\n(?=[^\n•])/g, ' \n')],
+  ['an answer', mailed.replace(/^/gm, '> ')],
+])('lines are whole again after %s', (_, text) => {
+  expect(unquoted(text).replace(/ $/gm, '')).toBe(LIST)
+})
+
+test.each([
+  [
+    'the next unit',
+    '• Heavy bolt pistol, master-crafted bolter and master-crafted blade\nIntercessors (80 pts)',
+  ],
+  [
+    'a unit without points',
+    'Terminators: thunder hammers, storm shields, cyclone missile launcher\nIntercessors',
+  ],
+  [
+    'a heading',
+    '• Heavy bolt pistol, master-crafted bolter and master-crafted blade\nBATTLELINE\nBoyz (80 pts)',
+  ],
+  [
+    'what is chosen',
+    'Boyz (80 pts): slugga, choppa, big shoota, rokkit launcha, big choppa\nEnhancement: Headwoppa',
+  ],
+  [
+    'a unit as dear as a small list',
+    'Those two hold the home objective while all the others run as fast as they can\nMastodon (540 pts)\nBoyz (80 pts)',
+  ],
+  [
+    'a unit whose points were left out, as others were',
+    'Boyz (80 pts), slugga, choppa\nGretchin\nWarboss (75 pts), kombi-weapon, power klaw, twin slugga and attack squig\nNobz',
+  ],
+])('a line that nobody has broken doesn’t go on with %s', (_, text) => {
+  expect(unquoted(text)).toBe(text)
+})
+
+test.each([
+  ['**Boyz** (85 pts)', 'Boyz (85 pts)'],
+  ['**Boyz (85 pts)**', 'Boyz (85 pts)'],
+  ['**Boyz** - 85 pts', 'Boyz - 85 pts'],
+  ['**Green Tide (new)** - Orks (85 pts)', '**Green Tide (new)** - Orks (85 pts)'],
+])('bold type, but for a title’s: %s', (text, plain) => {
+  expect(unquoted(text)).toBe(plain)
+})

@@ -1,0 +1,46 @@
+import type { Chance, Move } from '@/platform/testing/courses'
+
+/** No mail breaks it. */
+const LINK = `https://example.org/${'unsubscribe/'.repeat(8)}`
+
+/** What chats, mails and their readers do to a text, in the order in which they do it. */
+const WAY: Readonly<Record<string, (text: string, chance: Chance) => string>> = {
+  'is copied from a screen': (text) =>
+    text
+      .replaceAll('**', '')
+      .replaceAll("'", '’')
+      .replace(/"(.*?)"/g, '“$1”')
+      .replaceAll(' - ', ' – '),
+  'gets other bullets': (text, chance) =>
+    text.replace(/^(\s*)[·•] /gm, `$1${chance.oneOf(['-', '–', '*', '•'])} `),
+  'has its units in bold type': (text, chance) =>
+    text.replace(
+      chance.oneOf([/^(?![\s*+])[^:\n]+?(?= (?:\(|— )\d+ p)/gim, /^(?![\s*+])[^:\n]+\d p\w+\)?/gim]),
+      '**$&**',
+    ),
+  'gets a greeting and a name': (text) =>
+    `Hi Tom,\n\nhere is my list for Saturday:\n\n${text}\n\nSee you there\nAnn\n${LINK}`,
+  'has its lines wrapped': (text, chance) => wrapped(text, chance.oneOf([72, 76, 78])),
+  'is quoted': (text, chance) => text.replace(/^/gm, chance.oneOf(['> ', '>> ', '> > '])),
+  'comes as a page’s source': (text) =>
+    text.replaceAll('&', '&amp;').replaceAll("'", '&#39;').replaceAll('"', '&quot;'),
+}
+
+export const wrapped = (text: string, width: number) =>
+  text.replace(new RegExp(`(?=.{${width + 1}})(.{1,${width}}) +`, 'g'), '$1\n')
+
+export interface Sent {
+  /** What happens to the text on its way. */
+  way: Set<string>
+}
+
+export const onItsWay = Object.keys(WAY).map((step): [often: number, Move<Sent>] => [
+  1,
+  ({ way }) => {
+    way.add(step)
+    return `the text ${step}`
+  },
+])
+
+export const arrived = (text: string, { way }: Sent, chance: Chance): string =>
+  Object.keys(WAY).reduce((now, step) => (way.has(step) ? WAY[step]!(now, chance) : now), text)

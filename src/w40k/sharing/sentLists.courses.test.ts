@@ -1,0 +1,90 @@
+import { expect, vi } from 'vitest'
+import { arrived, onItsWay, type Sent } from '@/lists/testing/sentText'
+import { type Move, playCourses } from '@/platform/testing/courses'
+import { getEditionFactions, getFactionData } from '../data/registry'
+import { offeredDetachments } from '../lists/formats/patrols'
+import { addedAt, unitAsAdded } from '../lists/loadout/asItComes'
+import { clampComp } from '../lists/loadout/clamp'
+import { unitLoadout } from '../lists/loadout/defaults'
+import { shapeOf } from '../lists/loadout/unitSizes'
+import type { Roster, RosterUnit } from '../lists/records'
+import { list } from '../lists/testing'
+import { addUnitTx, setUnitAttachmentTx, setUnitEnhancementTx, updateUnitTx } from '../lists/transactions'
+import { unitData } from '../lists/unitData'
+import { attachmentOf } from '../screens/editor/entry/attachment'
+import { offersOf } from '../screens/editor/entry/offers'
+import { afterAnyTap } from '../screens/editor/loadout/testing'
+import { type ExportFormat, exportRoster, SHARE_FORMATS } from './export/exportRoster'
+import { buildImportedRoster } from './import/importedRoster'
+import { parseArmyInLanguage } from './import/language/parseInLanguage'
+import { matchArmy } from './import/matchArmy'
+import { seen } from './testing'
+
+vi.mock('@/backend/client', () => ({ backend: {} }))
+
+interface Table extends Sent {
+  roster: Roster
+}
+
+const adds: Move<Table> = (table, chance) => {
+  const { roster } = table
+  const sheet = chance.oneOf(getFactionData('11e', roster.factionId)!.units)
+  table.roster = addUnitTx(roster, unitAsAdded(sheet, undefined, addedAt(roster)), `${roster.units.length}`)
+  return `adds ${sheet.name}`
+}
+
+const ofUnit =
+  (change: (unit: RosterUnit, ...at: Parameters<Move<Table>>) => Roster | null | undefined): Move<Table> =>
+  (table, chance) => {
+    const unit = chance.oneOf(table.roster.units)
+    const changed = unit && change(unit, table, chance)
+    if (!changed) return
+    table.roster = changed
+    return `changes ${unit.name}`
+  }
+
+const arms = ofUnit((unit, { roster }, chance) => {
+  const { composition, size } = shapeOf(unitData(roster, unit), unit)
+  const comp =
+    composition && afterAnyTap({ composition, size, comp: unitLoadout(composition, size, unit.comp) }, chance)
+  return comp && updateUnitTx(roster, unit.uid, { comp: clampComp(composition, size, comp) })
+})
+
+const leads = ofUnit((unit, { roster }, chance) => {
+  const led = chance.oneOf(attachmentOf(roster, unit).bgOptions)
+  return led && setUnitAttachmentTx(roster, unit.uid, led.uid)
+})
+
+const takesEnhancement = ofUnit((unit, { roster }, chance) => {
+  const { eligibleForEnh, atEnhCap, attachedEnhBlock, enhancements } = offersOf(roster, unit)
+  const card = chance.oneOf(enhancements)
+  return eligibleForEnh && !atEnhCap && !attachedEnhBlock && card
+    ? setUnitEnhancementTx(roster, unit.uid, card)
+    : undefined
+})
+
+function armyIn(text: string, layout: ExportFormat) {
+  const { army } = parseArmyInLanguage(text, 'en', undefined, '11e')
+  const found = seen(buildImportedRoster(matchArmy(army, '11e'))!)
+  // In a layout without marks, a greeting may become the name.
+  return layout === 'simple' ? { ...found, name: '' } : found
+}
+
+playCourses('what happens to a list on its way changes nothing', {
+  times: 150,
+  length: 40,
+  begin(chance): Table {
+    const faction = chance.oneOf(getEditionFactions('11e'))
+    const detachmentNames = [chance.oneOf(offeredDetachments(faction, {})).name]
+    const { id: factionId, name: factionName } = faction
+    return { roster: list([], { name: 'Saturday', factionId, factionName, detachmentNames }), way: new Set() }
+  },
+  moves: [[12, adds], [12, arms], [4, leads], [2, takesEnhancement], ...onItsWay],
+  end(table, chance) {
+    if (!table.roster.units.length) return
+    const { id } = chance.oneOf(SHARE_FORMATS.filter((format) => format.id !== 'yellowscribe'))
+    const text = exportRoster(table.roster, id)
+    const reached = arrived(text, table, chance)
+    expect(armyIn(reached, id), reached).toEqual(armyIn(text, id))
+  },
+})
