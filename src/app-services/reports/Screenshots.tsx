@@ -45,10 +45,10 @@ export function Screenshots({ images, onChange, onError }: ScreenshotsProps) {
     const next: Screenshot[] = []
     try {
       for (const read of coming) {
-        const place = held.current.length + next.length
-        if (place >= BUG_IMAGE_MAX) break
+        if (held.current.length + next.length >= BUG_IMAGE_MAX) break
         const picture = await read()
-        const name = picture?.name || `screenshot-${place + 1}.${extensionOf(picture?.type ?? '')}`
+        const place = held.current.length + next.length + 1
+        const name = picture?.name || `screenshot-${place}.${extensionOf(picture?.type ?? '')}`
         if (picture && !isTooLarge(picture.base64)) next.push({ ...picture, name })
         else onError(tooLargeText())
       }

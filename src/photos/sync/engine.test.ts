@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { photoKey } from '@/basics/photoKeys'
 import { seededRandom } from '@/basics/seededRandom'
+import { sha256OfBytes } from '@/platform/sha256'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 import { createPhotoStore } from '../photoStore'
 import { memoryFiles } from '../testing'
@@ -230,10 +231,12 @@ test('pictures for a device that was put away wait until it is back, those for a
   const keys = Array.from({ length: 200 }, (_, at) => `orks:u${at}`)
   for (const key of keys) await phone.put(key, picture(3, 1))
   phone.engine.start()
+  net.say({ t: 'hello', from: 'away', photos: [], gone: [] })
   for (const k of keys) net.say({ t: 'want', from: 'away', to: 'phone', items: [{ k, at: START }] })
   const sent = () => net.ofKind('part').filter(({ to }) => to === 'away').length
   await wait(60_000)
   const before = sent()
+  expect(phone.shown()).toMatchObject({ busy: false, peers: [] })
   tablet.engine.start()
   await wait(60_000)
   expect(tablet.held().photos).toEqual(phone.held().photos)
@@ -241,6 +244,22 @@ test('pictures for a device that was put away wait until it is back, those for a
   net.say({ t: 'hello', from: 'away', photos: [], gone: [] })
   await wait(30_000)
   expect([sent(), phone.engine.idle()]).toEqual([200, true])
+})
+
+test('a device that was put away before its last picture came is not up to date', async () => {
+  const net = channel()
+  const { engine, put, shown } = await device('phone', net)
+  await put(BOYZ, picture(3, 1))
+  engine.start()
+  const hello = { t: 'hello', photos: [], gone: [] }
+  for (const from of ['away', 'x']) {
+    net.say({ ...hello, from })
+    net.say({ t: 'want', from, to: 'phone', items: [{ k: BOYZ, at: START }] })
+  }
+  await wait(2000)
+  net.say({ ...hello, from: 'x' })
+  await wait(60_000)
+  expect(shown()).toMatchObject({ busy: false, peers: [{ id: 'x' }] })
 })
 
 test('a lost piece is asked for also where the clock was set back meanwhile', async () => {
@@ -270,6 +289,16 @@ test('a device that never answers is asked three times, and counts as away then'
   await wait(1000)
   net.say({ t: 'hello', from: 'x', photos: [], gone: [[BOYZ, START + 1]] })
   await wait(1000)
+  expect(shown()).toMatchObject({ busy: false, peers: [{ id: 'x' }] })
+})
+
+test('a picture that is replaced here is no longer waited for', async () => {
+  const net = channel()
+  const { engine, put, shown } = await device('phone', net)
+  engine.start()
+  net.say({ t: 'hello', from: 'x', photos: [[BOYZ, START, 5, 1, 1]], gone: [] })
+  await wait(1000)
+  await put(BOYZ, picture(10, 1))
   expect(shown()).toMatchObject({ busy: false, peers: [{ id: 'x' }] })
 })
 
@@ -336,6 +365,18 @@ test.each([
   await wait(100)
   expect(store.resolve(BOYZ)).toMatchObject({ bytes: 1, width: 1 })
   expect([store.resolve(BOYZ)?.unitName, store.resolve(BOYZ)?.band]).toEqual([undefined, undefined])
+})
+
+test('a picture arrives, however slowly its pieces do', async () => {
+  const net = channel()
+  const { engine, store } = await device('phone', net)
+  engine.start()
+  const whole = { n: 6, size: 6, sha: await sha256OfBytes(new Uint8Array(6).fill(1)) }
+  for (let i = 0; i < 6; i++) {
+    net.say({ ...part, ...whole, i }, ONE)
+    await wait(8000)
+  }
+  expect(store.resolve(BOYZ)?.bytes).toBe(6)
 })
 
 test('pieces of two versions never become one picture', async () => {

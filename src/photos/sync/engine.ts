@@ -123,6 +123,8 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
   const heardAt = new Map<string, number>()
   const repliedAt = new Map<string, number>()
   const queue: Job[] = []
+  /** Devices whose pictures still wait, or that have said nothing since the last one. */
+  const owed = new Set<string>()
   let pumping = false
   const incoming = new Map<string, Transfer>()
   const asked = new Map<string, Ask>()
@@ -142,7 +144,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
     sending: { ...sending },
     receiving: { done: received, total: received + new Set([...asked.keys(), ...incoming.keys()]).size },
     rejected,
-    busy: !idle(),
+    busy: asked.size + incoming.size > 0 || queue.some(({ to }) => peers.has(to)),
   })
   const report = () => onStatus?.(status())
 
@@ -181,9 +183,12 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
     }
   }
 
-  /** Tells the others soon that something has changed here. */
+  /** Tells the others soon that something has changed here, and no longer waits for what is older. */
   function announce(): void {
     if (closed) return
+    for (const awaited of [incoming, asked])
+      for (const [of, { at }] of awaited) if (at <= versionOf(of)) awaited.delete(of)
+    report()
     clearTimeout(announcing)
     announcing = setTimeout(() => void hello(), ANNOUNCE_MS)
   }
@@ -203,6 +208,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
       return
     }
     queue.push({ to, key: of, pieces })
+    owed.add(to)
     sending.total += 1
     report()
     void pump()
@@ -290,6 +296,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
     if (typeof from !== 'string' || from === deviceId) return
     const now = performance.now()
     heardAt.set(from, now)
+    if (!queue.some((job) => job.to === from)) owed.delete(from)
     // What this device has asked for comes after it, be it for another one.
     if (t === 'part') for (const ask of asked.values()) if (ask.from === from) ask.since = now
     if (t === 'hello') await onHello(from, header)
@@ -311,13 +318,10 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
     }
 
     const gone = goneOf(header)
-    for (const awaited of [incoming, asked])
-      for (const [of, time] of gone) if ((awaited.get(of)?.at ?? time) < time) awaited.delete(of)
     const news = new Map([...gone].filter(([of, time]) => versionOf(of) < time))
     if (news.size) {
       await store.erase(news)
       announce()
-      report()
     }
 
     const wanted = [...photosOf(header)].filter(([of, at]) => {
@@ -351,10 +355,8 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
       transfer.n === part.n &&
       transfer.size === part.size
     if (!transfer || !isSame) {
-      const ask = asked.get(part.k)
       asked.delete(part.k)
-      const none = { pieces: [], got: 0, gotBytes: 0, lastAt: 0, tries: ask?.tries ?? 0 }
-      transfer = { ...whole, ...none }
+      transfer = { ...whole, pieces: [], got: 0, gotBytes: 0, lastAt: 0, tries: 0 }
       incoming.set(part.k, transfer)
     }
     transfer.lastAt = performance.now()
@@ -362,6 +364,8 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
       transfer.pieces[i] = body
       transfer.got += 1
       transfer.gotBytes += body.length
+      // It comes, however slowly.
+      transfer.tries = 0
     }
     if (transfer.got === transfer.n || transfer.gotBytes > transfer.size) await finish(transfer)
   }
@@ -379,18 +383,18 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
     await store.receive(withFields<typeof photo & Partial<UnitPhoto>>(photo, { unitName: name, band }), bytes)
     received += 1
     announce()
-    report()
   }
 
   // ---- Asking again ----
 
   async function lookAfter(): Promise<void> {
     const now = performance.now()
+    // Nobody is up to date with a device that no longer answers.
+    for (const id of owed) if (now - heardAt.get(id)! > AWAY_MS && peers.delete(id)) report()
     for (const [of, transfer] of [...incoming]) {
       if (now - transfer.lastAt < STALL_MS) continue
       if (transfer.tries >= MAX_TRIES) {
         incoming.delete(of)
-        // Nobody is up to date with a device that no longer answers.
         peers.delete(transfer.from)
         report()
         continue
