@@ -6,17 +6,17 @@ const LIST = `Saturday - Orks - War Horde, Da Big Hunt and the Green Tide of Ull
 
 Warboss (75 pts) - Warlord - Enhancement: Follow Me Ladz, Every Last One of You
 • Kombi-weapon, power klaw, twin slugga, attack squig and a very big banner
-Flash Gitz (80 pts)
-• 5x Snazzgun, 5x choppa`
+Flash Gitz in a Hurry, with all their Shiniest Gunz and Teef (80 pts) - Enhancement: Git-spotter Squig
+• 5x Snazzgun, 5x choppa, 5x stikkbombs, gitfinda squig, ammo runt, boss & banner`
 
 const mailed = wrapped(LIST, 72)
 
 test.each([
   ['a mail', mailed],
   ['a mail that marks its breaks', mailed.replace(/(?<=\S)\n(?=[^\n•])/g, ' \n')],
-  ['an answer', mailed.replace(/^/gm, '> ')],
+  ['an answer', `${'Looks good to me! '.repeat(5)}\n\n${mailed.replace(/^/gm, '> ')}`],
 ])('lines are whole again after %s', (_, text) => {
-  expect(unquoted(text).replace(/ $/gm, '')).toBe(LIST)
+  expect(unquoted(text).replace(/ $/gm, '')).toContain(LIST)
 })
 
 test.each([
@@ -35,6 +35,18 @@ test.each([
   [
     'what is chosen',
     'Boyz (80 pts): slugga, choppa, big shoota, rokkit launcha, big choppa\nEnhancement: Headwoppa',
+  ],
+  [
+    'a link',
+    'Boyz (80 pts)\nhttps://example.org/lists/a-link-that-is-longer-than-any-line-of-a-mail/1234567',
+  ],
+  [
+    'the first unit',
+    'That is what I bring on Saturday - tell me what you think about it, please\nWarboss (75 pts)',
+  ],
+  [
+    'a title',
+    'That is what I bring on Saturday - tell me what you think about it before I glue it\nOrks (2000 points)\nBoyz (80 pts)',
   ],
   [
     'a unit as dear as a small list',

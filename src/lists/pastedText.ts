@@ -27,30 +27,34 @@ const POINTS = '(?:p(?:k?t|oint)|pun[kt])'
 const PRICE = new RegExp(`\\d ?${POINTS}`, 'i')
 /** What costs 500 may be a whole list. */
 const UNIT_PRICE = new RegExp(`(?<![\\d.,])[1-4]?\\d\\d ?${POINTS}`, 'i')
-/** "• Choppa", "Battle Size: Incursion", "5 with Bolt Pistol", "BATTLELINE" */
-const START = /^(?:\s|[^\p{L}\d]\s|[^:,]{1,30}:(?:\s|$)|\d+[x×]?\s\p{L}|[^\p{Ll}]+$)/u
+/** "• Choppa", "**Boyz**", "Battle Size: Incursion", "https://…", "5 with Bolt Pistol", "BATTLELINE" */
+const START = /^(?:[\s*]|[^\p{L}\d&]\s|[^:,]{1,30}:(?:[\s/]|$)|\d+[x×]?\s\p{L}|[^\p{Ll}]+$)/u
 
 /** Whether a line reads like the rest of the one above. */
 function goesOn(line: string, next: string): boolean {
   if (/\([^()]*$/.test(line)) return true
   // "Green Tide - Orks - War Horde (2000 points)"
-  if (PRICE.test(next)) return /\S [–—-]( |$)/.test(line) && !PRICE.test(line)
+  if (PRICE.test(next)) return !UNIT_PRICE.test(next) && !PRICE.test(line) && /\S [–—-]( |$)/.test(line)
   const isOfUnit = UNIT_PRICE.test(line) || (START.test(line) && line.includes(','))
-  return isOfUnit && (/(?:,| and)$/.test(line) || !START.test(next))
+  return isOfUnit && (/(?:,| and| [–—-])$/.test(line) || !START.test(next))
 }
 
 /** Makes lines whole that a mail has broken, each where the next word had no room. Players break theirs anywhere. */
 function unwrapped(text: string): string {
   const lines = text.split('\n')
-  const breakable = lines.filter((line) => /\S\s+\S/.test(line))
+  // Who passes a list on may write longer lines above it.
+  const list = lines.slice(lines.findIndex((line) => PRICE.test(line)))
+  const breakable = list.filter((line) => /\S\s+\S/.test(line))
   const width = breakable.reduce((most, { length }) => Math.max(most, length), NARROWEST)
   // Where units have no points, nothing tells them from the rest of a line.
   if (width > WIDEST || !UNIT_PRICE.test(text)) return text
   const whole: string[] = []
   for (const [at, line] of lines.entries()) {
     const last = whole.at(-1)?.trimEnd()
-    if (!last || !line || last.length > LONGEST_LINE || !goesOn(last, line)) whole.push(line)
-    else if (lines[at - 1]!.length + line.search(/\s|$/) < width) return text
+    const { length } = lines[at - 1] ?? ''
+    if (!last || !line || length > WIDEST || last.length > LONGEST_LINE || !goesOn(last, line))
+      whole.push(line)
+    else if (length + line.search(/\s|$/) < width) return text
     else whole[whole.length - 1] = `${last} ${line}`
   }
   return whole.join('\n')

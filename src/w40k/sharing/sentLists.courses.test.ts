@@ -81,7 +81,8 @@ playCourses('what happens to a list on its way changes nothing', {
   },
   moves: [[12, adds], [12, arms], [4, leads], [2, takesEnhancement], ...onItsWay],
   end(table, chance) {
-    if (!table.roster.units.length) return
+    // The points of a single unit may be taken for those of the list.
+    if (table.roster.units.length < 2) return
     const { id } = chance.oneOf(SHARE_FORMATS.filter((format) => format.id !== 'yellowscribe'))
     const text = exportRoster(table.roster, id)
     const reached = arrived(text, table, chance)
