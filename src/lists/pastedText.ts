@@ -15,6 +15,8 @@ const CHAT_BOLD = /(?<![*\w])\*(?=[^\s*])([^*\n]*[^\s*])\*(?![*\w])/g
 /** Text from a PDF has them between its words. */
 const WIDE_BLANKS = /(?<=\S)[^\S\n]{2,}(?=\S)/g
 const GAP = /\n{4,}/g
+/** "Hi Tom," */
+const GREETING = /^(\s*\S[^,\n]{0,40}),(?=\s*\n[^\S\n]*\n)/
 
 /** Mails break lines at such a width. */
 const NARROWEST = 70
@@ -78,6 +80,7 @@ export function unquoted(text: string): string {
     .replace(CHAT_BOLD, '$1')
     .replace(WIDE_BLANKS, ' ')
     .replace(GAP, '\n\n\n')
+    .replace(GREETING, '$1:')
   const lines = plain.split('\n')
   const margins = lines.flatMap((line) => (line.trim() ? line.length - line.trimStart().length : []))
   const margin = margins.reduce((least, own) => Math.min(least, own), Number.POSITIVE_INFINITY)

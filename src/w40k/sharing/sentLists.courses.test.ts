@@ -14,7 +14,7 @@ import { unitData } from '../lists/unitData'
 import { attachmentOf } from '../screens/editor/entry/attachment'
 import { offersOf } from '../screens/editor/entry/offers'
 import { afterAnyTap } from '../screens/editor/loadout/testing'
-import { type ExportFormat, exportRoster, SHARE_FORMATS } from './export/exportRoster'
+import { exportRoster, SHARE_FORMATS } from './export/exportRoster'
 import { buildImportedRoster } from './import/importedRoster'
 import { parseArmyInLanguage } from './import/language/parseInLanguage'
 import { matchArmy } from './import/matchArmy'
@@ -63,11 +63,9 @@ const takesEnhancement = ofUnit((unit, { roster }, chance) => {
     : undefined
 })
 
-function armyIn(text: string, layout: ExportFormat) {
+function armyIn(text: string) {
   const { army } = parseArmyInLanguage(text, 'en', undefined, '11e')
-  const found = seen(buildImportedRoster(matchArmy(army, '11e'))!)
-  // In a layout without marks, a greeting may become the name.
-  return layout === 'simple' ? { ...found, name: '' } : found
+  return seen(buildImportedRoster(matchArmy(army, '11e'))!)
 }
 
 playCourses('what happens to a list on its way changes nothing', {
@@ -86,6 +84,6 @@ playCourses('what happens to a list on its way changes nothing', {
     const { id } = chance.oneOf(SHARE_FORMATS.filter((format) => format.id !== 'yellowscribe'))
     const text = exportRoster(table.roster, id)
     const reached = arrived(text, table, chance)
-    expect(armyIn(reached, id), reached).toEqual(armyIn(text, id))
+    expect(armyIn(reached), reached).toEqual(armyIn(text))
   },
 })
