@@ -96,11 +96,13 @@ const MOST_BRACKETS = 20
 const IN_BRACKETS = /\s*\(([^()]+)\)(\s+\d{2,4}(?:\s?(?:pts?|points?))?(?![^\s,;]))?/gi
 const IS_COUNTED = /^(?:1?\d|2[0-2])x?\s/i
 const JOINT_FIRST = new RegExp(`^(?:${JOINTS}|\\+)\\s+`, 'i')
+/** "10 Terminators (+ Captain in Terminator Armour)" */
+const OTHERS_IN_BRACKETS = new RegExp(`\\s*\\((?:${JOINTS}|\\+)\\s[^()]*\\)`, 'gi')
 
 /** What may be wargear or another unit: "Ahriman with 10 Rubrics". */
 function readBeside(read: (inPart: boolean) => Line): Line {
   const strictly = read(false)
-  if (strictly.unit || !strictly.counted) return strictly
+  if (strictly.unit || !strictly.size) return strictly
   // No squad begins like wargear, but a "Gauss Pylon" does.
   const shortly = read(true)
   const start = shortly.called.slice(0, 4).toLowerCase()
@@ -109,8 +111,7 @@ function readBeside(read: (inPart: boolean) => Line): Line {
 }
 
 /** "Trukk" of "2 Trukks", and "Boyz 10" of "10 Boyz" */
-const unitAndSize = ({ unit, name }: Line, counted: boolean): string =>
-  `${unit?.name} ${counted ? numberedName(name).size : ''}`
+const unitAndSize = ({ unit, size }: Pick<Line, 'unit' | 'size'>): string => `${unit?.name} ${size ?? ''}`
 
 /**
  * "Captain (with 5 Terminators)" and "Land Raider (5 Terminators + Captain)", without the brackets around other units. Who
@@ -122,11 +123,11 @@ export function unitsOutOfBrackets(lines: readonly string[], lexicon: Lexicon): 
   const isListed = (told: Line): boolean => {
     listed ??= new Set(
       lines.flatMap((text) => {
-        const line = read(text)
-        return [false, true].map((counted) => unitAndSize(line, counted))
+        const { unit, size } = read(text.replace(OTHERS_IN_BRACKETS, ''))
+        return [unitAndSize({ unit }), unitAndSize({ unit, size })]
       }),
     )
-    return listed.has(unitAndSize(told, told.counted))
+    return listed.has(unitAndSize(told))
   }
   const opened =
     (line: string) =>
@@ -177,8 +178,8 @@ export function unitsApart(text: string, lexicon: Lexicon, tellsFaction = false)
     // "with bonesword and lash whip", but "with force stave + Rubrics"
     if (!IS_AND.test(mark) || !IS_WITH.test(joint)) joint = mark
     // "Warboss + attack squig"
-    const { unit, counted } = read(piece, joint)
-    if (!isBeside && !unit && !counted) {
+    const { unit, size } = read(piece, joint)
+    if (!isBeside && !unit && !size) {
       lines.at(-1)!.line += `${mark} ${piece}`
       if (isWarlordMark(piece)) joint = ''
       continue
@@ -210,7 +211,7 @@ interface Line extends PricedLine {
   /** How far in it stands. A bullet counts, too. */
   depth: number
   /** "10x Boyz" */
-  counted: boolean
+  size?: number
   /** "Warlord: Warboss" */
   asWarlord: boolean
   /** What it names, without numbers. */
@@ -235,13 +236,15 @@ function readLine(text: string, at: number, unitNamed: (name: string) => Datashe
     ...(asWarlord && { rest: `Warlord, ${told.rest}` }),
     at,
     depth: 2 * indentOf(text) + Number(hasToolBullet(text)),
-    counted: size !== undefined,
+    size,
     asWarlord,
     called: name,
   }
   for (const called of mayBeUnit ? withoutAdditions(name) : []) {
     const unit = unitNamed(called)
-    if (unit) return { ...read, called, unit }
+    // "Boyz (10): Big choppa"
+    const bare = numberedName(called)
+    if (unit) return { ...read, size: size ?? bare.size, called: bare.name, unit }
   }
   return read
 }
@@ -262,7 +265,7 @@ export function namedUnits(texts: readonly string[], lexicon: Lexicon): Readonly
   const lines = isPriced ? strictly : read(true)
 
   const isListed = ({ unit, at }: Line) =>
-    lines.some((line) => line.unit === unit && line.at !== at && (!line.depth || line.points || line.counted))
+    lines.some((line) => line.unit === unit && line.at !== at && (!line.depth || line.points || line.size))
   /** Whether some of the lines further in below a unit tell what it has. */
   const hasOwnLines = ({ at, depth, unit }: Line) => {
     const below = lines.slice(at + 1 - start)
@@ -274,22 +277,22 @@ export function namedUnits(texts: readonly string[], lexicon: Lexicon): Readonly
 
   // "5x Nobz" below "Warboss" does. Else "10x Termagants" below "Termagants" are its models, the bullets being lost.
   let bare: Datasheet | undefined
-  const countsUnits = lines.some(({ unit, counted, called }) => {
-    if (!counted) bare = unit ?? bare
-    return unit && counted && !(bare && lexicon.has(bare, called, true))
+  const countsUnits = lines.some(({ unit, size, called }) => {
+    if (!size) bare = unit ?? bare
+    return unit && size && !(bare && lexicon.has(bare, called, true))
   })
 
   const found = new Map<number, Line>()
   let above: Line | undefined
   for (const line of lines) {
     const isBelow = above !== undefined && line.depth > above.depth
-    const isModels = !countsUnits && line.depth === 0 && /^\d+x?\s/i.test(line.name) && !above?.counted
+    const isModels = !countsUnits && line.depth === 0 && /^\d+x?\s/i.test(line.name) && !above?.size
     const isCopy = (!isBelow || line.points) && above?.unit === line.unit && !isModels
     const isUnit =
       line.unit !== undefined &&
       !(line.asWarlord && lines.some((other) => other !== line && other.unit === line.unit)) &&
       (isCopy || !above?.unit || !lexicon.has(above.unit, line.called, isBelow || isModels)) &&
-      (!isBelow || line.points || ((line.counted || !isListed(line)) && !hasOwnLines(above!)))
+      (!isBelow || line.points || ((line.size || !isListed(line)) && !hasOwnLines(above!)))
     if (isUnit) found.set(line.at, line)
     if (isUnit || (line.points && !isBelow)) above = line
   }

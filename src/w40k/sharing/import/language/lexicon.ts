@@ -137,7 +137,10 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
         if (whole || !inPart || detachments.has(nameKey(english))) return whole
         const ynnari = isYnnari ? unitNamed(`Ynnari ${english}`, own, ['same', 'start'])?.unit : undefined
         if (ynnari || !meansOne(english, own)) return ynnari
-        return unitNamed(english, own, ['start', 'part'])?.unit
+        const short = unitNamed(english, own, ['start', 'part'])?.unit
+        // "Melta Rifles" are what Eradicators with them have, and no name for them.
+        const isGear = short && singularKey(short.name).endsWith(` with ${singularKey(english)}`)
+        return isGear ? undefined : short
       },
       has(unit, name, others) {
         const english = inEnglish(name)
@@ -145,8 +148,10 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
           gearOf(unit).has(singularKey(english)) || (index && localGearOf(unit).has(wordsKey(name)))
         if (isGear || nameKey(unit.name) === nameKey(english)) return isGear || others
         // "Nobz" are a unit, though Boyz have a Nob.
-        return unitNamed(english, factions, ['exact'])
-          ? others && namesModel(unit, english, 'exact')
+        if (unitNamed(english, factions, ['exact'])) return others && namesModel(unit, english, 'exact')
+        // So are "Terminators" beside a Terminator Assault Squad, and "Infiltrators", though that is a rule, too.
+        return unitNamed(`${singularKey(english)} squad`, factions, ['exact'])
+          ? others && namesModel(unit, english)
           : namesModel(unit, english) || namesRule(unit, english)
       },
     }
