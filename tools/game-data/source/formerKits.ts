@@ -60,6 +60,16 @@ const RENAMED: Record<string, string> = {
 const klaws = (n: number, ...others: string[]): string[] => [...Array(n).fill('Dread klaw'), ...others]
 const caestus = 'Telemon caestus and twin plasma projector'
 
+/** A power weapon in a rifle's place. Its old name is today that of the one in the place of bare hands. */
+const forRifle = (rifle: string, hand: string): OptionMigration[] =>
+  Object.entries({
+    'Close combat weapon': [],
+    [`${hand}: Power weapon`]: ['Power weapon'],
+    [`${hand}: Astartes chainsword`]: ['Chainsword'],
+    'Power fist': ['Power fist'],
+    'Thunder hammer': ['Thunder hammer'],
+  }).map(([other, to]) => ({ from: ['Power weapon', other], to: [`${rifle}: Power weapon`, ...to] }))
+
 /** Arms that come by themselves today: the first two klaws of a Deff Dread, both fists of a Telemon. */
 const BY_HAND: Record<string, OptionMigration[]> = {
   'deff-dread': [
@@ -69,6 +79,8 @@ const BY_HAND: Record<string, OptionMigration[]> = {
     { from: klaws(3, 'Rokkit launcha'), to: ['Extra Klaw and rokkit launcha'] },
     { from: klaws(3, 'Skorcha'), to: ['Skorcha and Extra Klaw'] },
   ],
+  'fortis-kill-team': forRifle('Deathwatch bolt rifle', 'Replace CCW'),
+  'intercessor-squad': forRifle('Bolt rifle', 'Weapon 2'),
   'telemon-heavy-dreadnought': [{ from: [caestus, caestus], to: [] }],
 }
 

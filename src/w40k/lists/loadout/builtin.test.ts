@@ -3,6 +3,7 @@ import type { Composition, Datasheet } from '@/w40k/data/records'
 import { getEditionFactions, getUnit } from '@/w40k/data/registry'
 import type { PickMap, UnitComp } from '../records'
 import { clampComp } from './clamp'
+import { foldInstances } from './composition'
 import { defaultComp } from './defaults'
 import { setCount, setWeaponCount } from './edit'
 import { modelLoadouts } from './instances'
@@ -99,6 +100,22 @@ test('every datasheet of the built-in set: its default loadout is whole, and a l
       if (JSON.stringify(twice) !== JSON.stringify(once)) {
         faults.push(`${name}: ${JSON.stringify({ saved, once, twice })}`)
         break
+      }
+    }
+  }
+  expect(faults).toEqual([])
+})
+
+test('old names that stand together are none that a model can have together today', () => {
+  const faults: string[] = []
+  for (const { name, composition, size } of shapes()) {
+    const { counts } = defaultComp(composition, size)
+    for (const { from } of composition.optionMigrations ?? []) {
+      for (const model of from.length > 1 ? composition.models : []) {
+        const weapons = { [model.name]: Object.fromEntries(from.map((key) => [key, 1])) }
+        const today = clampComp({ ...composition, optionMigrations: [] }, size, { counts, weapons })
+        const picks = foldInstances(today.inst?.[model.name]) ?? today.weapons[model.name]
+        if (from.every((key) => picks?.[key])) faults.push(`${name}: ${from.join(' + ')}`)
       }
     }
   }

@@ -352,6 +352,20 @@ test.each<[string, Composition, UnitComp, UnitComp]>([
     comp({ Walker: 1 }, { Walker: { claw: 3, gun: 1 } }),
     comp({ Walker: 1 }, { Walker: { 'gun and claw': 1 } }),
   ],
+  [
+    'a name that is another place’s today, beside one that its model can’t have with it any more',
+    unit(
+      ['Sergeant', 'Veteran'].map((name) =>
+        model(name, [
+          group('Hand', ['axe', 'fist']),
+          group('Gun', ['gun', option('axe', { key: 'gun: axe' })]),
+        ]),
+      ),
+      { optionMigrations: [{ from: ['axe', 'fist'], to: ['gun: axe', 'fist'] }] },
+    ),
+    comp({ Sergeant: 1, Veteran: 1 }, { Sergeant: { axe: 1, fist: 1 }, Veteran: { axe: 1, gun: 1 } }),
+    comp({ Sergeant: 1, Veteran: 1 }, { Sergeant: { 'gun: axe': 1, fist: 1 }, Veteran: { axe: 1, gun: 1 } }),
+  ],
 ])('old names are brought up to date: %s', (_, composition, saved, current) => {
   const migrated = migrateSavedPicks(composition, saved)
   expect(migrated).toEqual(current)

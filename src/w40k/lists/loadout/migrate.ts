@@ -35,7 +35,7 @@ export function migrateSavedPicks(
 
   const current = (name: string, picks: PickMap, index?: number): PickMap => {
     const model = byName.get(name)
-    if (!model || Object.keys(picks).every((key) => optionsOf(model).keys.has(key))) return picks
+    if (!model) return picks
     const place = index === undefined ? name : `${name}#${index}`
     const migrated = migrateOptionMap(composition, model, picks)
     if (unplaced && Object.keys(migrated.unplaced).length) unplaced[place] = migrated.unplaced
@@ -180,8 +180,9 @@ const targetsOf = (migration: OptionMigration): string[] =>
 const heldOf = ({ from }: OptionMigration, picks: PickMap): number[] =>
   from.map((key) => Math.floor((picks[key] ?? 0) / from.filter((other) => other === key).length))
 
+/** A name alone that the card still has is today's. Several tell together that they are old ones. */
 const holdsAll = (migration: OptionMigration, picks: PickMap, keys: ReadonlySet<string>): boolean =>
-  heldOf(migration, picks).every((n) => n > 0) && !migration.from.some((key) => keys.has(key))
+  heldOf(migration, picks).every((n) => n > 0) && (migration.from.length > 1 || !keys.has(migration.from[0]!))
 
 const multiplierOf = (migration: OptionMigration, picks: PickMap): number =>
   Math.max(1, ...heldOf(migration, picks))
