@@ -24,10 +24,10 @@ export function rememberText<T>(derive: (text: string) => T): (text: string) => 
   const known = new Map<string, T>()
   return (text) => {
     let value = known.get(text)
-    if (value === undefined) {
+    if (value === undefined && !known.has(text)) {
       value = derive(text)
       known.set(text, value)
     }
-    return value
+    return value as T
   }
 }

@@ -1,5 +1,5 @@
 import { groupBy } from '@/basics/grouping'
-import { remember } from '@/basics/remember'
+import { remember, rememberText } from '@/basics/remember'
 import { CHAPTERS } from '@/w40k/data/chapters'
 import type { Datasheet, EditionId, Faction } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
@@ -128,20 +128,22 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
     const detachments = new Set(
       own.flatMap((faction) => (faction.detachments ?? []).map((row) => nameKey(row.name))),
     )
+    // Lines are read several times.
+    const namedWhole = rememberText((name) => unitNamed(inEnglish(name), factions, ['exact', 'same'])?.unit)
+    const namedInPart = rememberText((name): Datasheet | undefined => {
+      const english = inEnglish(name)
+      if (detachments.has(nameKey(english))) return undefined
+      const ynnari = isYnnari ? unitNamed(`Ynnari ${english}`, own, ['same', 'start'])?.unit : undefined
+      if (ynnari || !meansOne(english, own)) return ynnari
+      const short = unitNamed(english, own, ['start', 'part'])?.unit
+      // "Melta Rifles" are what Eradicators with them have, and no name for them.
+      const isGear = short && singularKey(short.name).endsWith(` with ${singularKey(english)}`)
+      return isGear ? undefined : short
+    })
     return {
       factionAt,
       faction: faction.name,
-      unitNamed(name, inPart) {
-        const english = inEnglish(name)
-        const whole = unitNamed(english, factions, ['exact', 'same'])?.unit
-        if (whole || !inPart || detachments.has(nameKey(english))) return whole
-        const ynnari = isYnnari ? unitNamed(`Ynnari ${english}`, own, ['same', 'start'])?.unit : undefined
-        if (ynnari || !meansOne(english, own)) return ynnari
-        const short = unitNamed(english, own, ['start', 'part'])?.unit
-        // "Melta Rifles" are what Eradicators with them have, and no name for them.
-        const isGear = short && singularKey(short.name).endsWith(` with ${singularKey(english)}`)
-        return isGear ? undefined : short
-      },
+      unitNamed: (name, inPart) => namedWhole(name) ?? (inPart ? namedInPart(name) : undefined),
       has(unit, name, others) {
         const english = inEnglish(name)
         const isGear =
