@@ -18,14 +18,21 @@ interface Sources {
 /** Behind "in", any word may be the name's last: "Captain in Gravis Armour painted". */
 const PART =
   /\s*[([,:+]\s*|\s+[–—-]\s+|\s+(?:with|w\/?|and|&|in|leading)\s+|(?<=\sin(?:\s(?!with|and)[a-z-]+)+)\s+/gi
-const BETWEEN_ITEMS = /[()[\],:+]|\s[–—-]\s/
+const BETWEEN_LISTS = /[()[\]:]|\s[–—-]\s/
 /** Behind others may stand a name that the player gave the unit, or a remark. */
 const GEAR_FOLLOWS = /^\s*(?:[+&]|(?:with|w|and)\b)/i
+/** "Warboss (Crown +10 pts)", "Warboss (Crown 10)" */
+const ADDED_POINTS = /(?:\s*\+\s?|(?<=[a-z])\s)\d+(?:\s?(?:pts?|points?))?(?=\s*(?:[),\]]|$))/gi
 const MODELS = /^(\d+)x?(?:\s+models?)?$/i
 
 /** All wargear that a unit may have. */
 export const gearKeysOf = remember(
   (datasheet: Datasheet) => new Set(wargearNames(datasheet).map(singularKey)),
+)
+
+/** Their words: players write "reapers" for gauss reapers. */
+const gearWordsOf = remember(
+  (datasheet: Datasheet) => new Set([...gearKeysOf(datasheet)].flatMap((key) => key.split(' '))),
 )
 
 /** What players write between a unit's name and its points: "Captain (Warlord, Crown)", "Boyz with big choppa". */
@@ -57,7 +64,11 @@ export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentN
     parts.find((each) => !isBeforeUnit(each) && unitBefore(each, inShort))
   if (!part) return unit
   const named = text.slice(0, part.index)
-  const gear = gearKeysOf(unitBefore(part) ?? unitBefore(part, inShort)!)
+  const gearWords = gearWordsOf(unitBefore(part) ?? unitBefore(part, inShort)!)
+  const isGear = (item: string) =>
+    singularKey(withoutNumber(item))
+      .split(' ')
+      .every((word) => gearWords.has(word))
   // "Boyz x10 - objective", "Boyz (10) 85 in reserve"
   const priced = pricedLine(named)
   // "10 Boyz x2 (choppas)"
@@ -73,14 +84,19 @@ export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentN
     .slice(part.index)
     .replace(/^\s*(?:with|w\/?|and|&)\s/i, '')
     .replace(/\s\((?:aura|psychic|upgrade)\)/gi, '')
+    .replace(ADDED_POINTS, '')
   const kept: string[] = []
-  for (const item of rest.split(BETWEEN_ITEMS).flatMap((text) => text.trim() || [])) {
-    const [, models] = MODELS.exec(item) ?? []
-    if (models) told.size ??= Number(models)
-    else if (isWarlordMark(item)) told.warlord = true
-    else if (!told.enhancement && namesEnhancement(item, faction, detachmentNames)) told.enhancement = item
-    else if (GEAR_FOLLOWS.test(part[0]) || (!unit.weapons && gear.has(singularKey(withoutNumber(item)))))
-      kept.push(item)
+  for (const list of rest.split(BETWEEN_LISTS)) {
+    const items = list.split(/[,+]/).flatMap((text) => text.trim() || [])
+    // Beside a power klaw, an "attack squig" is wargear, too.
+    const tellsGear = GEAR_FOLLOWS.test(part[0]) || (!unit.weapons && items.some(isGear))
+    for (const item of items) {
+      const [, models] = MODELS.exec(item) ?? []
+      if (models) told.size ??= Number(models)
+      else if (isWarlordMark(item)) told.warlord = true
+      else if (!told.enhancement && namesEnhancement(item, faction, detachmentNames)) told.enhancement = item
+      else if (tellsGear) kept.push(item)
+    }
   }
   // In one line: some Enhancements have a comma.
   if (kept.length) addWeaponTokens(told, kept.join(', '), { splitAtAnd: true })

@@ -28,6 +28,8 @@ interface Typed {
   count?: (n: number, name: string) => string
   /** What stands behind a unit. Without numbers and points, each has its smallest size. */
   price?: (points: number) => string
+  /** "Boyz (launcha)" instead of "Boyz: Rokkit launcha" */
+  inShort: boolean
   bullet: string
   lines: string[]
   units: Told[]
@@ -62,12 +64,12 @@ const hasClearPrice = ({ pricing, requisition }: Datasheet) =>
 const many = (name: string) => (/\s(?:in|of|on|the|with)\s|[^a-z]$|[shxyz]$/.test(name) ? name : `${name}s`)
 
 /** Something that the unit may have. "Boyz: Burna" may be Burna Boyz, and "2 lascannons and 2 flamers" are told one by one. */
-function anyGear({ composition }: Datasheet, chance: Chance): string | undefined {
+function anyGear({ composition }: Datasheet, { inShort }: Typed, chance: Chance): string | undefined {
   const groups = (composition?.models ?? []).flatMap(({ weaponGroups }) => weaponGroups)
   const names = groups.flatMap(({ options }) => options.map(({ name }) => name))
-  return chance.oneIn(4)
-    ? chance.oneOf(names.filter((name) => !/^\d|^Burna$|,|\sand\s/.test(name)))
-    : undefined
+  const name = chance.oneOf(names.filter((name) => !/^\d|^Burna$|,|\sand\s/.test(name)))
+  if (!chance.oneIn(4)) return undefined
+  return inShort && name && !/\s(?:in|of)\s|s$|weapon$/i.test(name) ? name.split(' ').at(-1) : name
 }
 
 /** A squad of any size, in whole or as "Intercessors". */
@@ -81,7 +83,8 @@ function anySquad({ sheets, count, price }: Typed, chance: Chance) {
 }
 
 function write(list: Typed, text: string, points: number, unit: Told, times = 1): string {
-  const line = `${text}${list.price?.(points * times) ?? ''}${unit.gear ? `: ${unit.gear}` : ''}`
+  const gear = list.inShort ? ` (${unit.gear})` : `: ${unit.gear}`
+  const line = `${text}${list.price?.(points * times) ?? ''}${unit.gear ? gear : ''}`
   list.lines.push(list.bullet + line)
   list.units.push(...Array<Told>(times).fill(unit))
   return line
@@ -91,7 +94,7 @@ const writesSquad: Move<Typed> = (list, chance) => {
   const squad = anySquad(list, chance)
   if (!squad) return
   const { sheet, name, models, points } = squad
-  const gear = list.count && anyGear(sheet, chance)
+  const gear = list.count && anyGear(sheet, list, chance)
   return write(list, list.count?.(models, name) ?? name, points, { ...squad, gear })
 }
 
@@ -108,7 +111,7 @@ const writesOne: Move<Typed> = (list, chance) => {
   const sheet = chance.oneOf(list.sheets.filter(isAlone))
   if (!sheet) return
   const { name, pricing } = sheet
-  return write(list, name, pricing[0]!.points, { sheet, models: 1, name, gear: anyGear(sheet, chance) })
+  return write(list, name, pricing[0]!.points, { sheet, models: 1, name, gear: anyGear(sheet, list, chance) })
 }
 
 const writesSome: Move<Typed> = (list, chance) => {
@@ -176,6 +179,7 @@ playCourses<Typed>('a typed list comes in as it was written, or the player is to
       ),
       count: chance.oneOf(COUNTS),
       price: chance.oneOf(PRICES),
+      inShort: chance.oneIn(3),
       bullet: chance.oneOf(['', '', '- ']),
       lines: [head],
       units: [],

@@ -7,7 +7,7 @@ import type { UnitComp } from '@/w40k/lists/records'
 import type { ParsedUnit, WeaponToken } from '../parsedArmy'
 import { type KnownGear, wordings } from './carried'
 import { type Fit, fitLoadout, missingFrom } from './fitLoadout'
-import { singularKey, withoutNumber } from './keys'
+import { singularKey, weaponKey, withoutNumber } from './keys'
 import { type ListedGear, listedGear } from './listedGear'
 import { shownModels } from './shownModels'
 
@@ -32,7 +32,7 @@ export function buildLoadout(
   composition: Composition | null | undefined = datasheet.composition,
 ): BuiltLoadout | undefined {
   if (!composition) return undefined
-  const described = describedLoadout(composition, size, unit.weapons ?? [])
+  const described = withPlurals(composition, size, unit.weapons ?? [])
   return { ...described, wargearPoints: wargearCost(composition, described.comp, datasheet.wargear) }
 }
 
@@ -82,9 +82,13 @@ function spelledOut(tokens: readonly WeaponToken[]): WeaponToken[][] {
   return weapons.some((token, at) => token !== tokens[at]) ? [weapons] : []
 }
 
-function describedLoadout(composition: Composition, size: number, tokens: readonly WeaponToken[]): Described {
+function describedLoadout(
+  composition: Composition,
+  size: number,
+  tokens: readonly WeaponToken[],
+  usual = defaultComp(composition, size),
+): Described {
   const { byOption, byWeapon, gear } = wordings(composition)
-  const usual = defaultComp(composition, size)
   const shown = shownModels(composition, tokens)
   const guesses = [...(shown ? [{ ...usual, counts: { ...usual.counts, ...shown } }] : []), usual]
   let best: (Fit & ListedGear) | undefined
@@ -111,4 +115,17 @@ function describedLoadout(composition: Composition, size: number, tokens: readon
     return n ? { name, n } : []
   })
   return { comp, distance, missing, unknown }
+}
+
+/** Of "Havocs with lascannons", whoever may have one has it, but for those who have what else is listed. */
+function withPlurals(composition: Composition, size: number, tokens: readonly WeaponToken[]): Described {
+  const { keys } = wordings(composition).gear
+  const isPlural = ({ name, count, model, rule }: WeaponToken) =>
+    count === 1 && !model && !rule && /s$/i.test(name) && !keys.has(weaponKey(name))
+  const described = describedLoadout(composition, size, tokens)
+  if (size === 1 || !tokens.some(isPlural)) return described
+  const forAll = tokens.map((token) => (isPlural(token) ? { ...token, count: size } : token))
+  const { comp, missing } = describedLoadout(composition, size, forAll, described.comp)
+  const isMissing = ({ name }: { name: string }) => missing.some((other) => other.name === name)
+  return { ...described, comp, missing: described.missing.filter(isMissing) }
 }
