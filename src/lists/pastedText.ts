@@ -15,13 +15,13 @@ const CHAT_BOLD = /(?<![*\w])\*(?=[^\s*])([^*\n]*[^\s*])\*(?![*\w])/g
 /** Text from a PDF has them between its words. */
 const WIDE_BLANKS = /(?<=\S)[^\S\n]{2,}(?=\S)/g
 const GAP = /\n{4,}/g
-/** "Hi Tom," */
+/** "Hi Tom," gets a colon, by which readers know a greeting from a list's name. */
 const GREETING = /^(\s*\S[^,\n]{0,40}),(?=\s*\n[^\S\n]*\n)/
 
 /** Mails break lines at such a width. */
 const NARROWEST = 70
 const WIDEST = 80
-/** No tool writes a longer line. */
+/** No line is joined beyond it: readers skip very long ones. */
 const LONGEST_LINE = 1000
 
 /** In all languages of the app. */

@@ -70,7 +70,7 @@ const forRifle = (rifle: string, hand: string): OptionMigration[] =>
     'Thunder hammer': ['Thunder hammer'],
   }).map(([other, to]) => ({ from: ['Power weapon', other], to: [`${rifle}: Power weapon`, ...to] }))
 
-/** Arms that come by themselves today: the first two klaws of a Deff Dread, both fists of a Telemon. */
+/** What can't be worked out below. The first two klaws of a Deff Dread and both fists of a Telemon come by themselves today. */
 const BY_HAND: Record<string, OptionMigration[]> = {
   'deff-dread': [
     { from: klaws(4), to: ['2 Extra Klaw'] },

@@ -780,6 +780,11 @@ Boyz (85 pts)
     says: 'Deathwatch | 2000\n10× Fortis Kill Team',
   },
   {
+    of: 'a squad with its leader in brackets',
+    text: 'Space Marines\n\n10 Terminators (+ Captain in Terminator Armour)',
+    says: 'Space Marines | 2000\n10× Terminator Squad\n1× Captain in Terminator Armour',
+  },
+  {
     of: 'squads with their size in brackets, their points and their wargear',
     text: 'Orks\n\n- Boyz (10) 85\n- Boyz (10) 85: Big choppa',
     says: 'Orks | 2000\n10× Boyz #1\n10× Boyz #2',

@@ -81,6 +81,7 @@ export function parseDiscord(text: string): ParsedArmy {
   let pending: ParsedUnit[] = []
   let afterTitle = start >= 0
   for (const raw of lines.slice(start + 1)) {
+    // "**Patriarch (80 pts)** - Warlord" looks like a title, so its stars are still there.
     const line = raw.replaceAll('**', '').trim()
     if (!line || isPartHeader(line) || isTotal(line)) continue
     if (afterTitle && isSizeLine(line)) {
