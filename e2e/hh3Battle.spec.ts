@@ -52,6 +52,13 @@ async function playTurn(page: Page, last: string | RegExp) {
   await press(page, last)
 }
 
+/** The page is built ahead, and can be there before the browser has come to it. */
+async function openDatasheet(page: Page) {
+  await press(page, 'View Full Datasheet')
+  await page.waitForURL(/\/hh3\/unit\//)
+  await button(page, 'MARK DESTROYED').waitFor()
+}
+
 test('two players put one phone between them and play a battle to its record', async () => {
   const { page, open, shot, errors } = await heresyDevice(product, [wolves, machines])
   await open('/hh3')
@@ -60,14 +67,17 @@ test('two players put one phone between them and play a battle to its record', a
   await shot('hh3/battle-start')
 
   await press(page, /^Ward/)
-  await press(page, /^Thallax Magos/)
+  // The armies behind the sheet name him, too.
+  await page
+    .getByTestId('picker')
+    .getByRole('button', { name: /^Thallax Magos/ })
+    .click()
   await press(page, /^The check failed/)
   await page.getByText("Thallax Magos's Ward failed its Manifestation Check; the point returns.").waitFor()
   await page.getByText('2 reaction points left this turn', { exact: false }).waitFor()
 
   await press(page, /^Grey Pack 2/)
-  await press(page, 'View Full Datasheet')
-  await button(page, 'MARK DESTROYED').waitFor()
+  await openDatasheet(page)
   await button(page, 'Back').last().click()
   await press(page, /^Pinned/)
   await press(page, 'Done')
@@ -238,8 +248,7 @@ test('a battle of pairs on one phone ends when time is up, and is recorded for S
   await shot('hh3/doubles')
 
   await press(page, /^Grey Pack/)
-  await press(page, 'View Full Datasheet')
-  await button(page, 'MARK DESTROYED').waitFor()
+  await openDatasheet(page)
   await page.goBack()
   await press(page, 'Done')
 
