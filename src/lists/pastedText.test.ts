@@ -7,7 +7,8 @@ const LIST = `Saturday - Orks - War Horde, Da Big Hunt and the Green Tide of Ull
 Warboss (75 pts) - Warlord - Enhancement: Follow Me Ladz, Every Last One of You
 • Kombi-weapon, power klaw, twin slugga, attack squig and a very big banner
 Flash Gitz in a Hurry, with all their Shiniest Gunz and Teef (80 pts) - Enhancement: Git-spotter Squig
-• 5x Snazzgun, 5x choppa, 5x stikkbombs, gitfinda squig, ammo runt, boss & banner`
+• 5x Snazzgun, 5x choppa, 5x stikkbombs, gitfinda squig, ammo runt, boss & banner
+Nobz on Foot with Bigger Choppas than all the other Nobz have (105 pts) with a Waaagh! banner`
 
 const mailed = wrapped(LIST, 72)
 
@@ -36,6 +37,11 @@ test.each([
     'what is chosen',
     'Boyz (80 pts): slugga, choppa, big shoota, rokkit launcha, big choppa\nEnhancement: Headwoppa',
   ],
+  [
+    'who is led',
+    'Char1: 1x Overlord (85 pts): Voidscythe, Resurrection Orb and Warlord\nLeading Necron Warriors',
+  ],
+  ['a remark', '3x Ironkin Steeljacks with Heavy Volkanite Disintegrators (80 points)\nnot painted yet'],
   [
     'a link',
     'Boyz (80 pts)\nhttps://example.org/lists/a-link-that-is-longer-than-any-line-of-a-mail/1234567',

@@ -29,8 +29,12 @@ const POINTS = '(?:p(?:k?t|oint)|pun[kt])'
 const PRICE = new RegExp(`\\d ?${POINTS}`, 'i')
 /** What costs 500 may be a whole list. */
 const UNIT_PRICE = new RegExp(`(?<![\\d.,])[1-4]?\\d\\d ?${POINTS}`, 'i')
-/** "• Choppa", "**Boyz**", "Battle Size: Incursion", "https://…", "5 with Bolt Pistol", "BATTLELINE" */
-const START = /^(?:[\s*]|[^\p{L}\d&]\s|[^:,]{1,30}:(?:[\s/]|$)|\d+[x×]?\s\p{L}|[^\p{Ll}]+$)/u
+/** "Boyz (85 pts)" is a whole line, and what stands below it a remark. */
+const PRICE_LAST = new RegExp(`\\d ?${POINTS}\\p{L}*[.)\\]]*$`, 'iu')
+/** "(big choppa)", "with a big choppa" */
+const ADDS = /^(?:[(&]|(?:and|with|w)\b)/i
+/** "• Choppa", "**Boyz**", "## Battleline", "Battle Size: Incursion", "https://…", "5 with Bolt Pistol", "Leading Boyz", "HQ" */
+const START = /^(?:[\s*#]|[^\p{L}\d&]\s|[^:,]{1,30}:(?:[\s/]|$)|\d+[x×]?\s\p{L}|Leading\s|[^\p{Ll}]+$)/u
 
 /** Whether a line reads like the rest of the one above. */
 function goesOn(line: string, next: string): boolean {
@@ -57,6 +61,7 @@ function unwrapped(text: string): string {
     if (!last || !line || length > WIDEST || last.length > LONGEST_LINE || !goesOn(last, line))
       whole.push(line)
     else if (length + line.search(/\s|$/) < width) return text
+    else if (PRICE_LAST.test(last) && !ADDS.test(line)) whole.push(line)
     else whole[whole.length - 1] = `${last} ${line}`
   }
   return whole.join('\n')

@@ -1,4 +1,4 @@
-import { isSizeLine, listLines, readSizeLimit, unitLine } from './listLines'
+import { isSizeLine, listLines, readSizeLimit, SMALLEST_LIST, unitLine } from './listLines'
 
 /** A title, the battle size and a unit: a greeting has fewer lines with points. */
 const SHORTEST_LIST = 3
@@ -27,7 +27,12 @@ const FACTION_KEYWORD = /^\s*\+?\s*faction keyword:/i
 /** As `firstList`, of New Recruit's text: each list there begins with a head of its own. */
 export function firstWithHead(text: string): { list: string; next?: string } {
   const lines = listLines(text)
-  const firstUnit = lines.findIndex((line) => !isHead(line) && unitLine(line))
+  const firstHead = lines.findIndex((line) => FACTION_KEYWORD.test(line))
+  const firstUnit = lines.findIndex((line, at) => {
+    const unit = isHead(line) ? undefined : unitLine(line)
+    // "I'm bringing 2000 points of Orks" may stand above the head.
+    return unit && (at > firstHead || (unit.points ?? SMALLEST_LIST) < SMALLEST_LIST)
+  })
   const keywordAt = lines.findIndex(
     (line, at) => firstUnit >= 0 && at > firstUnit && FACTION_KEYWORD.test(line),
   )

@@ -52,7 +52,8 @@ function labelledFormat(text: string): ListFormat | undefined {
   if (isBattleScribe(text)) return 'battlescribe'
   const lines = listLines(text)
   if (isOwnText(lines)) return 'quorvel'
-  return lines.some((line) => /^\+?\s*faction keyword:/i.test(line)) ? 'nr' : undefined
+  // Who copies its units alone leaves out the head.
+  return lines.some((line) => /^\+?\s*faction keyword:|^char\d+:\s/i.test(line)) ? 'nr' : undefined
 }
 
 /** The tool that wrote any other list. */
@@ -102,6 +103,10 @@ export function parseArmy(pasted: string, lexiconOf?: LexiconOf): ParsedText {
     army = READERS[format](WRITTEN_BY_HAND.includes(format) ? plainLines(text) : text, lexiconOf)
   } catch {
     return { format, army: emptyArmy() }
+  }
+  if (!army.factionName && !army.factionCandidates?.length) {
+    const lexicon = lexiconOf?.([army.title ?? army.name ?? '', ...army.units.map(({ name }) => name)])
+    if (lexicon) army.factionCandidates = [lexicon.faction]
   }
   if (next) army.leftOver = [...(army.leftOver ?? []), next]
   const patrolName = patrolNameIn(text)

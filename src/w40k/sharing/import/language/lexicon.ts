@@ -5,7 +5,7 @@ import type { Datasheet, EditionId, Faction } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { alliedUnitSources } from '@/w40k/lists/rules/allies/listAllies'
 import { FACTION_ALIASES, matchFaction, unitNamed } from '../findUnits'
-import { LONGEST_UNIT, stripBullet, titlePieces, unitLine } from '../listLines'
+import { LONGEST_UNIT, SMALLEST_LIST, stripBullet, titlePieces, unitLine } from '../listLines'
 import { singularKey } from '../loadout/keys'
 import { namesModel, namesRule } from '../matchUnits'
 import { type LexiconOf, withoutAdditions } from '../namedUnits'
@@ -110,8 +110,14 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
       isUnitOf(names, named) || names.some((name) => unitNamed(name, near, ['exact']))
     // "Terminators - Space Marines" are an army.
     const tellsBoth = (name: string) => !/\s[–—-]\s/.test(name) && factionsIn(name).length > 0
+    /** Behind a unit's points stands wargear: "Commander (100 pts): T'au flamer". */
+    const tellsInName = (line: string) => {
+      const { name, points = SMALLEST_LIST } = unitLine(line) ?? { name: line }
+      return points >= SMALLEST_LIST || factionsIn(name).length > 0
+    }
     const factionAt = told.findIndex(
-      ({ length }, at) => length > 0 && !isUnit(namesIn(lines[at]!).filter(tellsBoth)),
+      ({ length }, at) =>
+        length > 0 && tellsInName(lines[at]!) && !isUnit(namesIn(lines[at]!).filter(tellsBoth)),
     )
     const called = [...new Set(head)].map(namesIn)
     // "vs Orks" above "Ultramarines" and "Nids vs Tau" tell of the opponent, too: the units show whose list it is.
