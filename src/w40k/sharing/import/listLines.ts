@@ -44,9 +44,9 @@ const PRICE =
   /(?:[([]\s*)?(?<![\d,.])((?<=[([]\s?)\d{1,2}\s\d{3}|\d[\d,.]*)\s*(?:pts?|points?)\b\.?\s*[)\]]?/gi
 /** Points alone: "Captain 95", "Captain @95". Smaller numbers are models, "12:30" is a time, and "UR-025" a name. */
 const NUMBER = /(?:[\s([@–—-]|(?<!\d):)([1-9]\d{1,3})[)\]]?$/
-/** "Captain (95): Warlord", "Captain 95 (Warlord)", "Captain 95 Warlord", "Boyz (10) 85: Big choppa" */
+/** "Captain (95): Warlord", "Captain 95 (Warlord)", "Captain 95 Warlord", "Boyz (10) 85: Big choppa", "Boyz 85 with big choppa" */
 const NUMBER_WITHIN =
-  /[([]\s?(?!1\d\D|20\D)(\d{2,4})\s?[)\]](?=[\s:])|\s(\d{2,4})(?=\s*(?:[([:]|\/\/)|\s[–—-]\s|\s+warlord\b)/i
+  /[([]\s?(?!1\d\D|20\D)(\d{2,4})\s?[)\]](?=[\s:])|\s(\d{2,4})(?=\s*(?:[([:]|\/\/)|\s[–—-]\s|\s+(?:warlord\b|(?:with|w\/)\s))/i
 const NO_UNIT = /(?:\b(?:total|limit|size|army points)|^points)[\W\d]*$/i
 
 /** "Captain (95 pts)" or "Captain - 95 pts", where what follows the points satisfies `rest`; by default nothing may. */

@@ -200,7 +200,7 @@ export function unitsApart(text: string, lexicon: Lexicon, tellsFaction = false)
   const isBehindFaction = tellsFaction && !isTitle && /[:–—-]$/.test(mark)
   const others = units
     .slice(isBehindFaction ? 0 : 1)
-    .filter(({ called, points }) => points || !isPriced || !(host && lexicon.has(host, called, true)))
+    .filter(({ called, points }) => points || !(host && lexicon.has(host, called, isPriced)))
   if (lines.length < 2 || (!isHeading(first) && !others.length)) return [text]
   const [above = '', ...below] = lines.map(({ line }) => line)
   return [read(above).unit ? above : stripBullet(above), ...below]

@@ -5,9 +5,9 @@ import { namesEnhancement } from './enhancements'
 import { unitNamed } from './findUnits'
 import { wargearNames } from './language/nameIndex'
 import { isWarlordMark, LONGEST_UNIT, pricedLine, withoutNickname } from './listLines'
-import { singularKey, withoutNumber } from './loadout/keys'
+import { partsAtAnd, singularKey, withoutNumber } from './loadout/keys'
 import type { ParsedUnit } from './parsedArmy'
-import { addWeaponTokens, numberedName } from './weaponTokens'
+import { addWeaponTokens, countFirst, numberedName } from './weaponTokens'
 
 interface Sources {
   faction: Faction
@@ -30,10 +30,11 @@ export const gearKeysOf = remember(
   (datasheet: Datasheet) => new Set(wargearNames(datasheet).map(singularKey)),
 )
 
-/** Their words: players write "reapers" for gauss reapers. */
-const gearWordsOf = remember(
-  (datasheet: Datasheet) => new Set([...gearKeysOf(datasheet)].flatMap((key) => key.split(' '))),
-)
+/** Their words: players write "reapers" for gauss reapers, and "melta" for a meltagun. */
+const gearWordsOf = remember((datasheet: Datasheet) => {
+  const words = [...gearKeysOf(datasheet)].flatMap((key) => key.split(' '))
+  return new Set(words.flatMap((word) => [word, word.replace(/(?<=.)gun$/, '')]))
+})
 
 /** What players write between a unit's name and its points: "Captain (Warlord, Crown)", "Boyz with big choppa". */
 export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentNames }: Sources): ParsedUnit {
@@ -66,9 +67,11 @@ export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentN
   const named = text.slice(0, part.index)
   const gearWords = gearWordsOf(unitBefore(part) ?? unitBefore(part, inShort)!)
   const isGear = (item: string) =>
-    singularKey(withoutNumber(item))
-      .split(' ')
-      .every((word) => gearWords.has(word))
+    partsAtAnd(item).every((part) =>
+      singularKey(withoutNumber(part))
+        .split(' ')
+        .every((word) => gearWords.has(word)),
+    )
   // "Boyz x10 - objective", "Boyz (10) 85 in reserve"
   const priced = pricedLine(named)
   // "10 Boyz x2 (choppas)"
@@ -87,7 +90,7 @@ export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentN
     .replace(ADDED_POINTS, '')
   const kept: string[] = []
   for (const list of rest.split(BETWEEN_LISTS)) {
-    const items = list.split(/[,+]/).flatMap((text) => text.trim() || [])
+    const items = list.split(/[,+]|\s\/\s/).flatMap((text) => countFirst(text.trim()) || [])
     // Beside a power klaw, an "attack squig" is wargear, too.
     const tellsGear = GEAR_FOLLOWS.test(part[0]) || (!unit.weapons && items.some(isGear))
     for (const item of items) {

@@ -3,19 +3,31 @@ import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
 import type { Datasheet } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
 import { offeredDetachments } from '@/w40k/lists/formats/patrols'
-import type { RosterUnit } from '@/w40k/lists/records'
-import { loadoutParts } from '@/w40k/lists/rules/loadoutText'
+import { carriedCountFor, carriedWeaponCounts } from '@/w40k/lists/loadout/carriedWeapons'
+import { clampComp } from '@/w40k/lists/loadout/clamp'
+import { defaultComp } from '@/w40k/lists/loadout/defaults'
+import { rosterShape } from '@/w40k/lists/loadout/unitSizes'
+import type { UnitComp } from '@/w40k/lists/records'
 import { unitData } from '@/w40k/lists/unitData'
+import { afterAnyTap } from '@/w40k/screens/editor/loadout/testing'
 import { buildImportedRoster } from './importedRoster'
+import { wargearNames } from './language/nameIndex'
 import { parseArmyInLanguage } from './language/parseInLanguage'
-import { leftOutOf, matchArmy, surplusOf } from './matchArmy'
+import { matchArmy, surplusOf } from './matchArmy'
+
+interface Weapon {
+  name: string
+  n: number
+  /** As it stands in the text. */
+  called: string
+}
 
 interface Told {
   sheet: Datasheet
   models: number
   /** As it stands in the text. */
   name: string
-  gear?: string
+  gear?: Weapon[]
 }
 
 /** A list as players type it, and what it tells. */
@@ -28,7 +40,10 @@ interface Typed {
   count?: (n: number, name: string) => string
   /** What stands behind a unit. Without numbers and points, each has its smallest size. */
   price?: (points: number) => string
-  /** "Boyz (launcha)" instead of "Boyz: Rokkit launcha" */
+  /** Where a unit's wargear stands, and how it is counted. */
+  withGear: (gear: string[]) => string
+  countGear: (n: number, name: string) => string
+  /** "Heavy flamer" for a ministorum heavy flamer */
   inShort: boolean
   bullet: string
   lines: string[]
@@ -52,6 +67,27 @@ const PRICES: readonly Typed['price'][] = [
   (points) => `: ${points}pts`,
 ]
 
+/** "Trukks", but "Captain with Jump Pack" as it is */
+const many = (name: string) => (/\s(?:in|of|on|the|with)\s|[^a-z]$|[shxyz]$/.test(name) ? name : `${name}s`)
+
+const GEAR: readonly Typed['withGear'][] = [
+  (gear) => ` with ${gear.join(' and ')}`,
+  (gear) => ` w/ ${gear.join(' & ')}`,
+  (gear) => ` (${gear.join(', ')})`,
+  (gear) => `: ${gear.join(', ')}`,
+  (gear) => gear.map((weapon) => `\n  - ${weapon}`).join(''),
+]
+
+const GEAR_COUNTS: readonly Typed['countGear'][] = [
+  (n, name) => `${n} ${n > 1 ? many(name) : name}`,
+  (n, name) => `${n}x ${name}`,
+  (n, name) => `${n}x${name}`,
+  (n, name) => `${name} x${n}`,
+]
+/** Of "Rhino with storm bolter x2", nobody knows what there are two of. */
+const countsOf = (withGear: Typed['withGear']) =>
+  /[\n)]/.test(withGear([''])) ? GEAR_COUNTS : GEAR_COUNTS.slice(0, -1)
+
 const isAlone = ({ pricing }: Datasheet) => pricing.every(({ models }) => models === 1)
 /** Of "2 Talos", nobody knows whether it is one unit or two. */
 const isSquad = ({ pricing }: Datasheet) => pricing.every(({ models = 1 }) => models > 1)
@@ -60,16 +96,44 @@ const isSquad = ({ pricing }: Datasheet) => pricing.every(({ models = 1 }) => mo
 const hasClearPrice = ({ pricing, requisition }: Datasheet) =>
   pricing.every(({ points }) => points > 20 && !requisition?.pricing.some((row) => row.points === points))
 
-/** "Trukks", but "Captain with Jump Pack" as it is */
-const many = (name: string) => (/\s(?:in|of|on|the|with)\s|[^a-z]$|[shxyz]$/.test(name) ? name : `${name}s`)
+/** How many of each weapon a unit has: with these choices, else as it comes. */
+function weaponsOf(sheet: Datasheet, tierIndex: number, comp?: UnitComp): Map<string, number> {
+  const { composition, size } = rosterShape(sheet, tierIndex)
+  const counts = carriedWeaponCounts(composition, comp, size)
+  const bare = (name: string) => name.replace(/^➤\s|\s[–-]\s.*/g, '').toLowerCase()
+  return new Map(sheet.weapons.map(({ name }) => [bare(name), carriedCountFor(counts, name) ?? 0]))
+}
 
-/** Something that the unit may have. "Boyz: Burna" may be Burna Boyz, and "2 lascannons and 2 flamers" are told one by one. */
-function anyGear({ composition }: Datasheet, { inShort }: Typed, chance: Chance): string | undefined {
-  const groups = (composition?.models ?? []).flatMap(({ weaponGroups }) => weaponGroups)
-  const names = groups.flatMap(({ options }) => options.map(({ name }) => name))
-  const name = chance.oneOf(names.filter((name) => !/^\d|^Burna$|,|\sand\s/.test(name)))
-  if (!chance.oneIn(4)) return undefined
-  return inShort && name && !/\s(?:in|of)\s|s$|weapon$/i.test(name) ? name.split(' ').at(-1) : name
+const UNITS = getEditionFactions('11e').flatMap(({ units }) => units.map(({ name }) => name.toLowerCase()))
+
+/**
+ * What is special about a loadout that the unit may have. "Boyz: Burna" may be Burna Boyz, and of "A and B", nobody knows
+ * whether it is one thing or two.
+ */
+function anyGear({ sheet, models }: Told, { inShort }: Typed, chance: Chance): Weapon[] | undefined {
+  const tierIndex = sheet.pricing.findIndex((row) => row.models === models)
+  const { composition, size } = rosterShape(sheet, tierIndex)
+  if (!composition || chance.oneIn(3)) return undefined
+  let comp = defaultComp(composition, size)
+  for (let taps = chance.below(10); taps > 0; taps--)
+    comp = clampComp(composition, size, afterAnyTap({ composition, size, comp }, chance) ?? comp)
+  const usual = weaponsOf(sheet, tierIndex)
+  const isClear = (short: string) =>
+    !/^(?:pistol|gun|weapon|of|with)\b/.test(short) &&
+    [...usual.keys()].filter((name) => name.includes(short.replace(/s$/, ''))).length === 1 &&
+    !UNITS.some((name) => name.includes(short))
+  const gear = [...weaponsOf(sheet, tierIndex, comp)].flatMap(([name, n]) => {
+    const short = name.slice(name.indexOf(' ') + 1)
+    return n > usual.get(name)! ? { name, n, called: inShort && isClear(short) ? short : name } : []
+  })
+  const isOneThing = wargearNames(sheet).some((whole) => {
+    const parts = whole.toLowerCase().split(' and ')
+    return parts.length > 1 && parts.every((part) => gear.some(({ name }) => name === part))
+  })
+  // One of several models with "plasma exterminators" has no number to tell it by.
+  const isUnclear = ({ name, n }: Weapon) =>
+    /^\d|^burna$|,|\sand\s/.test(name) || (n === 1 && name.endsWith('s'))
+  return isOneThing || gear.some(isUnclear) ? undefined : gear
 }
 
 /** A squad of any size, in whole or as "Intercessors". */
@@ -83,8 +147,8 @@ function anySquad({ sheets, count, price }: Typed, chance: Chance) {
 }
 
 function write(list: Typed, text: string, points: number, unit: Told, times = 1): string {
-  const gear = list.inShort ? ` (${unit.gear})` : `: ${unit.gear}`
-  const line = `${text}${list.price?.(points * times) ?? ''}${unit.gear ? gear : ''}`
+  const gear = unit.gear?.map(({ n, called }) => (n > 1 ? list.countGear(n, called) : called)) ?? []
+  const line = `${text}${list.price?.(points * times) ?? ''}${gear.length ? list.withGear(gear) : ''}`
   list.lines.push(list.bullet + line)
   list.units.push(...Array<Told>(times).fill(unit))
   return line
@@ -93,8 +157,8 @@ function write(list: Typed, text: string, points: number, unit: Told, times = 1)
 const writesSquad: Move<Typed> = (list, chance) => {
   const squad = anySquad(list, chance)
   if (!squad) return
-  const { sheet, name, models, points } = squad
-  const gear = list.count && anyGear(sheet, list, chance)
+  const { name, models, points } = squad
+  const gear = list.count && anyGear(squad, list, chance)
   return write(list, list.count?.(models, name) ?? name, points, { ...squad, gear })
 }
 
@@ -111,7 +175,8 @@ const writesOne: Move<Typed> = (list, chance) => {
   const sheet = chance.oneOf(list.sheets.filter(isAlone))
   if (!sheet) return
   const { name, pricing } = sheet
-  return write(list, name, pricing[0]!.points, { sheet, models: 1, name, gear: anyGear(sheet, list, chance) })
+  const unit = { sheet, models: 1, name }
+  return write(list, name, pricing[0]!.points, { ...unit, gear: anyGear(unit, list, chance) })
 }
 
 const writesSome: Move<Typed> = (list, chance) => {
@@ -146,18 +211,19 @@ const writesHeading: Move<Typed> = ({ lines }, chance) => {
 function read(text: string) {
   const matched = matchArmy(parseArmyInLanguage(text, 'en', undefined, '11e').army, '11e')
   const roster = buildImportedRoster(matched)!
-  const sheetOf = (unit: RosterUnit) => unitData(roster, unit)!
   const { unmatched, unread, units } = matched
-  const gear = roster.units.flatMap((unit) => loadoutParts(unit, sheetOf(unit)))
   return {
     army: [roster.factionName, ...roster.detachmentNames],
-    units: roster.units.map(
-      (unit) => `${sheetOf(unit).pricing[unit.tierIndex]!.models} ${sheetOf(unit).name}`,
-    ),
+    units: roster.units.map((unit) => {
+      const sheet = unitData(roster, unit)!
+      const { tierIndex, comp } = unit
+      const name = `${sheet.pricing[tierIndex]!.models} ${sheet.name}`
+      return { name, weapons: weaponsOf(sheet, tierIndex, comp) }
+    }),
     leftOut: [...unmatched, ...unread, ...units.flatMap((unit) => unit.unread ?? [])]
       .join('\n')
       .toLowerCase(),
-    gear: [...gear, ...leftOutOf(matched), ...surplusOf(matched)].join('\n').toLowerCase(),
+    surplus: surplusOf(matched).join('\n').toLowerCase(),
   }
 }
 
@@ -172,6 +238,7 @@ playCourses<Typed>('a typed list comes in as it was written, or the player is to
     const head = detachment
       ? chance.oneOf([`${name} - ${detachment}`, `${name}\n${detachment}`, `${name} (${detachment})`])
       : chance.oneOf([name, `${name} 2000 points`])
+    const withGear = chance.oneOf(GEAR)
     return {
       army: detachment ? [name, detachment] : [name],
       sheets: Array.from({ length: 5 }, () => chance.below(units.length)).flatMap((at) =>
@@ -179,6 +246,8 @@ playCourses<Typed>('a typed list comes in as it was written, or the player is to
       ),
       count: chance.oneOf(COUNTS),
       price: chance.oneOf(PRICES),
+      withGear,
+      countGear: chance.oneOf(countsOf(withGear)),
       inShort: chance.oneIn(3),
       bullet: chance.oneOf(['', '', '- ']),
       lines: [head],
@@ -198,14 +267,23 @@ playCourses<Typed>('a typed list comes in as it was written, or the player is to
     const whole = lines.join('\n')
     const text = chance.oneIn(4) ? whole.toLowerCase() : whole
     const found = read(text)
-    const added = [...found.units]
+    const added = found.units.map(({ name }) => name)
     const lost = units.filter(({ sheet, models, name }) => {
       const at = added.indexOf(`${models} ${sheet.name}`)
       if (at >= 0) added.splice(at, 1)
       return at < 0 && !found.leftOut.includes(name.toLowerCase())
     })
-    const unarmed = units.filter(({ gear = '' }) => !found.gear.includes(gear.toLowerCase()))
-    const namesOf = (missing: Told[]) => missing.map(({ models, name, gear }) => `${models} ${name}: ${gear}`)
+    const isTold = ({ called }: Weapon) => `${found.leftOut}\n${found.surplus}`.includes(called)
+    const unarmed = units.filter(({ sheet, models, gear = [] }) => {
+      const alike = found.units.filter(({ name }) => name === `${models} ${sheet.name}`)
+      const isWrong = ({ weapons }: (typeof alike)[0]) =>
+        gear.some((one) => weapons.get(one.name) !== one.n && !isTold(one))
+      return alike.length > 0 && alike.every(isWrong)
+    })
+    const namesOf = (missing: Told[]) =>
+      missing.map(({ models, name, gear = [] }) =>
+        [`${models} ${name}`, ...gear.map(({ n, called }) => `${n} ${called}`)].join(', '),
+      )
     expect({ army: found.army, added, lost: namesOf(lost), unarmed: namesOf(unarmed) }, text).toEqual({
       army,
       added: [],

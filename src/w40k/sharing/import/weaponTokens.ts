@@ -8,6 +8,7 @@ import {
   type PricedLine,
   withoutPrice,
 } from './listLines'
+import { partsAtAnd } from './loadout/keys'
 import type { ParsedUnit, WeaponToken } from './parsedArmy'
 
 /** More of one thing is a slip of the keyboard. */
@@ -21,6 +22,16 @@ const MODELS = /^\s*(\d+)(?:\s?[x×])?\s+(?=\S)[^,:]+:\s+(?=\S)/i
 const BEARERS = /^\s*(\d+)\s+with\s+/i
 const COUNTED = /^(\d+)\s*[x×]?\s+(.*)$/i
 
+const TIMES = /^(.*\S)\s+[x×]\s?(\d+)$/i
+
+/** "Heavy flamer x3" as "3x Heavy flamer"; "Killsaw and kombi-weapon x2" may be one thing. */
+export function countFirst(text: string): string {
+  const parts = partsAtAnd(text)
+  return parts.slice(0, -1).some((part) => TIMES.test(part) || COUNTED.test(part))
+    ? parts.map(countFirst).join(' and ')
+    : text.replace(TIMES, '$2x $1')
+}
+
 /**
  * `each` tells that a number rather goes for each of the models than for all of them, `one` that an item without a
  * number may be there only once.
@@ -32,15 +43,16 @@ function tokenOf(
 ): WeaponToken {
   const bare = withoutPrice(item)
   const priced = bare !== item && { points: numberIn(item.slice(bare.length)) }
-  const [, digits, name] = COUNTED.exec(bare) ?? []
+  const [, digits, name] = COUNTED.exec(countFirst(bare)) ?? []
   const bearers = count > 1 && { bearers: count, ...(each && ({ each } as const)) }
   if (!digits) return { name: bare, ...(one ? { count: 1, ...bearers } : { count }), line, ...priced }
-  return { name: name!.trim(), count: numberOf(digits), line, ...bearers, ...priced }
+  const counted = digits === '1' && ({ counted: true } as const)
+  return { name: name!.trim(), count: numberOf(digits), ...counted, line, ...bearers, ...priced }
 }
 
 /** An item with "and" may be one thing or several: both are offered. */
 const withParts = (item: string): string[] => {
-  const parts = item.split(/\sand\s/i)
+  const parts = partsAtAnd(item)
   return parts.length > 1 ? [item, ...parts] : parts
 }
 
@@ -146,6 +158,8 @@ export function numberedName(text: string): Pick<ParsedUnit, 'name' | 'size' | '
 /** The unit of a priced line, with what stands behind its points: ": Warlord, Crown (+25 pts), Bolt pistol". */
 export function unitOf({ name, points, rest }: PricedLine, options?: { splitAtAnd: boolean }): ParsedUnit {
   const unit: ParsedUnit = { ...numberedName(name), ...(points !== undefined && { points }) }
+  // "Captain (95 pts) with Jump Pack"
+  if (/^(?:with|w\/)\s/i.test(rest)) return { ...unit, name: `${unit.name} ${rest}` }
   const kept: string[] = []
   const items = rest
     .replace(/^[\s:·•,–-]+/, '')

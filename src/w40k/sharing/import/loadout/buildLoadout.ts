@@ -97,11 +97,11 @@ function describedLoadout(
   )
   for (const { said, reading } of ways) {
     const gearListed = listedGear(said, gear, reading)
-    const { listed, unknown } = gearListed
+    const { listed, counted, unknown } = gearListed
     if (!listed.size) return { comp: usual, distance: 0, missing: [], unknown }
     for (const guess of guesses) {
       for (const wording of [byOption, byWeapon]) {
-        const fit = fitLoadout(composition, size, listed, wording, guess)
+        const fit = fitLoadout(composition, size, listed, wording, guess, counted)
         if (!fit.distance) return { ...fit, missing: [], unknown }
         if (!best || fit.distance < best.distance) best = { ...fit, ...gearListed }
       }
@@ -117,15 +117,46 @@ function describedLoadout(
   return { comp, distance, missing, unknown }
 }
 
-/** Of "Havocs with lascannons", whoever may have one has it, but for those who have what else is listed. */
+/** A model that is alone may have so many of one weapon. */
+const MOST_ALIKE = 4
+
+/**
+ * Of "Havocs with lascannons", whoever may have one has it, but for those who have what else is listed. A "Ravager with
+ * disintegrators" has three.
+ */
 function withPlurals(composition: Composition, size: number, tokens: readonly WeaponToken[]): Described {
-  const { keys } = wordings(composition).gear
-  const isPlural = ({ name, count, model, rule }: WeaponToken) =>
-    count === 1 && !model && !rule && /s$/i.test(name) && !keys.has(weaponKey(name))
+  const { gear } = wordings(composition)
+  const isMixed = tokens.some(({ count }) => count > 1)
+  // A Hive Tyrant's "talons" are one weapon, and so are "Plasma exterminators" beside "2x Assault bolters".
+  const isOne = (token: WeaponToken) =>
+    size === 1
+      ? [...listedGear([token], gear).listed.keys()].some((key) => key.endsWith('s'))
+      : isMixed && gear.keys.has(weaponKey(token.name))
+  const isPlural = (token: WeaponToken) => {
+    const { name, count, counted, model, rule } = token
+    return count === 1 && !counted && !model && !rule && /s$/i.test(name) && !isOne(token)
+  }
   const described = describedLoadout(composition, size, tokens)
-  if (size === 1 || !tokens.some(isPlural)) return described
-  const forAll = tokens.map((token) => (isPlural(token) ? { ...token, count: size } : token))
-  const { comp, missing } = describedLoadout(composition, size, forAll, described.comp)
-  const isMissing = ({ name }: { name: string }) => missing.some((other) => other.name === name)
+  const plurals = new Set(tokens.filter(isPlural).map(({ name }) => name))
+  if (!plurals.size) return described
+  const withEach = (count: number) => {
+    const counted = tokens.map((token) => (isPlural(token) ? { ...token, count } : token))
+    return describedLoadout(composition, size, counted, described.comp)
+  }
+  let count = size > 1 ? size : MOST_ALIKE
+  let all = withEach(count)
+  // Of "lascannons and autocannons", both have a place.
+  const lacking = ({ missing }: Described, each: number) =>
+    missing.reduce((sum, { name, n }) => sum + (plurals.has(name) ? Number(n >= each) : n), 0)
+  const displaced = (fit: Described) => lacking(fit, count) - lacking(described, 1)
+  // "Lightning claws and 3 chainfists" are 3 chainfists.
+  while (count > 1 && displaced(all) > 0) {
+    count = Math.max(1, count - displaced(all))
+    all = withEach(count)
+  }
+  const { comp, missing } = all
+  // Not all need have a place.
+  const isMissing = ({ name, n }: { name: string; n: number }) =>
+    missing.some((other) => other.name === name && other.n >= (plurals.has(name) ? count : n))
   return { ...described, comp, missing: described.missing.filter(isMissing) }
 }

@@ -157,7 +157,8 @@ export const wordings = remember((composition: Composition) => {
     keys,
     singulars: new Map([...keys].map((key) => [singularKey(key), key])),
     names: knownNames(
-      [...keys].map((key) => [key, key] as const),
+      // "Cutters" are magma cutters, though "2 magma cutters" are an option.
+      [...keys].flatMap((key) => (/^\d/.test(key) ? [] : [[key, key] as const])),
       idleWords(composition, keys),
     ),
     joined: joinedWeapons(keys),

@@ -291,7 +291,7 @@ export function missingFrom(
 
 /**
  * The legal loadout that carries what is listed, or comes near it. Changes are weighed by plain sums, and only the chosen
- * one is put to the rules.
+ * one is put to the rules. What is `counted` isn't told of all models.
  */
 export function fitLoadout(
   composition: Composition,
@@ -299,12 +299,25 @@ export function fitLoadout(
   listed: Listed,
   wording: Wording,
   guess: UnitComp = defaultComp(composition, size),
+  counted: ReadonlySet<string> = new Set(),
 ): Fit {
   const task = taskOf(composition, size, listed, wording)
-  const plain = nearest(task, stateOf(task, guess))
+  const start = stateOf(task, guess)
+  const plain = nearest(task, start)
   const lacking = missingIn(plain)
   const wider = lacking ? nearest(task, plain, true) : plain
   // What isn't listed comes along only where it makes room for what is.
-  const { comp, distance } = missingIn(wider) < lacking ? wider : plain
-  return { comp, distance }
+  const found = missingIn(wider) < lacking ? wider : plain
+  const { comp, distance } = found
+  const isUncounted = [...listed.values()].every((n) => n === 1)
+  if (!isUncounted || found.balance[0]! >= start.balance[0]!) return { comp, distance }
+  // "10 Warriors (gauss flayer)" tells what all of them have, and nobody concludes that nine have something else.
+  const carried = (at: number) => 1 - start.balance[at + 1]!
+  const usual = [...listed.keys()].map(
+    (key, at) => [key, counted.has(key) ? 1 : Math.max(1, carried(at))] as const,
+  )
+  if (usual.every(([, n], at) => n === carried(at))) return { comp: start.comp, distance }
+  const forAll = taskOf(composition, size, new Map(usual), wording)
+  const restored = stateOf(task, nearest(forAll, stateOf(forAll, comp)).comp)
+  return { comp: missingIn(restored) > missingIn(found) ? comp : restored.comp, distance }
 }

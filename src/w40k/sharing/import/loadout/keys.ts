@@ -22,5 +22,8 @@ export const isProfileName = (text: string): boolean => PROFILE.test(text)
 /** The same for all profiles of one weapon. */
 export const bareWeaponKey = (text: string): string => weaponKey(text.trim().split(PROFILE)[0] ?? '')
 
+/** "Lascannon and flamer", "2 lascannons & 2 flamers" */
+export const partsAtAnd = (text: string): string[] => text.split(/\s(?:and|&)\s/i).map((part) => part.trim())
+
 /** "2 bolt pistols" without the number. */
 export const withoutNumber = (text: string): string => text.replace(/^\d+\s?[x×]?\s+/i, '')

@@ -1,6 +1,6 @@
 import type { WeaponToken } from '../parsedArmy'
 import { gearKey, type KnownGear } from './carried'
-import { bareWeaponKey, isProfileName, singularKey, weaponKey } from './keys'
+import { bareWeaponKey, isProfileName, partsAtAnd, singularKey, weaponKey, withoutNumber } from './keys'
 
 /** How much of what a list names, by key. */
 export type Listed = ReadonlyMap<string, number>
@@ -40,8 +40,9 @@ function wholeNames(
     const { bearers = 1, ...rest } = first
     const token = inName ? { ...rest, name: counted, count: bearers } : { ...first, name }
     // Readers that can't tell offer "A and B" beside "A" and "B".
-    const parts = name.split(/\sand\s/i)
-    const offered = parts.length > 1 && parts.every((part, n) => tokens[at + 1 + n]?.name === part.trim())
+    const parts = partsAtAnd(name)
+    const offered =
+      parts.length > 1 && parts.every((part, n) => tokens[at + 1 + n]?.name === withoutNumber(part))
     if (offered && !isKnown(weaponKey(name))) continue
     whole.push(token)
     at = offered ? at + parts.length : used
@@ -51,6 +52,8 @@ function wholeNames(
 
 export interface ListedGear {
   listed: Listed
+  /** Of which the list tells a number. */
+  counted: ReadonlySet<string>
   /** How the list names each of them, but for what is told by a rule alone. */
   names: ReadonlyMap<string, string>
   /** What no model of the unit has. */
@@ -70,6 +73,7 @@ export function listedGear(
   const { keys, singulars, names, joined, renamed } = gear
   const isKnown = (key: string) => keys.has(key)
   const listed = new Map<string, number>()
+  const counted = new Set<string>()
   const said = new Map<string, string>()
   const unknown: WeaponToken[] = []
   const profiles = new Map<string, Map<string, number>>()
@@ -82,7 +86,11 @@ export function listedGear(
       joined.get(weaponKey(name)) ??
       (model || rule
         ? undefined
-        : (singulars.get(singularKey(name)) ?? names.same(name) ?? names.misspelt(name)))
+        : (singulars.get(singularKey(name)) ??
+          // "Melta" is no melta mine.
+          singulars.get(`${singularKey(name)}gun`) ??
+          names.same(name) ??
+          names.misspelt(name)))
     )
   }
   const open = wholeNames(tokens, gear, numbered).flatMap((token) => {
@@ -95,12 +103,16 @@ export function listedGear(
     const key = keyOf(token)
     if (!key) {
       // "Slugga and big choppa" is one option to some tools, and two weapons here. Below models, their wargear follows.
-      const names = token.model ? [name] : name.split(/\s(?:and|&)\s/i)
-      const parts = names.map((part) => ({ ...token, name: part.trim() }))
+      const parts = (token.model ? [name] : partsAtAnd(name)).map((part) => ({
+        ...token,
+        name: withoutNumber(part),
+        count: Number.parseInt(part, 10) || token.count,
+      }))
       if (parts.length > 1 && parts.some(keyOf)) open.push(...parts)
       else if (!renamed.has(weaponKey(name))) unknown.push(token)
       continue
     }
+    if (token.counted) counted.add(key)
     if (!rule) said.set(key, said.get(key) ?? name)
     const isOneOfSeveral = isProfileName(name) || joined.has(weaponKey(name))
     const named = rule ? ruled : isOneOfSeveral ? profiles : undefined
@@ -113,5 +125,5 @@ export function listedGear(
   for (const [key, byName] of profiles) add(listed, key, Math.max(...byName.values()))
   // What has a rule of its own may stand among the wargear too.
   for (const [key, byName] of ruled) listed.set(key, Math.max(listed.get(key) ?? 0, ...byName.values()))
-  return { listed, names: said, unknown }
+  return { listed, counted, names: said, unknown }
 }
