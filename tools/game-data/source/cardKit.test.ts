@@ -251,6 +251,29 @@ test('picks from before the codex move to what they are called now, and what is 
   ])
 })
 
+test('a model with what all of them come with today takes no second one, which is for few', () => {
+  const now = kit(
+    ['Rifle', 'Bomb'],
+    {
+      composition: ['1 Boss', '4 Fighters'],
+      loadout: ['Every model is equipped with: 1 Rifle.'],
+      wargear: ['1 Fighter model can be equipped with one of the following: 1 Rifle; 1 Bomb.'],
+    },
+    [5],
+  )
+  const former = ['Rifle', 'Two rifles', 'Bomb'].map((name) => ({
+    name: `Fighter w/ ${name}`,
+    items: name === 'Bomb' ? ['Rifle', 'Bomb'] : ['Rifle'],
+    groups: [],
+  }))
+  const { modelMigrations } = migrationsOf(former, now)
+  expect(modelMigrations.map(({ asOption, mergePicks }) => asOption ?? mergePicks)).toEqual([
+    true,
+    'Rifle',
+    'Bomb',
+  ])
+})
+
 test('models that only their weapons tell apart stay what they were, with bare hands under their new name', () => {
   const now = kit(
     ['Rifle', 'Hammer', 'Cannon', 'Knives and Fists'],

@@ -184,7 +184,9 @@ export function migrationsOf(
     const scope = models.length > 1 ? { model: model.name } : {}
     const isAlone = singleModel || model.max === 1
     if (old.name !== model.name && !models.some(({ name }) => name === old.name)) {
-      const keys = kit.keysFor(old.items, [])
+      // What each model comes with is no choice, unless it had two of it.
+      const isPlain = !/\btwo\b/i.test(old.name) && old.items.every(kit.isFixed)
+      const keys = isPlain ? [] : kit.keysFor(old.items, [])
       const [migration, option] = becomes(old, model, keys, kit)
       modelMigrations.push(migration)
       if (option) add({ ...option, ...scope })
@@ -338,6 +340,7 @@ function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
     defaults,
     /** Whether every model of the kind comes with it. */
     still: (item: string) => fixed.has(now(item)) || usual.has(now(item)),
+    isFixed: (item: string) => fixed.has(now(item)) || TRIFLES.has(foldPlural(item)),
     /** The option that is this item alone. */
     soleKey: (item: string) =>
       options.find((option) => option.items.length === 1 && option.items[0] === now(item))?.key,

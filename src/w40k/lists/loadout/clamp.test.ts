@@ -220,6 +220,11 @@ test('what clamping takes away is told by option', () => {
   expect(pickOverflow(squad, 5, armed)).toEqual([
     { model: 'Sergeant', index: -1, dropped: [{ name: 'fist', n: 1 }] },
   ])
+  const gunners = comp({ Trooper: 5 }, { Trooper: { 'bolt rifle': 2, 'plasma gun': 3 } })
+  const told = [5, 3].map((size) =>
+    pickOverflow(unit([model('Trooper', rifles({ optMax: 1 }), { fill: true })]), size, gunners),
+  )
+  expect(told).toEqual([[{ model: 'Trooper', index: -1, dropped: [{ name: 'plasma gun', n: 2 }] }], []])
 })
 
 describe('the loadout a unit comes with', () => {

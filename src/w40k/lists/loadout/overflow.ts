@@ -2,7 +2,7 @@ import type { CompModel, Composition } from '@/w40k/data/records'
 import type { PickMap, UnitComp } from '../records'
 import { clampComp } from './clamp'
 import { modelAlloc } from './composition'
-import { isRangedOption, rangedHeld } from './groups'
+import { isPickOne, isRangedOption, rangedHeld } from './groups'
 import { migrateSavedPicks, type UnplacedPicks } from './migrate'
 import { optKey } from './nameKeys'
 
@@ -29,8 +29,8 @@ interface PicksPair {
   saved: Readonly<PickMap>
   clamped: Readonly<PickMap>
   models: number
-  /** Whether one model was saved with them. Of several, some leave with theirs when the unit gets smaller. */
-  isOne: boolean
+  /** Whether those who were saved with them are still there. Of several, some leave with theirs when the unit gets smaller. */
+  isWhole: boolean
 }
 
 /** The saved picks beside the picks that are left of them, model by model where they were saved so. */
@@ -41,13 +41,14 @@ function picksBeside(composition: Composition, saved: UnitComp, clamped: UnitCom
     const list = model.perModel && !composition.singleModel ? saved.inst?.[model.name] : undefined
     const left = clamped.inst?.[model.name] ?? []
     list?.slice(0, models).forEach((picks, index) => {
-      pairs.push({ model, index, saved: picks, clamped: left[index] ?? {}, models: 1, isOne: true })
+      pairs.push({ model, index, saved: picks, clamped: left[index] ?? {}, models: 1, isWhole: true })
     })
     const picks = saved.weapons[model.name]
     if (!picks || list?.length) continue
     const kept = composition.singleModel ? clamped.weapons[model.name] : modelAlloc(model, clamped)
-    const isOne = composition.singleModel || saved.counts[model.name] === 1
-    pairs.push({ model, index: -1, saved: picks, clamped: kept ?? {}, models: Math.max(1, models), isOne })
+    const n = Math.max(1, models)
+    const isWhole = composition.singleModel || [1, n].includes(saved.counts[model.name] ?? 0)
+    pairs.push({ model, index: -1, saved: picks, clamped: kept ?? {}, models: n, isWhole })
   }
   return pairs
 }
@@ -73,24 +74,25 @@ export function rangedCapOverflow(
   )
 }
 
-/** Whether one model lost a choice altogether. */
-const lacksPick = ({ saved, clamped, isOne }: PicksPair): boolean =>
-  isOne && Object.keys(saved).some((key) => saved[key]! > 0 && !clamped[key])
+/** What most of several models have is no choice of theirs. */
+const isUsual = ({ weaponGroups }: CompModel, name: string): boolean =>
+  weaponGroups.some((group) => isPickOne(group) && group.options[0]?.name === name)
 
 export function pickOverflow(composition: Composition, size: number, comp: UnitComp): PickOverflow[] {
   const unplaced: UnplacedPicks = {}
   const saved = migrateSavedPicks(composition, comp, unplaced)
   const told = new Set(rangedCapOverflow(composition, size, comp).map((row) => `${row.model}#${row.index}`))
   return picksBeside(composition, saved, clampComp(composition, size, comp)).flatMap((pair) => {
-    const { model, index } = pair
-    if (!(model.crossMax || lacksPick(pair)) || told.has(`${model.name}#${index}`)) return []
+    const { model, index, models } = pair
+    if (!(model.crossMax || pair.isWhole) || told.has(`${model.name}#${index}`)) return []
     const before = picksByName(model, pair.saved)
     const after = picksByName(model, pair.clamped)
     const lost = unplaced[index < 0 ? model.name : `${model.name}#${index}`] ?? {}
     for (const [name, n] of Object.entries(lost)) before.set(name, (before.get(name) ?? 0) + n)
     const dropped = [...before].flatMap(([name, n]) => {
-      const gone = n - (after.get(name) ?? 0)
-      return gone > 0 && (model.crossMax || !after.has(name)) ? [{ name, n: gone }] : []
+      if (!model.crossMax && models > 1 && isUsual(model, name)) return []
+      const gone = (model.crossMax ? n : Math.min(n, models)) - (after.get(name) ?? 0)
+      return gone > 0 ? [{ name, n: gone }] : []
     })
     return dropped.length ? [{ model: model.name, index, dropped }] : []
   })
