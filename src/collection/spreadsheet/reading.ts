@@ -6,8 +6,8 @@ import { parseCsv } from './cells'
 import { foldCell } from './names'
 
 const HEADERS = {
-  faction: 'faction army',
-  unit: 'unit datasheet name',
+  faction: 'faction army armee fraktion faccion ejercito fazione esercito armia frakcja',
+  unit: 'unit datasheet name einheit unite unidad unita jednostka',
   models: 'owned models count qty quantity',
   // These are the models only where no other column has them: they may number the rows, or be what was paid.
   number: 'number amount anzahl modelle menge quantite nombre cantidad quantita modelli liczba ilosc',

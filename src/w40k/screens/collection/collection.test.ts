@@ -202,7 +202,7 @@ test.each([
   ['ditto marks', 'Orks\tBoyz\t12\t\t\t\t"\nOrks\tMeganobz\t3\t\t\t\t"'],
   ['numbered rows', 'Number,Faction,Unit,Owned\n1,Orks,Boyz,12\n2,Orks,Meganobz,3'],
   ['a sum above its header', 'Total,15,models\nArmy,Squad,Points,Qty\nOrks,Boyz,85,12\nOrks,Meganobz,105,3'],
-  ['German columns', 'Armee;Einheit;Punkte;Anzahl\nOrks;Boyz;85;12\nOrks;Meganobz;105;3'],
+  ['German columns', 'Armee;Einheit;Punkte;Anzahl;3D-Druck\nOrks;Boyz;85;12\nOrks;Meganobz;105;3;x'],
   ['names under “Models”', 'Army,Models,Qty\nOrks,Boyz,12\nOrks,Meganobz,3'],
   ['counts under a name of their own', 'Army,Squad,On the shelf\nOrks,Boyz,12\nOrks,Meganobz,3'],
   ['what is owned, row by row', 'Orks,Boyz,12,owned\nOrks,Meganobz,3,owned'],
