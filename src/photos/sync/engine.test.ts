@@ -198,6 +198,20 @@ test('of a lost piece, exactly that is asked for after 6 seconds', async () => {
   expect(tablet.held().photos).toEqual(phone.held().photos)
 })
 
+test('what a device asked for again, and has by now, is not sent again', async () => {
+  const net = channel()
+  const { engine, put } = await device('phone', net)
+  await put(BOYZ, picture(700_000, 3))
+  engine.start()
+  const want = { t: 'want', from: 'x', to: 'phone' }
+  net.say({ ...want, items: [{ k: BOYZ, at: START }] })
+  await wait(1400)
+  net.say({ ...want, items: [{ k: BOYZ, at: START, parts: [4, 5] }] })
+  net.say({ t: 'hello', from: 'x', photos: [[BOYZ, START, 700_000, 1, 1]], gone: [] })
+  await wait(10_000)
+  expect([net.ofKind('part').length, engine.idle()]).toEqual([6, true])
+})
+
 test('however long many pictures travel, each is asked for once', async () => {
   const net = channel()
   const phone = await device('phone', net)

@@ -75,7 +75,7 @@ interface Job {
   key: string
   /** All of them where nothing is said. */
   pieces?: number[]
-  /** Its device has begun anew, and asks for the whole picture again. */
+  /** Its device has the picture by now, or has begun anew and asks for all of it again. */
   isOver?: boolean
 }
 
@@ -204,6 +204,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
     // The first one may be on its way already.
     const waiting = queue.slice(1).find((job) => job.to === to && job.key === of)
     if (waiting) {
+      waiting.isOver = false
       waiting.pieces = waiting.pieces && pieces && [...new Set([...waiting.pieces, ...pieces])]
       return
     }
@@ -324,7 +325,12 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
       announce()
     }
 
-    const wanted = [...photosOf(header)].filter(([of, at]) => {
+    const photos = photosOf(header)
+    // On a slow line it has asked again for what was on its way.
+    for (const job of queue)
+      if (job.to === from && photos.get(job.key)! >= versionOf(job.key)) job.isOver = true
+
+    const wanted = [...photos].filter(([of, at]) => {
       const ask = asked.get(of)
       const isAsked = ask !== undefined && ask.at >= at && now - ask.since < STALL_MS
       if (isAsked || versionOf(of) >= at || (incoming.get(of)?.at ?? 0) >= at) return false
