@@ -1,7 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import { isWithin } from '@/basics/isWithin'
 import { appActivity } from '@/platform/appState'
-import { onNetworkReturn } from '@/platform/network'
+import { onNetworkLoss, onNetworkReturn } from '@/platform/network'
 import { onForeground } from '@/sync/times'
 import type { Event, EventBundle } from './records'
 import { subscribeEvent } from './service/live'
@@ -124,8 +124,8 @@ export function followEvent(code: string): EventFollower {
         const { event, problem } = store.getState()
         if (event?.private || problem !== undefined) reread()
       }, REREAD_MS)
-      // A phone in a pocket hears no notices.
-      const ends = [onForeground(notice), onNetworkReturn(notice)]
+      // A phone in a pocket hears no notices. Without a network none come either, which the reading that fails tells.
+      const ends = [onForeground(notice), onNetworkReturn(notice), onNetworkLoss(notice)]
       return () => {
         unlisten()
         stop?.()

@@ -65,9 +65,28 @@ export function ResultSheet(props: ResultSheetProps) {
     return ofTeams ? teamMatchOutcome(a, b, size).result : seatResult(a, b)
   }
   const result = ruled ?? followed()
+  /** What was entered for a game that is still played goes with both its scores: its players can report theirs again. */
+  const takesBack =
+    !captainOf &&
+    !!contest.result &&
+    !contest.logged &&
+    !reports.some(Boolean) &&
+    !!changed &&
+    typed.every((text) => !text.trim())
   const type = (at: number, text: string) =>
     setChanged({ typed: typed.map((before, each) => (each === at ? text : before)) })
+  const takeBack = () => {
+    const none = { result: null, status: 'pending' } as const
+    return match
+      ? updateTeamMatch(id, { t1Score: null, t2Score: null, t1Tp: null, t2Tp: null, ...none })
+      : updatePairing(id, { p1Score: null, p2Score: null, ...none })
+  }
   const save = async () => {
+    if (takesBack) {
+      setSent(true)
+      if (await run(takeBack)) onClose()
+      return
+    }
     if (a === undefined || b === undefined || !result) return
     setSent(true)
     const [t1Tp, t2Tp] = ofTeams ? TEAM_POINTS[result] : []
@@ -89,7 +108,7 @@ export function ResultSheet(props: ResultSheetProps) {
       caption={ofTeams ? tr('In battle points of the teams.') : undefined}
       primary={{
         title: captainOf ? tr('Report Result') : disputed ? trc('verb', 'Rule') : tr('Save'),
-        disabled: busy || a === undefined || b === undefined,
+        disabled: busy || !(takesBack || (a !== undefined && b !== undefined)),
         onPress: () => void save(),
       }}
     >

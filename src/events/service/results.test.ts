@@ -258,6 +258,21 @@ test.each<[string, (round: string) => Promise<unknown>]>([
   },
 )
 
+test('a league game counts once also where the organizer has entered a result days before, and taken it out', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const event = await newEvent()
+  const round = await newPairing(event)
+  await got(host, () => updatePairing(round, { p1Score: 60, p2Score: 50, result: 'p1', status: 'complete' }))
+  await got(host, () =>
+    updatePairing(round, { p1Score: null, p2Score: null, result: null, status: 'pending' }),
+  )
+  vi.setSystemTime(Date.now() + 72 * 3_600_000)
+  const battle = { ...BATTLE, createdAt: new Date().toISOString() }
+  await got(ann, () => reportPairingResult(round, 85, 20, battle))
+  await got(bob, () => reportPairingResult(round, 20, 85, { ...battle, id: 'b2', result: 'loss' }))
+  expect(await games(event.id)).toMatchObject([{ id: round, p1Score: 85, disputed: false }])
+})
+
 test('a league game may have begun, or have ended, before a tracker of the last one is closed', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const event = await newEvent()

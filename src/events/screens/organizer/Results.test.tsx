@@ -89,5 +89,19 @@ test('what is reported while a result is open shows there, and leaves alone what
     'g',
     { p1Score: 60, p2Score: 70, result: 'p2', status: 'complete' },
   ])
+
+  // It was another game's, and this one is still being played.
+  await show({ ...game, ...scored(60, 70, 'p2'), reports: [] })
+  await press('[aria-label^="Result of"]')
+  for (const field of sheet().querySelectorAll('input'))
+    await act(async () => {
+      Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(field, '')
+      field.dispatchEvent(new Event('input', { bubbles: true }))
+    })
+  await press('#save')
+  expect(service.updatePairing.mock.lastCall).toEqual([
+    'g',
+    { p1Score: null, p2Score: null, result: null, status: 'pending' },
+  ])
   await act(async () => root.unmount())
 })

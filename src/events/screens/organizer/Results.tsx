@@ -20,15 +20,17 @@ const LOGGED = 0
 /** The games of one round, each of which takes a result. */
 export function Results({ contests, ...action }: Telling & { contests: readonly Contest[] }) {
   const { busy, run } = action
-  const [chosen, setChosen] = useState<number>()
+  const [chosen, setChosen] = useState<{ group: number; latest: number }>()
   // By its id: reports go on coming in while the sheet is open.
   const sheet = useSheetOf<string>()
   const nameOf = useNames()
   const rounds = roundNumbers(contests.filter(({ logged }) => !logged))
   const groups = contests.some(({ logged }) => logged) ? [...rounds, LOGGED] : rounds
   const disputed = contests.filter((contest) => contest.disputed)
-  const shown = chosen !== undefined && groups.includes(chosen) ? chosen : groups[0]
-  if (shown === undefined) return null
+  const [latest] = groups
+  if (latest === undefined) return null
+  // Once another round is drawn, its results are the next to come in.
+  const shown = chosen?.latest === latest && groups.includes(chosen.group) ? chosen.group : latest
   // Twice on the page, one game would look like two of the same players.
   const rows = contests.filter(
     ({ logged, round, second, disputed }) =>
@@ -57,7 +59,7 @@ export function Results({ contests, ...action }: Telling & { contests: readonly 
                   role="radio"
                   label={group === LOGGED ? tr('LOGGED') : tr('ROUND {round}', { round: group })}
                   on={group === shown}
-                  onPress={() => setChosen(group)}
+                  onPress={() => setChosen({ group, latest })}
                 />
               ))}
             </View>

@@ -85,6 +85,7 @@ function NextRound({ contests, busy, run }: Running & { contests: readonly Conte
   const discard = () => {
     setPlan(undefined)
     setCutSize(undefined)
+    setLayout(undefined)
   }
   // Results and players that come meanwhile change who meets whom.
   usePageEffect(() => {
