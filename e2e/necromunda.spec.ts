@@ -214,3 +214,38 @@ test('a sheet opens with nothing of the last one', async () => {
   await sheetGone(page)
   expect(errors).toEqual([])
 })
+
+test('after a reload, Back leads from a fighter to their gang', async () => {
+  const { page, open, seed } = await product.device()
+  const gang = testGang('rust', { fighters: [testFighter('Hanna')] })
+  await seed({ ...withGangs(gang), 'quorvel.gameSystem.v1': 'necromunda' })
+  await open('/necromunda/gang/rust')
+  await page.getByRole('button', { name: /^Hanna/ }).click()
+  await page.waitForURL('**/necromunda/fighter?**')
+  await restart(page)
+  await button(page, 'Back').click()
+  // The address alone is the gang's for a moment in any case.
+  await button(page, 'Recruit a Fighter').waitFor()
+})
+
+test('who tries again after a crash stays in their game', async () => {
+  const { page, open, seed } = await product.device()
+  const gang = testGang('rust', { fighters: [testFighter('Hanna')] })
+  await seed({ ...withGangs(gang), 'quorvel.gameSystem.v1': 'necromunda' })
+  await open()
+  await button(page, 'Open Gang').waitFor()
+  await page.evaluate(() => {
+    const { map } = Array.prototype
+    function broken(this: { name?: string }[], ...args: Parameters<typeof map>) {
+      if (this[0]?.name === 'Hanna') throw new Error('This gang cannot be drawn.')
+      return map.apply(this, args)
+    }
+    Object.assign(Array.prototype, { map: broken })
+    Object.assign(globalThis, { mend: () => Object.assign(Array.prototype, { map }) })
+  })
+  await button(page, 'Open Gang').click()
+  await page.getByText('Something went wrong').waitFor()
+  await page.evaluate('mend()')
+  await button(page, 'Try again').click()
+  await button(page, 'Open Gang').waitFor()
+})

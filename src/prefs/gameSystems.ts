@@ -125,6 +125,11 @@ export function markLaunchDecided(home: string | null): void {
   decided.emit()
 }
 
+/** Who tries again after a crash starts anew. */
+export function forgetLaunch(): void {
+  launchDecided = false
+}
+
 export const useLaunchDecided = (): boolean =>
   useSyncExternalStore(
     decided.on,

@@ -4,7 +4,7 @@ import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native'
 import { recordCrash } from '@/app-services/crashLog'
 import { tr } from '@/i18n/tr'
 import { updateId } from '@/platform/environment'
-import { homeOf, lastSystem } from '@/prefs/gameSystems'
+import { forgetLaunch, homeOf, lastSystem } from '@/prefs/gameSystems'
 
 function describe(error: unknown): { message: string; stack: string } {
   const thrown = error as { message?: unknown; stack?: unknown } | null | undefined
@@ -21,12 +21,16 @@ export function ErrorScreen({ error, retry }: ErrorBoundaryProps) {
   const { message, stack } = describe(error)
   const update = updateId()
 
+  const tryAgain = () => {
+    forgetLaunch()
+    void retry()
+  }
   const backToHq = () => {
     try {
       // The route that failed must be gone before the app is drawn again.
       router.replace(homeOf(lastSystem()))
     } catch {}
-    void retry()
+    tryAgain()
   }
 
   return (
@@ -42,7 +46,7 @@ export function ErrorScreen({ error, retry }: ErrorBoundaryProps) {
         {stack ? <Text style={styles.stack}>{stack}</Text> : null}
         <Text style={styles.build}>{update ? `update ${update.slice(0, 8)}` : 'dev / embedded build'}</Text>
       </ScrollView>
-      <Pressable accessibilityRole="button" onPress={() => void retry()} style={styles.button}>
+      <Pressable accessibilityRole="button" onPress={tryAgain} style={styles.button}>
         <Text style={styles.buttonLabel}>{tr('Try again')}</Text>
       </Pressable>
       <Pressable accessibilityRole="link" onPress={backToHq} hitSlop={12}>

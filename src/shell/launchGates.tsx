@@ -1,6 +1,7 @@
 import { usePathname, useRouter } from 'expo-router'
 import * as SplashScreen from 'expo-splash-screen'
 import { useEffect, useRef, useState } from 'react'
+import { isWebApp } from '@/platform/webApp'
 import {
   arrivedAtLaunchHome,
   homeOf,
@@ -22,6 +23,8 @@ const ARRIVAL_AT_MOST_MS = 1500
 export function GameSystemGate() {
   const router = useRouter()
   const openedAt = useRef(usePathname() ?? '/')
+  // A browser draws the app anew for a step back to a page from before a reload, and its address comes a moment later.
+  const isStepBack = useLaunchDecided() && isWebApp
   // Also for a page that lies over the tabs.
   useDatasheetsOf(useEditionId())
   // A battle keeps its own rules while the app shows another edition.
@@ -30,7 +33,7 @@ export function GameSystemGate() {
   useEffect(() => {
     const system = offeredSystem(lastSystem())
     const home = homeOf(system)
-    if (home === '/(tabs)' || !ROOT_PATHS.includes(openedAt.current)) {
+    if (isStepBack || home === '/(tabs)' || !ROOT_PATHS.includes(openedAt.current)) {
       markLaunchDecided(null)
       return
     }
