@@ -1,5 +1,6 @@
-import { memo, useState } from 'react'
+import { memo } from 'react'
 import { View } from 'react-native'
+import { useDraft } from '@/account/useDraft'
 import { newId } from '@/basics/ids'
 import { having } from '@/basics/repaired'
 import { cutText } from '@/i18n/cutText'
@@ -51,6 +52,8 @@ export const TextsPanel = memo(function TextsPanel(props: TextsPanelProps) {
   )
 })
 
+const NO_TACTIC = { name: '', note: '' }
+
 interface TacticsPanelProps {
   gangId: string
   tactics?: readonly NecroTactic[]
@@ -58,12 +61,11 @@ interface TacticsPanelProps {
 
 export const TacticsPanel = memo(function TacticsPanel({ gangId, tactics = [] }: TacticsPanelProps) {
   useFactionTheme()
-  const [name, setName] = useState('')
-  const [note, setNote] = useState('')
+  const { form, change, startAnew } = useDraft(`tactic ${gangId}`, NO_TACTIC)
+  const { name, note } = form
   const add = () => {
     gangs.edit(gangId, (gang) => addTactic(gang, newId('tac'), name, note))
-    setName('')
-    setNote('')
+    startAnew()
   }
   const remove = (id: string) =>
     gangs.edit(gangId, (gang) => ({ ...gang, tactics: gang.tactics?.filter((each) => each.id !== id) }))
@@ -89,14 +91,14 @@ export const TacticsPanel = memo(function TacticsPanel({ gangId, tactics = [] }:
           label={tr('Gang Tactics')}
           placeholder={tr('Add a tactic')}
           value={name}
-          onChangeText={(text) => setName(cutText(text, NAME_MAX))}
+          onChangeText={(text) => change({ name: cutText(text, NAME_MAX) })}
         />
         <Field
           multiline
           label={tr('Tactic Note')}
           placeholder={tr('What it does, in your words (optional)')}
           value={note}
-          onChangeText={(text) => setNote(cutText(text, TACTIC_NOTE_MAX))}
+          onChangeText={(text) => change({ note: cutText(text, TACTIC_NOTE_MAX) })}
           style={styles.note}
         />
         <AccentButton
