@@ -3,7 +3,7 @@
 import { join } from 'node:path'
 import { filesBelow, root, runProgram } from './setup.mjs'
 
-const [folder = 'src', which = '1000'] = process.argv.slice(2)
+const [folder = 'src', which = '1000'] = process.argv.slice(2).filter((word) => word !== '--')
 const isName = which.includes('/')
 process.env.COURSES = isName ? '1' : which
 process.env.COURSE = isName ? which : String(Date.now() % 2 ** 31)
