@@ -6,8 +6,8 @@ import { parseCsv } from './cells'
 import { foldCell } from './names'
 
 const HEADERS = {
-  faction: 'faction army armee fraktion faccion ejercito fazione esercito armia frakcja',
-  unit: 'unit datasheet name einheit unite unidad unita jednostka',
+  faction: 'faction army',
+  unit: 'unit datasheet name',
   models: 'owned models count qty quantity',
   // These are the models only where no other column has them: they may number the rows, or be what was paid.
   number: 'number amount anzahl modelle menge quantite nombre cantidad quantita modelli liczba ilosc',
@@ -38,11 +38,12 @@ function columnsOf(sheet: readonly (readonly string[])[]) {
     .map((cells) => cells.map((cell) => COLUMNS.get(foldCell(cell).replace(/ /g, ''))))
   const whole = told.findIndex((columns) => columns.includes('faction') && columns.includes('unit'))
   if (whole >= 0) return { header: whole, columns: told[whole]! }
-  // "Armee, Einheit, Punkte, Anzahl": only what is counted has to be named. "Orks, Boyz, 12, owned" is no header.
+  // "Armee, Einheit, Punkte, Anzahl": only what is counted has to be named. "Orks, Boyz, 12, owned" is no header,
+  // "3D-Druck" may stand in one.
   const header = told.findIndex(
     (columns, at) =>
       (columns[2] === 'points' || columns.includes('models', 2) || columns.includes('number', 2)) &&
-      !sheet[at]!.some((cell) => /^\s*\d/.test(cell)),
+      !sheet[at]!.some((cell) => /^\s*\d(?!d)/i.test(cell)),
   )
   const counted = told[header]?.slice(2) ?? WITHOUT_HEADER.slice(2)
   return { header, columns: [...WITHOUT_HEADER.slice(0, 2), ...counted] }

@@ -205,6 +205,7 @@ test.each([
   ['German columns', 'Armee;Einheit;Punkte;Anzahl;3D-Druck\nOrks;Boyz;85;12\nOrks;Meganobz;105;3;x'],
   ['names under “Models”', 'Army,Models,Qty\nOrks,Boyz,12\nOrks,Meganobz,3'],
   ['counts under a name of their own', 'Army,Squad,On the shelf\nOrks,Boyz,12\nOrks,Meganobz,3'],
+  ['a German name for the counts', 'Armee;Einheit;Stück\nOrks;Boyz;12\nOrks;Meganobz;3'],
   ['what is owned, row by row', 'Orks,Boyz,12,owned\nOrks,Meganobz,3,owned'],
 ])('a sheet of %s', (_, text) => {
   expect(read(text).rows).toMatchObject([
