@@ -41,6 +41,14 @@ test.each([
     'who is led',
     'Char1: 1x Overlord (85 pts): Voidscythe, Resurrection Orb and Warlord\nLeading Necron Warriors',
   ],
+  [
+    'who is supported',
+    'Char1: 1x Biophagus (50 pts): Injector goad, Autopistol, Chemical vials\nSupporting Aberrants',
+  ],
+  [
+    'what the tool says of itself',
+    '1x Chaos Rhino (65 pts): Armoured tracks, Havoc launcher, Combi-weapon\nCreated with a tool',
+  ],
   ['a remark', '3x Ironkin Steeljacks with Heavy Volkanite Disintegrators (80 points)\nnot painted yet'],
   [
     'a link',

@@ -34,7 +34,8 @@ const PRICE_LAST = new RegExp(`\\d ?${POINTS}\\p{L}*[.)\\]]*$`, 'iu')
 /** "(big choppa)", "with a big choppa" */
 const ADDS = /^(?:[(&]|(?:and|with|w)\b)/i
 /** "• Choppa", "**Boyz**", "## Battleline", "Battle Size: Incursion", "https://…", "5 with Bolt Pistol", "Leading Boyz", "HQ" */
-const START = /^(?:[\s*#]|[^\p{L}\d&]\s|[^:,]{1,30}:(?:[\s/]|$)|\d+[x×]?\s\p{L}|Leading\s|[^\p{Ll}]+$)/u
+const START =
+  /^(?:[\s*#]|[^\p{L}\d&]\s|[^:,]{1,30}:(?:[\s/]|$)|\d+[x×]?\s\p{L}|(?:Leading|Supporting|Created with)\s|[^\p{Ll}]+$)/u
 
 /** Whether a line reads like the rest of the one above. */
 function goesOn(line: string, next: string): boolean {
