@@ -1713,6 +1713,15 @@ const WEAPONS: [title: string, text: string, says: string][] = [
     '4× Witchseeker Squad: 4× Flamer, 4× Gun Stock',
   ],
   [
+    'models called after two weapons, without indents',
+    gw(
+      'Adeptus Mechanicus',
+      '',
+      'Kataphron Breachers (140 points)\n2x Kataphron Breacher (Heavy arc rifle & arc claw)\n2x Arc claw\n2x Heavy arc rifle\n1x Kataphron Breacher (Torsion cannon & arc claw)\n1x Arc claw\n1x Torsion cannon',
+    ),
+    '3× Kataphron Breachers: 2× Heavy Arc Rifle, Torsion Cannon, 3× Arc Claw',
+  ],
+  [
     'two weapons that are one by now',
     gw('Orks', 'War Horde', 'Beastboss (80 points)\n  • 1x Beast Snagga klaw\n  • 1x Beastchoppa'),
     '1× Beastboss: Shoota, Beast Snagga Klaw and Beastchoppa',

@@ -27,6 +27,8 @@ const TIMES = /^(.*\S)\s+[x×]\s?(\d+)$/i
 /** "Heavy flamer x3" as "3x Heavy flamer"; "Killsaw and kombi-weapon x2" may be one thing. */
 export function countFirst(text: string): string {
   const parts = partsAtAnd(text)
+  // Else it stays as it is: names of models may hold an "&".
+  if (!parts.some((part) => TIMES.test(part))) return text
   return parts.slice(0, -1).some((part) => TIMES.test(part) || COUNTED.test(part))
     ? parts.map(countFirst).join(' and ')
     : text.replace(TIMES, '$2x $1')
