@@ -136,27 +136,19 @@ function withPlurals(composition: Composition, size: number, tokens: readonly We
     const { name, count, counted, model, rule } = token
     return count === 1 && !counted && !model && !rule && /s$/i.test(name) && !isOne(token)
   }
-  const described = describedLoadout(composition, size, tokens)
+  const plain = describedLoadout(composition, size, tokens)
   const plurals = new Set(tokens.filter(isPlural).map(({ name }) => name))
-  if (!plurals.size) return described
-  const withEach = (count: number) => {
+  for (let count = size > 1 ? size : MOST_ALIKE; plurals.size && count > 1; count--) {
     const counted = tokens.map((token) => (isPlural(token) ? { ...token, count } : token))
-    return describedLoadout(composition, size, counted, described.comp)
+    const { comp, missing } = describedLoadout(composition, size, counted, plain.comp)
+    // Not all need have a place.
+    const lacking = missing
+      .map(({ name, n }) => ({ name, n: plurals.has(name) ? Math.floor(n / count) : n }))
+      .filter(({ n }) => n > 0)
+    // "Lightning claws and 3 chainfists" are 3 chainfists.
+    const isLackedAnyway = ({ name, n }: (typeof lacking)[0]) =>
+      plain.missing.some((other) => other.name === name && other.n >= n)
+    if (lacking.every(isLackedAnyway)) return { ...plain, comp, missing: lacking }
   }
-  let count = size > 1 ? size : MOST_ALIKE
-  let all = withEach(count)
-  // Of "lascannons and autocannons", both have a place.
-  const lacking = ({ missing }: Described, each: number) =>
-    missing.reduce((sum, { name, n }) => sum + (plurals.has(name) ? Number(n >= each) : n), 0)
-  const displaced = (fit: Described) => lacking(fit, count) - lacking(described, 1)
-  // "Lightning claws and 3 chainfists" are 3 chainfists.
-  while (count > 1 && displaced(all) > 0) {
-    count = Math.max(1, count - displaced(all))
-    all = withEach(count)
-  }
-  const { comp, missing } = all
-  // Not all need have a place.
-  const isMissing = ({ name, n }: { name: string; n: number }) =>
-    missing.some((other) => other.name === name && other.n >= (plurals.has(name) ? count : n))
-  return { ...described, comp, missing: described.missing.filter(isMissing) }
+  return plain
 }
