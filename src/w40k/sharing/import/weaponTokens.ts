@@ -55,7 +55,7 @@ function tokenOf(
 /** An item with "and" may be one thing or several: both are offered. */
 const withParts = (item: string): string[] => {
   const parts = partsAtAnd(item)
-  return parts.length > 1 ? [item, ...parts] : parts
+  return parts.length > 1 ? [parts.join(' and '), ...parts] : parts
 }
 
 /** Adds the wargear that a line lists for so many models, and marks the Warlord. */
