@@ -309,15 +309,15 @@ export function fitLoadout(
   // What isn't listed comes along only where it makes room for what is.
   const found = missingIn(wider) < lacking ? wider : plain
   const { comp, distance } = found
-  const isUncounted = [...listed.values()].every((n) => n === 1)
-  if (!isUncounted || found.balance[0]! >= start.balance[0]!) return { comp, distance }
+  if (!distance) return { comp, distance }
   // "10 Warriors (gauss flayer)" tells what all of them have, and nobody concludes that nine have something else.
-  const carried = (at: number) => 1 - start.balance[at + 1]!
-  const usual = [...listed.keys()].map(
-    (key, at) => [key, counted.has(key) ? 1 : Math.max(1, carried(at))] as const,
+  const carried = (at: number) => task.wanted[at + 1]! - start.balance[at + 1]!
+  const usual = [...listed].map(
+    ([key, n], at) => [key, n > 1 || counted.has(key) ? n : Math.max(1, carried(at))] as const,
   )
-  if (usual.every(([, n], at) => n === carried(at))) return { comp: start.comp, distance }
   const forAll = taskOf(composition, size, new Map(usual), wording)
-  const restored = stateOf(task, nearest(forAll, stateOf(forAll, comp)).comp)
-  return { comp: missingIn(restored) > missingIn(found) ? comp : restored.comp, distance }
+  const isUsual = usual.every(([, n], at) => n === carried(at))
+  const likely = isUsual ? start : stateOf(task, nearest(forAll, stateOf(forAll, comp)).comp)
+  const isNearer = likely.balance[0]! > found.balance[0]! && missingIn(likely) <= missingIn(found)
+  return { comp: isNearer ? likely.comp : comp, distance }
 }
