@@ -24,7 +24,7 @@ import { GREETING } from './officialApp'
 import { ALLIANCES, nameKey, type ParsedArmy, type ParsedUnit, type WeaponToken } from './parsedArmy'
 import { gearKeysOf, withPicksOfName } from './picksInName'
 import { titleCaseName } from './titleCase'
-import { addWeaponTokens, countFirst, numberedName } from './weaponTokens'
+import { addWeaponTokens, numberedName } from './weaponTokens'
 
 /** A parsed list with what the game's data knows of it. */
 export interface MatchedArmy {
@@ -266,10 +266,9 @@ function* unitsAmong(
       return { ...above, enhancement: name }
     const gear = gearKeysOf(found.unit)
     // "2 Autocannons" may be the name of a choice.
-    const items = line.split(',').map((item) => countFirst(item.trim()))
-    const areGear = items.every((item) =>
-      [item, withoutNumber(item)].some((name) => gear.has(singularKey(name))),
-    )
+    const areGear = line
+      .split(',')
+      .every((item) => [item.trim(), withoutNumber(item.trim())].some((name) => gear.has(singularKey(name))))
     // "Termagants" over "10x Termagant"
     const { name: counted, size } = numberedName(line)
     const areModels = size !== undefined && above.size === undefined && namesModel(found.unit, counted)

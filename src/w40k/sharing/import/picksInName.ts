@@ -7,7 +7,7 @@ import { wargearNames } from './language/nameIndex'
 import { isWarlordMark, LONGEST_UNIT, pricedLine, withoutNickname } from './listLines'
 import { partsAtAnd, singularKey, withoutNumber } from './loadout/keys'
 import type { ParsedUnit } from './parsedArmy'
-import { addWeaponTokens, countFirst, numberedName } from './weaponTokens'
+import { addWeaponTokens, numberedName } from './weaponTokens'
 
 interface Sources {
   faction: Faction
@@ -90,7 +90,7 @@ export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentN
     .replace(ADDED_POINTS, '')
   const kept: string[] = []
   for (const list of rest.split(BETWEEN_LISTS)) {
-    const items = list.split(/[,+]|\s\/\s/).flatMap((text) => countFirst(text.trim()) || [])
+    const items = list.split(/[,+]|\s\/\s/).flatMap((text) => text.trim() || [])
     // Beside a power klaw, an "attack squig" is wargear, too.
     const tellsGear = GEAR_FOLLOWS.test(part[0]) || (!unit.weapons && items.some(isGear))
     for (const item of items) {

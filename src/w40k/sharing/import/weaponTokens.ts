@@ -25,7 +25,7 @@ const COUNTED = /^(\d+)\s*[x×]?\s+(.*)$/i
 const TIMES = /^(.*\S)\s+[x×]\s?(\d+)$/i
 
 /** "Heavy flamer x3" as "3x Heavy flamer"; "Killsaw and kombi-weapon x2" may be one thing. */
-export function countFirst(text: string): string {
+function countFirst(text: string): string {
   const parts = partsAtAnd(text)
   // Else it stays as it is: names of models may hold an "&".
   if (!parts.some((part) => TIMES.test(part))) return text

@@ -77,7 +77,7 @@ function spelledOut(tokens: readonly WeaponToken[]): WeaponToken[][] {
     const name = withoutNumber(token.name)
     return name === token.name
       ? token
-      : { ...token, name, count: token.count * Number.parseInt(token.name, 10) }
+      : { ...token, name, count: token.count * (Number.parseInt(token.name, 10) || 1) }
   })
   return weapons.some((token, at) => token !== tokens[at]) ? [weapons] : []
 }

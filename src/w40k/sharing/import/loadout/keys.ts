@@ -25,5 +25,5 @@ export const bareWeaponKey = (text: string): string => weaponKey(text.trim().spl
 /** "Lascannon and flamer", "2 lascannons & 2 flamers" */
 export const partsAtAnd = (text: string): string[] => text.split(/\s(?:and|&)\s/i).map((part) => part.trim())
 
-/** "2 bolt pistols" without the number. */
-export const withoutNumber = (text: string): string => text.replace(/^\d+\s?[x×]?\s+/i, '')
+/** "2 bolt pistols", "Bolt pistol x2" without the number. */
+export const withoutNumber = (text: string): string => text.replace(/^\d+\s?[x×]?\s+|\s+[x×]\s?\d+$/gi, '')
