@@ -63,8 +63,10 @@ const withoutStop = (line: string): string => line.replace(/[.,;]+\s*$/, '')
 export function plainLines(text: string): string {
   const plainText = withWholePoints(text)
     .replace(/\*\*|__/g, '')
-    // "w/2xlascannon"
-    .replace(/\sw\/(?=\S)|\b\d+x(?=\p{L})/giu, '$& ')
+    // It may stand on a line of its own, below its unit.
+    .replace(/\sw\/(?=\S)/gi, ' w/ ')
+    // "2xlascannon"
+    .replace(/\b\d+x(?=\p{L})/giu, '$& ')
     // The cell of a table that tells how many: "Trukk | 2 | 120"
     .replace(/[|\t](?<=\p{L} *.) *([1-9]|1\d|2[0-2]) *(?=[|\t]|$)/gmu, ' ($1) ')
     .replace(/^\|(.+)\|$/gm, (_, row) => row.replaceAll('|', ' ').trim())
