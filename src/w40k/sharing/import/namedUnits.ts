@@ -1,3 +1,4 @@
+import { lowerKey } from '@/basics/names'
 import { AND, WITH } from '@/i18n/gearNames'
 import type { Datasheet } from '@/w40k/data/records'
 import {
@@ -198,9 +199,11 @@ export function unitsApart(text: string, lexicon: Lexicon, tellsFaction = false)
   const [mark = '', last = ''] = rest.slice(-2)
   const isTitle = /[–—-]$/.test(mark) && (unitLine(last)?.points ?? 0) >= SMALLEST_LIST
   const isBehindFaction = tellsFaction && !isTitle && /[:–—-]$/.test(mark)
+  /** "Battle Sisters, battle sisters" are two squads. */
+  const isCopy = ({ called }: Line) => !isPriced && lowerKey(called) === lowerKey(units[0]?.called ?? '')
   const others = units
     .slice(isBehindFaction ? 0 : 1)
-    .filter(({ called, points }) => points || !(host && lexicon.has(host, called, isPriced)))
+    .filter((line) => line.points || isCopy(line) || !(host && lexicon.has(host, line.called, isPriced)))
   if (lines.length < 2 || (!isHeading(first) && !others.length)) return [text]
   const [above = '', ...below] = lines.map(({ line }) => line)
   return [read(above).unit ? above : stripBullet(above), ...below]
