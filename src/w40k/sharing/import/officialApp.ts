@@ -49,7 +49,7 @@ export const GREETING = /:$/
 export const isOfficialBody = (lines: readonly string[]): boolean =>
   lines.some((line) => ATTACHED_AS.test(line) || ATTACHED_UNIT.test(line))
 
-const COUNTED = /^\d+\s?[x×]\s+\S/i
+const COUNTED = /^\d+(?:\s?[x×]|\s+with)\s+\S/i
 
 const tellsOfUnit = (line: string): boolean =>
   isIndented(line) || isWarlordMark(line) || UNIT_DETAIL.test(line) || COUNTED.test(line)

@@ -52,8 +52,7 @@ function labelledFormat(text: string): ListFormat | undefined {
   if (isBattleScribe(text)) return 'battlescribe'
   const lines = listLines(text)
   if (isOwnText(lines)) return 'quorvel'
-  // Who copies its units alone leaves out the head.
-  return lines.some((line) => /^\+?\s*faction keyword:|^char\d+:\s/i.test(line)) ? 'nr' : undefined
+  return lines.some((line) => /^\+?\s*faction keyword:/i.test(line)) ? 'nr' : undefined
 }
 
 /** The tool that wrote any other list. */
@@ -98,15 +97,13 @@ export function parseArmy(pasted: string, lexiconOf?: LexiconOf): ParsedText {
   const whole = unquoted(pasted)
   const { list: text, next } = firstOf(whole)
   const format = detectFormat(text)
+  // Without New Recruit's own head, its units are read like typed ones.
+  const list = format === 'nr' ? text : text.replace(/^char\d+:\s+/gim, 'Characters\n')
   let army: ParsedArmy
   try {
-    army = READERS[format](WRITTEN_BY_HAND.includes(format) ? plainLines(text) : text, lexiconOf)
+    army = READERS[format](WRITTEN_BY_HAND.includes(format) ? plainLines(list) : list, lexiconOf)
   } catch {
     return { format, army: emptyArmy() }
-  }
-  if (!army.factionName && !army.factionCandidates?.length) {
-    const lexicon = lexiconOf?.([army.title ?? army.name ?? '', ...army.units.map(({ name }) => name)])
-    if (lexicon) army.factionCandidates = [lexicon.faction]
   }
   if (next) army.leftOver = [...(army.leftOver ?? []), next]
   const patrolName = patrolNameIn(text)
