@@ -6,9 +6,9 @@ import { costKey, optKey } from '@/w40k/lists/loadout/nameKeys'
 import type { UnitComp } from '@/w40k/lists/records'
 import type { ParsedUnit, WeaponToken } from '../parsedArmy'
 import { type KnownGear, wordings } from './carried'
-import { type Fit, fitLoadout, missingFrom } from './fitLoadout'
+import { type FoundFit, fitLoadout, missingFrom, withUsualNumbers } from './fitLoadout'
 import { singularKey, weaponKey, withoutNumber } from './keys'
-import { type ListedGear, listedGear } from './listedGear'
+import { listedGear } from './listedGear'
 import { shownModels } from './shownModels'
 
 export interface BuiltLoadout {
@@ -91,23 +91,24 @@ function describedLoadout(
   const { byOption, byWeapon, gear } = wordings(composition)
   const shown = shownModels(composition, tokens)
   const guesses = [...(shown ? [{ ...usual, counts: { ...usual.counts, ...shown } }] : []), usual]
-  let best: (Fit & ListedGear) | undefined
+  let best: FoundFit | undefined
   const ways = [tokens, ...spelledOut(tokens)].flatMap((said) =>
     readings(said, gear).map((reading) => ({ said, reading })),
   )
   for (const { said, reading } of ways) {
     const gearListed = listedGear(said, gear, reading)
-    const { listed, counted, unknown } = gearListed
+    const { listed, unknown } = gearListed
     if (!listed.size) return { comp: usual, distance: 0, missing: [], unknown }
     for (const guess of guesses) {
       for (const wording of [byOption, byWeapon]) {
-        const fit = fitLoadout(composition, size, listed, wording, guess, counted)
+        const fit = fitLoadout(composition, size, listed, wording, guess)
         if (!fit.distance) return { ...fit, missing: [], unknown }
-        if (!best || fit.distance < best.distance) best = { ...fit, ...gearListed }
+        if (!best || fit.distance < best.distance) best = { ...fit, ...gearListed, wording, guess }
       }
     }
   }
-  const { comp, distance, listed, names, unknown } = best!
+  const { distance, listed, names, unknown } = best!
+  const comp = withUsualNumbers(composition, size, best!)
   const lacks = [byOption, byWeapon].map((wording) => missingFrom(composition, size, listed, wording, comp))
   const missing = [...names].flatMap(([key, name]) => {
     // A list may name both an option and what it gives.

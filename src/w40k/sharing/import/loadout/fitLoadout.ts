@@ -6,7 +6,7 @@ import { groupCap, groupPicks, isPickOne } from '@/w40k/lists/loadout/groups'
 import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import type { PickMap, UnitComp } from '@/w40k/lists/records'
 import type { Amounts, Wording } from './carried'
-import type { Listed } from './listedGear'
+import type { Listed, ListedGear } from './listedGear'
 
 /** What it costs to miss a listed item, to carry one too many, and to carry one that is not listed. */
 const MISSING = 4
@@ -291,7 +291,7 @@ export function missingFrom(
 
 /**
  * The legal loadout that carries what is listed, or comes near it. Changes are weighed by plain sums, and only the chosen
- * one is put to the rules. What is `counted` isn't told of all models.
+ * one is put to the rules.
  */
 export function fitLoadout(
   composition: Composition,
@@ -299,25 +299,40 @@ export function fitLoadout(
   listed: Listed,
   wording: Wording,
   guess: UnitComp = defaultComp(composition, size),
-  counted: ReadonlySet<string> = new Set(),
 ): Fit {
   const task = taskOf(composition, size, listed, wording)
-  const start = stateOf(task, guess)
-  const plain = nearest(task, start)
+  const plain = nearest(task, stateOf(task, guess))
   const lacking = missingIn(plain)
   const wider = lacking ? nearest(task, plain, true) : plain
   // What isn't listed comes along only where it makes room for what is.
-  const found = missingIn(wider) < lacking ? wider : plain
-  const { comp, distance } = found
-  if (!distance) return { comp, distance }
-  // "10 Warriors (gauss flayer)" tells what all of them have, and nobody concludes that nine have something else.
+  const { comp, distance } = missingIn(wider) < lacking ? wider : plain
+  return { comp, distance }
+}
+
+/** A fit, and how it was found. */
+export interface FoundFit extends Fit, ListedGear {
+  wording: Wording
+  guess: UnitComp
+}
+
+/**
+ * "10 Warriors (gauss flayer)" tells what all of them have, and nobody concludes that nine have something else: what isn't
+ * `counted` is there as often as usual, where less comes along then that isn't listed.
+ */
+export function withUsualNumbers(
+  composition: Composition,
+  size: number,
+  { listed, counted, wording, guess, comp }: FoundFit,
+): UnitComp {
+  const task = taskOf(composition, size, listed, wording)
+  const [start, found] = [stateOf(task, guess), stateOf(task, comp)]
   const carried = (at: number) => task.wanted[at + 1]! - start.balance[at + 1]!
-  const usual = [...listed].map(
+  const numbers = [...listed].map(
     ([key, n], at) => [key, n > 1 || counted.has(key) ? n : Math.max(1, carried(at))] as const,
   )
-  const forAll = taskOf(composition, size, new Map(usual), wording)
-  const isUsual = usual.every(([, n], at) => n === carried(at))
+  const forAll = taskOf(composition, size, new Map(numbers), wording)
+  const isUsual = numbers.every(([, n], at) => n === carried(at))
   const likely = isUsual ? start : stateOf(task, nearest(forAll, stateOf(forAll, comp)).comp)
   const isNearer = likely.balance[0]! > found.balance[0]! && missingIn(likely) <= missingIn(found)
-  return { comp: isNearer ? likely.comp : comp, distance }
+  return isNearer ? likely.comp : comp
 }
