@@ -1701,6 +1701,11 @@ const WEAPONS: [title: string, text: string, says: string][] = [
     'Mine [85 pts]\nOrks\nDetachment: War Horde\n\nBoyz [85 pts]\n• 9 Boy with 9x Choppa, 9x Slugga, 9x Shoota\n• 1 Nob with Big choppa\nCreated with WarOrgan',
     '10× Boyz: 9× Shoota, 9× Slugga, Big Choppa, 9× Choppa',
   ],
+  [
+    'a number for each way in which the models are armed',
+    '+ FACTION KEYWORD: Imperium - Deathwatch\n\n5x Deathwatch Kill Team (115 pts)\n• 1x Watch Sergeant: Boltgun, Power weapon\n• 4x Deathwatch Veteran\n  1 with Deathwatch shotgun, Knives and fists\n  2 with Heavy thunder hammer\n  1 with Boltgun',
+    '5× Deathwatch Kill Team: Boltgun, Boltgun and Storm Shield, Deathwatch Shotgun and Knives and Fists, 2× Heavy Thunder Hammer, Power Weapon',
+  ],
   ...[
     ['the sums of two units', '4x Big shoota\n  • 2x Wreckin’ ball'],
     ['what each of two units has', '2x Big shoota\n  • 1x Wreckin’ ball'],

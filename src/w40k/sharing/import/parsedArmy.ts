@@ -53,7 +53,7 @@ export interface ParsedUnit {
 export interface WeaponToken {
   name: string
   count: number
-  /** "1x Plasma exterminators" tells the number of a single one, too. */
+  /** "1x Plasma exterminators" and "1 with Boltgun" tell the number of a single one, too. */
   counted?: true
   /**
    * "2 with 2 Heavy Bolters": how many carry it. The other number may be what each of them has, the sum, or part of

@@ -75,11 +75,13 @@ export function addWeaponTokens(
   let one = isMixed && number !== undefined
   let count = isMixed && !number ? 1 : each
   let isForEach = one
+  let ofModels = number !== undefined
   for (const listed of items) {
     const [bearers = '', carrying] = BEARERS.exec(listed) ?? []
     if (carrying) {
       count = numberOf(carrying)
       isForEach = true
+      ofModels = true
       one = false
     }
     const item = listed.slice(bearers.length).trim()
@@ -87,7 +89,7 @@ export function addWeaponTokens(
     else if (item) {
       for (const part of splitAtAnd ? withParts(item) : [item]) {
         const token = tokenOf(part.trim(), count, { line, each: isForEach, one })
-        if (token.name) unit.weapons.push(token)
+        if (token.name) unit.weapons.push(ofModels ? { ...token, counted: true } : token)
       }
     }
   }
