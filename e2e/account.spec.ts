@@ -14,7 +14,7 @@ import { deviceOf, player } from './players'
 
 const product = startProduct()
 
-test('an account outlives the browser’s restart, and its deletion ends it', async () => {
+test('an account survives a restart of the browser, and is gone once it is deleted', async () => {
   const email = newEmail('ann')
   const folder = mkdtempSync(join(tmpdir(), 'quorvel-browser-'))
   const start = () =>
@@ -46,13 +46,13 @@ test('an account outlives the browser’s restart, and its deletion ends it', as
   rmSync(folder, { recursive: true, force: true })
 })
 
-test('signed out of an account that was deleted elsewhere, every window shows its lists', async () => {
+test('signing out of an account that was deleted elsewhere keeps its lists, in every window', async () => {
   const ann = await player(product, 'Ann')
   const { page, open, seed, context } = await deviceOf(product, ann)
   await seed({ [`quorvel.rosters.v1:${ann.id}`]: JSON.stringify([list([], { name: 'Green Tide' })]) })
   await open('/account')
   const other = await context.newPage()
-  // A window that asks for the profile only after the deletion signs out by itself.
+  // Wait until the other window has read the profile: after the deletion, that request would sign it out.
   const profile = other.waitForResponse(/my_profile\?select=username/)
   await other.goto('/rosters')
   await other.getByText('Green Tide').waitFor()
@@ -64,7 +64,7 @@ test('signed out of an account that was deleted elsewhere, every window shows it
   await other.getByText('Green Tide').waitFor()
 })
 
-test('a forgotten password is set anew before anything of the account is shown', async () => {
+test('after a forgotten password, nothing of the account is shown until a new one is set', async () => {
   const email = newEmail('bob')
   const { page, context, errors, shot } = await product.device()
   await signUp(product, page, email, 'Bob')
@@ -122,7 +122,7 @@ test('saving a profile that could not be read empties none of its names', async 
   await page.reload()
   await fill(page, 'Display name', 'Carl II')
   await press(page, 'Save Profile')
-  // The community's fields, which can't be read either, say so themselves.
+  // The community settings can't be loaded either, and show a message of their own.
   await expect.poll(() => page.getByText('Couldn’t reach Quorvel.').count()).toBe(2)
   await page.unroute('**/rest/v1/my_profile*')
   await press(page, 'Save Profile')
@@ -131,7 +131,7 @@ test('saving a profile that could not be read empties none of its names', async 
   await expect.poll(() => page.getByLabel('Display name').inputValue()).toBe('Carl II')
   expect(await page.getByLabel('Username').inputValue()).toBe(username)
 
-  // Event entries take the new name also when it can't be read again.
+  // Event entries take the new name even if the profile can't be read back.
   await page.route('**/rest/v1/my_profile*', (route) =>
     route.request().method() === 'GET' ? route.abort() : route.continue(),
   )
@@ -143,7 +143,7 @@ test('saving a profile that could not be read empties none of its names', async 
   expect((await entries).postDataJSON()).toEqual({ name: 'Carl III' })
 })
 
-test('a name typed before the stored ones have come stays', async () => {
+test('a name typed before the stored profile has loaded is kept', async () => {
   const { page } = await product.device()
   await signUp(product, page, newEmail('early'), 'Early Bird')
   await page.route('**/rest/v1/my_profile*', async (route) => {
@@ -158,7 +158,7 @@ test('a name typed before the stored ones have come stays', async () => {
 })
 
 test('signing in at a provider ends in the app’s own window', async () => {
-  /** Stands for a provider where the user agrees at once. */
+  /** Fake sign-in provider that grants access at once. */
   const provider = createServer((request, response) => {
     const url = new URL(request.url!, 'http://localhost')
     if (url.pathname !== '/ask')

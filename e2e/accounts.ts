@@ -6,7 +6,7 @@ export const press = (page: Page, name: string) =>
 export const fill = (page: Page, label: string, text: string) =>
   page.getByLabel(label, { exact: true }).and(page.locator('input, textarea')).fill(text)
 
-/** An address without an account, also in a test's second attempt. */
+/** An address that has no account yet, even when a test is retried. */
 export const newEmail = (name: string) => `${name}.${Date.now()}@example.com`
 
 /** Enters the newest code that the server would have sent. */
@@ -26,7 +26,7 @@ export async function createAccount(product: Product, page: Page, email: string)
   await enterCode(product, page, `We emailed a sign-in code to ${email}.`)
 }
 
-/** Answers the question that comes with a new account. It goes once the name is saved. */
+/** Answers the question for a display name that follows the creation of an account. */
 export async function enterName(page: Page, name: string) {
   await fill(page, 'Your name', name)
   await press(page, 'Continue')

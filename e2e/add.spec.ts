@@ -25,7 +25,7 @@ const plus = (page: Page, name: string) => page.getByRole('button', { name: `Add
 const search = (page: Page, text: string) => page.getByRole('textbox', { name: 'Search' }).fill(text)
 const group = (page: Page, name: string) => page.getByRole('button', { name: new RegExp(`^${name}, `) })
 
-test('a row tells every size, counts the copies and stops at the limit; points never stop it', async () => {
+test('a row shows the price of every size, counts the copies and stops at the unit’s limit, but not at the points limit', async () => {
   const { page, shot, errors } = await catalog({ ...drukhari, pointsLimit: 250 })
   await search(page, 'incubi')
   await row(page, 'incubi').getByText('5: 90 · 10: 180').waitFor()
@@ -59,7 +59,7 @@ test('after a reload, Back leads to the list from which the catalog was opened',
   await page.waitForURL('**/roster/raid')
 })
 
-/** Where each row stands that the player sees. */
+/** Positions of the rows in view. */
 const places = (page: Page) =>
   page.getByTestId(/^add-/).evaluateAll((rows) =>
     rows
@@ -72,16 +72,16 @@ const places = (page: Page) =>
 test.each([
   ['phone', PHONE],
   ['tablet', TABLET],
-])('what an added unit changes in the rows moves none of them, on a %s', async (_, viewport) => {
+])('adding a unit changes what other rows say but moves none of them, on a %s', async (_, viewport) => {
   const { page, errors } = await catalog(
     { factionId: 'chaos-space-marines', factionName: 'Chaos Space Marines' },
     viewport,
   )
   for (const [words, name, change] of [
     ['abaddon', 'Abaddon the Despoiler', /1 in list · max 1/],
-    // Now the leaders have whom to lead.
+    // The leaders now have a unit to lead.
     ['legionaries', 'Legionaries', 'Leads 1'],
-    // Its great cousins may not follow it.
+    // A War Dog rules out allied Titanic knights.
     ['war dog', 'War Dog Brigand', /1 Titanic max/],
   ] as const) {
     await search(page, words)
@@ -95,7 +95,7 @@ test.each([
   expect(errors).toEqual([])
 })
 
-test('a search looks into other groups, says why it found a unit, and tells when it found none', async () => {
+test('a search finds units in collapsed groups, shows why a unit matched, and says if none did', async () => {
   const { page, shot } = await catalog(orks)
   await group(page, 'Epic Hero').click()
   await row(page, 'boss-snikrot').waitFor({ state: 'detached' })
@@ -110,7 +110,7 @@ test('a search looks into other groups, says why it found a unit, and tells when
   expect(await row(page, 'boss-snikrot').count()).toBe(0)
 })
 
-test('roles are switched off one by one, and the order outlives the page', async () => {
+test('roles can be hidden one by one, and the sort order survives a restart', async () => {
   const { page, shot } = await catalog(orks, TABLET)
   await page.getByRole('switch', { name: 'Show Epic Hero units' }).click()
   await group(page, 'Epic Hero').waitFor({ state: 'detached' })
@@ -120,14 +120,14 @@ test('roles are switched off one by one, and the order outlives the page', async
   await page.getByRole('button', { name: 'Points', exact: true }).click()
   await group(page, 'Epic Hero').waitFor({ state: 'detached' })
   await shot('add/by-points')
-  // The cheapest stand where the player looks.
+  // The page is at its top, where the cheapest units are listed.
   expect((await page.getByRole('textbox', { name: 'Search' }).boundingBox())?.y).toBeGreaterThan(0)
   await restart(page)
   await plus(page, 'Gretchin').waitFor()
   expect(await group(page, 'Epic Hero').count()).toBe(0)
 })
 
-test('the mouse wheel reaches the roles out of view, and then the page', async () => {
+test('the mouse wheel scrolls the row of roles to its end, and then the page', async () => {
   const { page } = await catalog(orks)
   const roles = page.getByRole('switch', { name: /^Show .* units$/ })
   const last = async () => (await roles.last().boundingBox())!
@@ -150,7 +150,7 @@ test('with "Fits" a full list offers nothing and says so', async () => {
 })
 
 test.each(['mouse', 'finger'])(
-  'quick taps of a %s on "+" add one unit only, whatever moves to its place',
+  'quick taps of a %s on "+" add only one unit, whatever moves under the pointer',
   async (by) => {
     const { page } = await catalog({ ...orks, pointsLimit: 300 })
     const fits = page.getByRole('switch', { name: 'Only units that still fit in this list' })
@@ -174,7 +174,7 @@ test.each(['mouse', 'finger'])(
   },
 )
 
-test('a row never tells the price of another unit, however fast the list is scrolled', async () => {
+test('a row never shows the price of another unit, however fast the list is scrolled', async () => {
   const { page } = await catalog({ factionId: 'space-marines', factionName: 'Space Marines' })
   await page.evaluate(() => {
     const seen = new Set<string>()
@@ -201,7 +201,7 @@ test('a row never tells the price of another unit, however fast the list is scro
   expect(rows.filter((told, at) => at > 0 && rowOf(told) === rowOf(rows[at - 1]!))).toEqual([])
 })
 
-test('an open row shows the datasheet, its chips say who leads whom, and it adds as the "+" does', async () => {
+test('a row’s chip shows whom the unit leads; opened, the row shows the datasheet and can add the unit', async () => {
   const boyz = { uid: 'u1', unitId: 'boyz', name: 'Boyz', tierIndex: 0, points: 75 }
   const { page, shot, errors } = await catalog({ ...orks, units: [boyz], detachmentNames: ['War Horde'] })
   await search(page, 'warboss')
@@ -219,7 +219,7 @@ test('an open row shows the datasheet, its chips say who leads whom, and it adds
   expect(errors).toEqual([])
 })
 
-test('a locked list takes nothing and says why', async () => {
+test('nothing can be added to a locked list, and the app says why', async () => {
   const { page } = await catalog({ ...orks, locked: true })
   await plus(page, 'Boss Snikrot').click()
   await page.getByText('Unlock “Raid” to change it.').waitFor()

@@ -14,7 +14,7 @@ const LIST = list(
   { id: 'green', name: 'Da Green Wave', detachmentNames: ['War Horde'], disposition: 'Take and Hold' },
 )
 
-/** A picture in the dark, and one by day. */
+/** Takes one picture in light and one in dark mode. */
 async function look({ page, shot }: Device, name: string) {
   for (const colorScheme of ['light', 'dark'] as const) {
     await page.emulateMedia({ colorScheme })
@@ -49,7 +49,7 @@ async function setUp(device: Device) {
   await page.waitForURL('**/battle/round/1')
 }
 
-test('a whole battle by taps, from the HQ into the log', { timeout: 180_000 }, async () => {
+test('a whole battle can be played, from the HQ to the battle log', { timeout: 180_000 }, async () => {
   const device = await product.device()
   const { page, open, seed, errors } = device
   await seed({
@@ -74,14 +74,14 @@ test('a whole battle by taps, from the HQ into the log', { timeout: 180_000 }, a
   await me.getByText('4 VP this round').waitFor()
   await look(device, 'round')
 
-  // A stratagem is read up, and its point entered with the one that pays for it.
+  // Look up a stratagem, then enter a gained CP and the one spent on it.
   await button(page, /^Stratagems/).click()
   await page.getByText('Fungus-fuel Injection').scrollIntoViewIfNeeded()
   await look(device, 'stratagems')
   await me.getByRole('button', { name: 'CP Gained up' }).click()
   await me.getByRole('button', { name: 'CP Spent up' }).click()
 
-  // A unit is destroyed on its datasheet, and the sheet of the army tells.
+  // A unit marked as destroyed on its datasheet is listed as such on the army sheet.
   const army = page.getByTestId('army-sheet')
   await button(page, /Da Green Wave/).click()
   await army.getByRole('button', { name: /Boyz/ }).click()

@@ -104,7 +104,10 @@ async function logOf(battles: object[], texts: Record<string, string> = {}): Pro
   return device
 }
 
-/** Shows the shared picture, and tells whether both halves of its band hold art: all else there has upright stripes. */
+/**
+ * Draws the shared picture on the page and checks that both halves of its band show art. Without art the band has
+ * vertical stripes, so a column of pixels would have a single colour.
+ */
 async function lookAtShared() {
   const [message, { files }] = (window as unknown as { shared: [ShareData, { files: File[] }] }).shared
   const picture = await createImageBitmap(files[0]!)
@@ -120,7 +123,7 @@ async function lookAtShared() {
   return [message.text, files[0]!.name, art] as const
 }
 
-test('who has ended a battle too early goes on with it from its report, and it stays one game', async () => {
+test('a battle that was ended too early can be resumed from its report, and stays one game in the log', async () => {
   const { page, open, shot, errors } = await logOf([], holding([roster], RUNNING))
   await open('/battle/track')
   await press(page, 'End Battle')
@@ -216,7 +219,7 @@ test('a list that has changed since its battle is saved as it was played', async
   expect(errors).toEqual([])
 })
 
-test('a report that cannot be drawn has a page of its own and one entry in the crash log', async () => {
+test('a report that fails to render shows an error page and adds one entry to the crash log', async () => {
   const { page, open } = await logOf([battle('b')])
   await page.addInitScript(() => {
     Date.prototype.getDay = () => {
@@ -233,7 +236,7 @@ test('a report that cannot be drawn has a page of its own and one entry in the c
   await expect.poll(entries).toEqual(['report-boundary'])
 })
 
-test('what is taken off a game is gone on the second phone too', async () => {
+test('what is removed from a logged game disappears on the second phone too', async () => {
   const email = newEmail('log')
   const first = await logOf([])
   await createAccount(product, first.page, email)

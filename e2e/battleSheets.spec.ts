@@ -53,7 +53,7 @@ async function inBattle(path: string) {
 const sheetOf = (uid: string) =>
   `/unit/intercessor-squad?faction=space-marines&edition=11e&roster=strike&uid=${uid}&battle=1`
 
-test('models are lost one by one until the squad is destroyed, and come back; also after a restart', async () => {
+test('models can be removed one by one until the squad is destroyed, and brought back, even after a restart', async () => {
   const { page, open, shot, errors } = await inBattle(sheetOf('alone'))
   const lose = button(page, 'One Intercessor destroyed')
   await lose.click()
@@ -79,7 +79,7 @@ test('models are lost one by one until the squad is destroyed, and come back; al
   expect(errors).toEqual([])
 })
 
-test('a list that is deleted during its battle is played on', async () => {
+test('a battle can go on after its list has been deleted', async () => {
   const { page, open, shot, errors } = await inBattle('/rosters')
   await button(page, 'Delete list').click()
   await button(page, 'Delete').click()
@@ -96,7 +96,7 @@ test('a list that is deleted during its battle is played on', async () => {
   expect(errors).toEqual([])
 })
 
-test('a stratagem that was forgotten is paid for, and entered where it was used', async () => {
+test('a forgotten stratagem can be entered later, in the phase in which it was used', async () => {
   const { page, shot, errors } = await inBattle(sheetOf('alone'))
   await button(page, 'Stratagems').click()
   await button(page, /^Choose a phase already played/).click()
@@ -115,7 +115,7 @@ test('a stratagem that was forgotten is paid for, and entered where it was used'
   expect(errors).toEqual([])
 })
 
-test('the sheets of both armies lie over their battle', async () => {
+test('the sheets of both armies open on top of the battle', async () => {
   const { page, shot, errors } = await inBattle('/?gallery=armies')
   const sheet = page.getByTestId('army-sheet')
   await button(page, /^Anna/).click()

@@ -52,7 +52,7 @@ test('a new player reads a unit and a stratagem of any faction, three taps from 
   expect(errors).toEqual([])
 })
 
-test('on a tablet the datasheet stands beside the list, and the next one takes its place', async () => {
+test('on a tablet the datasheet opens beside the list, and the next one replaces it', async () => {
   const { page, shot, errors } = await opened('/faction/tyranids', TABLET)
   await page.getByText('Pick a unit from the list and its datasheet opens here, beside it.').waitFor()
   await button(page, /^Deathleaper/).click()
@@ -65,7 +65,7 @@ test('on a tablet the datasheet stands beside the list, and the next one takes i
   expect(errors).toEqual([])
 })
 
-/** Resolves as soon as the page holds this text, seen or unseen, however soon it goes again. */
+/** `coming` resolves as soon as the page contains this text, even if hidden or only for a moment. */
 const comes = (page: Page, text: string) =>
   page.evaluateHandle(
     ([text, keptMs]) => {
@@ -77,20 +77,21 @@ const comes = (page: Page, text: string) =>
           resolve()
         }).observe(document.body, { childList: true, subtree: true })
       })
-      // What nobody opens goes after a moment, on a slow machine before it stands: here its time begins then.
+      // A page that was built ahead is dropped after `KEPT_MS` if nobody opens it. On a slow machine that could be
+      // before it is complete, so the timeout only starts once the text is there.
       const wait = setTimeout
       const waitOnceThere = (...given: Parameters<typeof wait>) =>
         given[1] === keptMs ? void coming.then(() => wait(...given)) : wait(...given)
       Object.assign(window, { setTimeout: waitOnceThere })
-      // In an object, since the handle would else wait for it.
+      // Wrapped in an object, since `evaluateHandle` would otherwise wait for the promise.
       return { coming }
     },
     [text, KEPT_MS] as const,
   )
 
-test('a datasheet is built under the finger, and gone when the finger moves on', async () => {
+test('a datasheet is built while the finger is still down, and dropped if the finger moves on', async () => {
   const { page, open, errors } = await opened('/')
-  // A busy machine has no pause in which it could be built.
+  // A busy machine may never be idle, so build without waiting for that.
   await page.addInitScript(() => Object.assign(window, { requestIdleCallback: setTimeout }))
   await open('/faction/tyranids')
   const row = button(page, /^Deathleaper/)
@@ -119,7 +120,7 @@ async function touched(tile: RegExp, text: string, texts?: Record<string, string
   await open('/')
   const built = await comes(page, text)
   const isBuilt = built.evaluate(({ coming }) => coming.then(() => true))
-  // On a busy machine, the page’s code can come after the finger: only another touch builds it then.
+  // On a busy machine, the page’s code can arrive after the touch; only another touch builds the page then.
   do {
     await page.mouse.move(5, 5)
     await page.mouse.up()
@@ -129,7 +130,7 @@ async function touched(tile: RegExp, text: string, texts?: Record<string, string
   return device
 }
 
-test('a search that was built under the finger has the keyboard once it opens', async () => {
+test('the search field has the focus even if its page was built before the tap ended', async () => {
   const { page, errors } = await touched(/^Search/, 'All Armies')
   await page.mouse.up()
   const field = page.getByRole('textbox', { name: 'Search' })
@@ -138,7 +139,7 @@ test('a search that was built under the finger has the keyboard once it opens', 
   expect(errors).toEqual([])
 })
 
-test('a battle that was only touched is left as it was', async () => {
+test('touching a battle without opening it changes nothing in it', async () => {
   const battle = greenTideBattle({ unaskedFrom: { round: 1, activeTurn: 'me', phase: 'command', hand: [] } })
   const { page, errors } = await touched(/^Resume Battle/, 'Your Turn', holding([], battle))
   const tracker = page.getByTestId('place')

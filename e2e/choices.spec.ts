@@ -69,7 +69,7 @@ test.each<[string, Partial<BattleSession>]>([
   ['layout', { ...LAYOUT, opponentArmy: army('aeldari', [{ name: 'Wraithlord' }]) }],
   ['arena', { gameType: 'kotc', opponentArmy: army('necrons', [{ name: 'The Silent King' }]) }],
   ['plain', {}],
-])('one choice after the other is asked for: %s', async (board, fields) => {
+])('the tracker asks for one choice after the other: %s', async (board, fields) => {
   const { page, shot, errors } = await play(fields)
 
   await sheet(page, 'card-choice').getByText('Beacon', { exact: true }).waitFor()
@@ -82,7 +82,7 @@ test.each<[string, Partial<BattleSession>]>([
   await marker(page, '1').waitFor()
   await marker(page, 'Not chosen').first().click()
   expect(await page.getByRole('button', { name: 'Land Raider', exact: true }).count()).toBe(0)
-  // Both lead to the map.
+  // Escape and the button both lead back to the map.
   if (board === 'plain') await page.keyboard.press('Escape')
   else await page.getByText('BACK TO MAP').click()
   await shot(`choices-${board}-guards`)
@@ -117,7 +117,7 @@ test.each<[string, Partial<BattleSession>]>([
   expect(errors).toEqual([])
 })
 
-test('a row reminds, is muted, and stays so; the order of all phases', async () => {
+test('a reminder that is switched on or off stays so after a restart; an army can have its own order of rows', async () => {
   const { page, shot, errors } = await play({
     phase: 'movement',
     secondaries: [],
@@ -155,7 +155,7 @@ test('a row reminds, is muted, and stays so; the order of all phases', async () 
   expect(errors).toEqual([])
 })
 
-test('a typed unit is one step of the undo; linked, the other phone is waited for', async () => {
+test('a typed unit is undone in one step; in a linked battle, the app waits for the other phone’s choice', async () => {
   const { page } = await play({
     activeTurn: 'opponent',
     secondaries: [],
@@ -164,7 +164,7 @@ test('a typed unit is one step of the undo; linked, the other phone is waited fo
     secondaryEvents: [drawn('Beacon', 'opponent')],
   })
   await page.getByLabel('Unit name').click()
-  // The keyboard leaves little of the screen.
+  // The on-screen keyboard covers half of the screen.
   await page.setViewportSize({ ...PHONE, height: 400 })
   await page.waitForTimeout(300)
   await page.keyboard.type('Big Mek')

@@ -23,7 +23,7 @@ interface Club {
   join_code: string
 }
 
-/** A club that was founded elsewhere. */
+/** Creates a club directly on the server. */
 async function clubOf(owner: Player, more: object = {}): Promise<Club> {
   const row = {
     handle: `dojo_${owner.handle.split('_')[1]}`,
@@ -62,14 +62,14 @@ const army = (club: Club, { id: added_by }: Player, more: object = {}) => ({
   ...more,
 })
 
-test('a club is founded, found near by, asked by its printed code and joined', async () => {
+test('a club can be created, found nearby, and joined with its printed code once an admin agrees', async () => {
   const [ann, lee] = [await player(product, 'Ann'), await player(product, 'Lee')]
   const hers = await deviceOf(product, ann)
   const { page, open, shot } = hers
   const near = { lat: 48.14, lng: 11.58, city: 'Munich' }
   await page.route('**/api/geo', (route) => route.fulfill({ json: near }))
   await open('/community?tab=clubs')
-  // Until the account is known, the page asks to sign in, and what lies below moves.
+  // Wait for the account: until it is known, the page asks to sign in, which shifts everything below.
   await button(page, 'Create a Club').waitFor()
   await text(page, 'YOUR CLUBS').waitFor({ state: 'hidden' })
   await shot('clubs/hub-empty')
@@ -81,7 +81,7 @@ test('a club is founded, found near by, asked by its printed code and joined', a
   await shot('clubs/new-venue')
   await press(page, 'Add the Venue')
   await press(page, 'Create a Club')
-  // The form opens below the button and takes the keyboard, so that it is seen on a full page, too.
+  // The form opens below the button and takes the focus, so that it scrolls into view on a long page.
   await typeAtOnce(page.getByPlaceholder('Name, e.g. Dice Dojo Wargamers'), 'Dice Dojo')
   const handle = `dojo_${Date.now().toString(36)}`
   await page.getByPlaceholder('Handle, e.g. dice_dojo').fill(`@${handle.toUpperCase()} `)
@@ -115,7 +115,7 @@ test('a club is founded, found near by, asked by its printed code and joined', a
   await his.page.getByText('REQUESTED').waitFor()
   await his.shot('clubs/requested')
 
-  // Her page has stood open all the while.
+  // Ann's page has been open all the while.
   await tab(page, /MEMBERS/)
   await button(page, 'Let In: Lee').waitFor()
   await shot('clubs/members-waiting')
@@ -155,7 +155,7 @@ test('a venue that is added while its player searches around their home isn’t 
   expect(seen.data).toEqual([{ name: 'Dice Shop', city: null, lat: null }])
 })
 
-test('what the service answers moves no button of the clubs’ page', async () => {
+test('no button of the clubs page moves when the service answers', async () => {
   const [ann, lee] = [await player(product, 'Ann'), await player(product, 'Lee')]
   await clubOf(ann)
   const asking = await clubOf(lee, { name: 'Second Dojo' })
@@ -171,7 +171,7 @@ test('what the service answers moves no button of the clubs’ page', async () =
   expect(await create.boundingBox()).toEqual(before)
 })
 
-test('what was deleted on its own page is gone from the pages below', async () => {
+test('a deleted event or club also disappears from the pages beneath its own', async () => {
   const ann = await player(product, 'Ann')
   const club = await clubOf(ann, { name: 'Mill Club' })
   const event = await eventOf(ann, { name: 'Mill Open', club_id: club.id })
@@ -194,7 +194,7 @@ test('what was deleted on its own page is gone from the pages below', async () =
   await expect.poll(() => listed.count()).toBe(0)
 })
 
-/** The names of what can be pressed on the page in front, but for players, whose pages open. */
+/** Names of the buttons on the page in front, except those that open a player's page. */
 const controls = (page: Page): Promise<string[]> =>
   page
     .getByRole('button')
@@ -261,7 +261,7 @@ test('each viewer of a club finds what they may do, and nothing else', async () 
   }
 })
 
-test('a club moves on while its page is open: new words, a new handle, a lost network, a damaged army', async () => {
+test('an open club page copes with a new description, a new handle, a lost network and a damaged army', async () => {
   const ann = await player(product, 'Ann')
   const club = await clubOf(ann)
   const armies = [army(club, ann), army(club, ann, { name: 'Broken', list: { id: 'x' } })]
@@ -271,7 +271,7 @@ test('a club moves on while its page is open: new words, a new handle, a lost ne
   await page.getByText('The club has not written anything yet.').waitFor()
   await press(page, 'Edit the Club')
   await page.getByLabel('Description', { exact: true }).fill('We meet on Fridays.')
-  // Another admin's phone is quicker.
+  // Another admin saves a change first.
   const quicker = { website: 'https://dojo.example' }
   await ann.client.from('clubs').update(quicker).eq('handle', club.handle).throwOnError()
   await page.getByLabel('Discord (https://)', { exact: true }).fill('discord.gg/dojo')
@@ -330,7 +330,7 @@ test('a logged game names the venue and who organized it, on the second phone, t
     .upsert({ ...row, data: { ...tide, id: row.id } })
     .throwOnError()
   const { page, open, shot } = await deviceOf(product, ann)
-  // The form begins with the active list once that is on the phone.
+  // Wait until the active list is on the phone: the form starts with it.
   await open('/rosters')
   await page.getByText('Green Tide').first().waitFor()
   await open('/battle/new')
@@ -356,7 +356,7 @@ test('a logged game names the venue and who organized it, on the second phone, t
   await page.getByText(told).waitFor()
 })
 
-test('a venue is pinned, edited and kept; who can’t edit it suggests a change', async () => {
+test('a venue can be pinned, edited and kept; a player who can’t edit it can suggest a change', async () => {
   const [ann, lee] = [await player(product, 'Ann'), await player(product, 'Lee')]
   const [club, other] = [await clubOf(ann), await clubOf(lee)]
   const bunker = await venueOf(ann, { address: 'Main Street 1' })
@@ -396,16 +396,16 @@ test('a venue is pinned, edited and kept; who can’t edit it suggests a change'
 
 const ARMIES = new RegExp(`/(?:${[...FETCHES.keys()].join('|')})-[^/]+\\.js$`)
 
-/** Holds back the data of every army until the function that it answers is called. */
+/** Holds back the data of every army until the returned function is called. */
 async function withoutArmies(page: Page): Promise<() => void> {
   let send = () => {}
   const sent = new Promise<void>((resolve) => (send = resolve))
-  // Who opens another page meanwhile no longer asks.
+  // Opening another page meanwhile cancels the request.
   await page.route(ARMIES, (route) => sent.then(() => route.continue()).catch(() => {}))
   return send
 }
 
-test('clubs, players and events wait for no army’s data; what needs an army comes once that is there', async () => {
+test('clubs, players and events don’t wait for army data; what needs it follows once it has loaded', async () => {
   const [ann, host] = [await player(product, 'Ann'), await player(product, 'Host')]
   const club = await clubOf(ann)
   await ann.client.from('club_rosters').insert(army(club, ann)).throwOnError()

@@ -25,7 +25,7 @@ const shelf = collectionOf(
 /** Sheets fade in. */
 const settled = (page: Page) => page.waitForTimeout(400)
 
-test('an empty collection grows by boxes, and outlives a restart', async () => {
+test('boxes can be added to an empty collection, and are still there after a restart', async () => {
   const { page, seed, open, shot, errors } = await product.device(PHONE)
   await seed(SETTLED)
   await open('/')
@@ -60,7 +60,7 @@ test('an empty collection grows by boxes, and outlives a restart', async () => {
   expect(errors).toEqual([])
 })
 
-test('shelves: a new one, a unit moved there, the lock, and a list made of one', async () => {
+test('a shelf can be added, filled with a moved unit, locked, and turned into a list', async () => {
   const { page, seed, open, shot, errors } = await product.device(PHONE)
   await seed({ ...holding([waaagh]), [COLLECTION]: JSON.stringify(shelf) })
   await open('/collection')
@@ -108,7 +108,7 @@ test('shelves: a new one, a unit moved there, the lock, and a list made of one',
   expect(errors).toEqual([])
 })
 
-test('a list knows the shelf, and the shelf completes itself for a list', async () => {
+test('a list shows which models the collection lacks, and the collection can add the models of a list', async () => {
   const { page, seed, open, shot, errors } = await product.device(PHONE)
   await seed({ ...holding([waaagh]), [COLLECTION]: JSON.stringify(shelf) })
   await open('/roster/waaagh')
@@ -136,7 +136,7 @@ test('a list knows the shelf, and the shelf completes itself for a list', async 
   expect(errors).toEqual([])
 })
 
-test('a sheet comes in', async () => {
+test('spreadsheet rows can be imported into the collection', async () => {
   const { page, seed, open, shot, errors } = await product.device(PHONE)
   await seed(SETTLED)
   await open('/collection/import')
@@ -156,7 +156,7 @@ test('a sheet comes in', async () => {
   expect(errors).toEqual([])
 })
 
-test('a link shows the shelves as they are now, to anybody, until it ends', async () => {
+test('a shared link shows anybody the current shelves until sharing is stopped', async () => {
   const ann = await player(product, 'Ann')
   const { page, open, shot, errors } = await deviceOf(product, ann, PHONE)
   await open('/collection/add?faction=orks')
@@ -187,7 +187,7 @@ test('a link shows the shelves as they are now, to anybody, until it ends', asyn
   expect([errors, visitor.errors]).toEqual([[], []])
 })
 
-test('a tablet shows the same', async () => {
+test('the collection also opens on a tablet', async () => {
   const { page, seed, open, shot } = await product.device(TABLET)
   await seed({ ...holding([waaagh]), [COLLECTION]: JSON.stringify(shelf) })
   await open('/collection')

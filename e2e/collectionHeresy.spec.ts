@@ -59,7 +59,7 @@ test('Heresy models: added by squads, seen in a force, and mustered from the she
   await button(page, 'Start a Force From These').click()
   await settled(page)
   await page.getByRole('radio', { name: 'Space Wolves' }).waitFor()
-  // It fields no units of the shared list.
+  // Mechanicum isn't offered: it can't field units from the legions' shared list.
   expect(await page.getByRole('radio', { name: 'Mechanicum' }).count()).toBe(0)
   await page.getByText('Left out: ').scrollIntoViewIfNeeded()
   await shot('collection/heresyStart')
@@ -86,7 +86,7 @@ test('Heresy models: added by squads, seen in a force, and mustered from the she
   expect(errors).toEqual([])
 })
 
-test('a tablet shows the same', async () => {
+test('the Heresy collection also opens on a tablet', async () => {
   const { page, open, shot } = await heresyDevice(
     product,
     [force],

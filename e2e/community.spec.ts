@@ -82,7 +82,7 @@ test('a friend reads a shared game from their own side, also offline, until it i
   expect(log.match(/shared-game-boundary/g)).toHaveLength(1)
 })
 
-test('one’s own game is shared, changed and taken back from its summary', async () => {
+test('a player can share, update and unshare a game from its summary', async () => {
   const sam = await player(product, 'Sam')
   await keep(sam, TRACKED)
   const { page, open, shot } = await deviceOf(product, sam, TABLET)
@@ -99,7 +99,7 @@ test('one’s own game is shared, changed and taken back from its summary', asyn
   await button(page, 'Update the Card').scrollIntoViewIfNeeded()
   await shot('community/share')
 
-  // A club that the player leaves while its name still stands here.
+  // A club that the player leaves while the page still lists it.
   const club = { name: 'Dojo', handle: `dojo_${sam.handle.slice(-8)}`, kind: 'club', join_policy: 'open' }
   const founder = await player(product, 'Founder')
   const row = { ...club, created_by: founder.id, join_code: 'DJ2345' }
@@ -119,7 +119,7 @@ test('one’s own game is shared, changed and taken back from its summary', asyn
   await page.getByText('Taken off the feed.').waitFor()
 })
 
-test('on a device without the battle its author takes the card off the feed', async () => {
+test('the author can take a card off the feed even on a device without the battle', async () => {
   const sam = await player(product, 'Sam')
   await share(sam, game('elsewhere'), 'public')
   const { page, open, shot } = await deviceOf(product, sam)
@@ -133,7 +133,7 @@ test('on a device without the battle its author takes the card off the feed', as
   await page.getByText('Nothing here yet.').waitFor()
 })
 
-test('games near a place; a lost connection keeps the cards', async () => {
+test('the feed can show games nearby; a lost connection keeps the cards', async () => {
   const sam = await player(product, 'Sam')
   await share(sam, game('public'), 'public')
   const { page, open, seed, shot } = await product.device()

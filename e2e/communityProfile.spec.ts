@@ -10,14 +10,14 @@ const SAVE = 'Save Community Settings'
 const canSave = (page: Page) => button(page, SAVE).isEnabled()
 const saved = (page: Page) => page.getByText('Saved.', { exact: true }).waitFor()
 
-/** The account's own client, for what other pages of the app write. */
+/** A client signed in to the account, for changes made on other pages of the app. */
 async function clientOf(email: string) {
   const client = connect(product as unknown as Parameters<typeof connect>[0])
   const { data } = await client.auth.signInWithPassword({ email, password: 'secret-1' })
   return { client, id: data.user!.id }
 }
 
-test('what a player says about themselves is there on the next device', async () => {
+test('a player’s community profile follows them to the next device', async () => {
   const email = newEmail('ann')
   const { page, shot } = await product.device()
   await signUp(product, page, email, 'Ann')
@@ -32,7 +32,7 @@ test('what a player says about themselves is there on the next device', async ()
 
   await page.getByText('Garage').waitFor()
   expect(await canSave(page)).toBe(false)
-  // An emoji that stands across the limit goes as a whole.
+  // An emoji that would straddle the length limit is dropped whole.
   await fill(page, 'ABOUT YOU', `${'x'.repeat(279)}🎲`)
   expect(await page.getByLabel('ABOUT YOU').inputValue()).toHaveLength(279)
   await fill(page, 'HOME CITY', '  ')
@@ -40,7 +40,7 @@ test('what a player says about themselves is there on the next device', async ()
   await everyone.click()
   await restart(page)
   await page.getByText('Begun earlier, and not saved yet.').waitFor()
-  // Who sees the games is what is stored.
+  // The draft leaves out who sees the games: that shows what is stored.
   expect(await everyone.isChecked()).toBe(false)
   await everyone.click()
   await page.getByRole('checkbox', { name: 'Share every game I finish with my friends' }).click()
@@ -94,7 +94,7 @@ test('what a player says about themselves is there on the next device', async ()
     .toEqual({ bio: 'Sundays', home_city: 'Ulm', username, display_name: 'Ann II' })
 })
 
-test('a failed read writes nothing; a save that half failed is sent again', async () => {
+test('nothing is saved over a profile that failed to load; a save that failed halfway is sent again', async () => {
   const email = newEmail('bob')
   const { page } = await product.device()
   await signUp(product, page, email, 'Bob')

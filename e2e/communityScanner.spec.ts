@@ -17,7 +17,7 @@ const product = startProduct({
   program: findChromium(),
 })
 
-test('a friend’s code opens their page once; without the camera, the player is asked again', async () => {
+test('a friend’s scanned code opens their page only once; without camera access, the player can grant it', async () => {
   const { page, open, shot, context } = await deviceOf(product, await player(product, 'Sam'), PHONE)
   await open('/community?tab=friends')
   await press(page, 'Scan a Friend’s QR Code')

@@ -8,7 +8,7 @@ const product = startProduct()
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
 const option = (page: Page, key: string) => page.getByTestId(`option-${key}`)
 
-test('from "Add Unit" to a character in the list, changed, and still there after a restart', async () => {
+test('a character created from "Add Unit" can be changed in the list, and is still there after a restart', async () => {
   const { page, shot, errors, seed, open } = await product.device()
   page.setDefaultTimeout(30_000)
   const list = emptyList([], { id: 'raid', name: 'Raid' })
@@ -60,7 +60,7 @@ test('from "Add Unit" to a character in the list, changed, and still there after
   expect(errors).toEqual([])
 })
 
-test('no fourth character; each of three can be changed and stays who it is', async () => {
+test('a fourth character is refused; each of the three can be changed and keeps its identity', async () => {
   const { page, shot, errors, seed, open } = await product.device()
   page.setDefaultTimeout(30_000)
   const hero = (name: string, more = {}) =>

@@ -52,7 +52,7 @@ test('a list becomes a Crusade force, buys supply and musters an army that start
   await page.getByText('Close', { exact: true }).click()
   await page.getByText(' / 1200').waitFor()
 
-  // Typed and left by the back button: the name stays.
+  // Leaving with the Back button keeps the name just typed.
   await page.getByRole('textbox', { name: 'Campaign name' }).fill('  The  Long War ')
   await button(page, 'Back').click()
   await page.getByText('The Long War · Orks').waitFor()
@@ -141,7 +141,7 @@ test('a battle is settled from its report, its honour is claimed, and a scar cha
   await squad.scrollIntoViewIfNeeded()
   await shot('crusade/settleFailed')
   await squad.getByRole('button', { name: /Fatigued/ }).click()
-  // Put away for a look at the table, it goes on where it was.
+  // Closed and reopened, the sheet still has what was entered.
   await button(page, 'Cancel').click()
   await page.getByRole('dialog').waitFor({ state: 'detached' })
   await button(page, 'Settle the Battle').click()
@@ -185,7 +185,7 @@ test('a battle is settled from its report, its honour is claimed, and a scar cha
   expect(errors).toEqual([])
 })
 
-test('what is bought for a unit opens the list at that unit', async () => {
+test('buying something for a unit opens the list at that unit', async () => {
   const { page, seed, open, shot, errors } = await product.device(PHONE)
   const squads = Array.from({ length: 8 }, (_, at) => unit('boyz', 'Boyz', { uid: `boyz${at}` }))
   await seed(holding([{ ...force, units: [warboss, ...squads, gorkanaut] }]))
@@ -207,7 +207,7 @@ test('what is bought for a unit opens the list at that unit', async () => {
   await choice.waitFor()
   await expect.poll(() => topOf(choice)).toBeLessThan(400)
 
-  // Beside the list, the unit scrolls by itself.
+  // On a tablet, the unit has a scroll area of its own beside the list.
   await page.setViewportSize(TABLET)
   await open('/roster/waaagh?unit=warboss&part=enhancement')
   await expect.poll(() => topOf(choice)).toBeLessThan(400)
@@ -228,14 +228,14 @@ test('a mustered army goes to battle with the honours that its units have gained
   expect(errors).toEqual([])
 })
 
-test('the setup of a battle that is gone on with has the army that fought it, also once another one was mustered', async () => {
+test('the setup of a resumed battle has the army that fought it, even after another one has been mustered', async () => {
   const { page, seed, open } = await product.device(PHONE)
   const army = list([warboss], { id: 'army', name: 'Da Mob', crusadeArmyOf: 'waaagh', locked: true })
   const keptList = { ...army, units: [warboss, boyz] }
   const session = runningBattle({ rosterId: army.id, rosterName: army.name, keptList, endedAs: 'b1' })
   await seed(holding([army, force], session))
   await open('/battle/start')
-  // It is kept with the list, which is another one by now.
+  // “Battle Ready” is stored with the list, which holds another army by now.
   await page
     .getByRole('checkbox', { name: /^Battle Ready/ })
     .first()
@@ -245,7 +245,7 @@ test('the setup of a battle that is gone on with has the army that fought it, al
   await page.getByText('2 UNITS').waitFor()
 })
 
-test('who deletes a force or takes a unit off it is told what goes with it', async () => {
+test('deleting a force or removing a unit from it first says what goes with it', async () => {
   const { page, seed, open } = await product.device(PHONE)
   await seed(holding([force]))
   await open('/rosters')
@@ -256,7 +256,7 @@ test('who deletes a force or takes a unit off it is told what goes with it', asy
   await page.getByText('Its Crusade card is lost too').waitFor()
 })
 
-test('a tablet shows the same', async () => {
+test('the Crusade pages also open on a tablet', async () => {
   const { page, seed, open, shot } = await product.device(TABLET)
   await seed({ ...holding([force]), [BATTLES]: JSON.stringify([battle]) })
   await open('/crusade/waaagh')

@@ -1,7 +1,7 @@
 import { PATCH_NOTES } from '../src/app-services/news/patchNotes'
 import { ANNOUNCEMENT_SEEN_KEY, noteKey } from '../src/app-services/news/whatsNew'
 
-/** What a device holds whose user has answered the questions of the first start. */
+/** Stored texts of a device whose user has answered the questions of the first start. */
 export const SETTLED = {
   'quorvel.gameSystem.v1': 'w40k-11e',
   'quorvel.prefs.lookChosen': '1',

@@ -37,7 +37,7 @@ async function editor(list: object, viewport = PHONE) {
   return device
 }
 
-/** They are folded once one is chosen. */
+/** The panel is collapsed once a detachment is chosen. */
 const openDetachments = (page: Page) => button(page, 'Detachments').click()
 const issues = (page: Page) => page.getByTestId('issues')
 const unit = (page: Page, uid: string) => page.getByTestId(`unit-${uid}`)
@@ -45,7 +45,7 @@ const unit = (page: Page, uid: string) => page.getByTestId(`unit-${uid}`)
 const storedList = async (page: Page): Promise<Record<string, unknown>> =>
   JSON.parse((await page.evaluate(readTexts))[SAVED_LISTS]!)[0]
 
-test('the issues of a list vanish one by one as they are mended, and undo brings each back', async () => {
+test('each issue of a list disappears once it is fixed, and undo brings it back', async () => {
   const { page, shot, errors } = await editor(orks(['boyz', 'warboss', 'painboy']))
   const open = () => issues(page).innerText()
   /** Edits in quick succession are undone together. */
@@ -54,7 +54,7 @@ test('the issues of a list vanish one by one as they are mended, and undo brings
 
   await page.getByRole('checkbox', { name: /^Bully Boyz/ }).click()
   await expect.poll(open).not.toContain('No detachment selected')
-  // Its one disposition is taken by itself, and is no step to undo.
+  // The detachment's only disposition is chosen automatically, and not as an undo step of its own.
   expect(await open()).not.toContain('No Force Disposition chosen')
   await pause()
 
@@ -76,7 +76,7 @@ test('the issues of a list vanish one by one as they are mended, and undo brings
   expect(errors).toEqual([])
 })
 
-test('a smaller size tells only the errors that it would bring, and removes nothing', async () => {
+test('a smaller game size shows only the errors that it would add, and removes nothing', async () => {
   const { page, shot } = await editor(
     orks(['stompa', 'stompa', 'boyz', 'warboss', 'warboss'], { pointsLimit: 2000 }),
   )
@@ -86,12 +86,12 @@ test('a smaller size tells only the errors that it would bring, and removes noth
     .poll(() => page.getByTestId('size-caption').innerText())
     .toBe('Combat Patrol · 1 DP · no Enhancements')
   const errors = page.getByTestId('new-errors')
-  // They move the sizes.
+  // Wait for the errors, since they move the sizes.
   await errors.waitFor()
   await page.getByText('1000', { exact: true }).click()
   const told =
     /^AT 1000 PTS THIS LIST WOULD BE ILLEGAL\s+Over points limit by (\d+)\s+Nothing is removed/.exec(
-      // What 500 points would bring may still stand there.
+      // The errors for 500 points may still be shown.
       await errors.filter({ hasText: '1000' }).innerText(),
     )
   await shot('editor/game-size')
@@ -99,7 +99,7 @@ test('a smaller size tells only the errors that it would bring, and removes noth
   await page.getByText(`+${told?.[1]} OVER`).first().waitFor()
   expect(await page.getByText('Units · 5').count()).toBe(1)
 
-  // An error that the list has by now is not told again.
+  // An error that the list already has isn't listed as a new one.
   await button(page, 'Game size, 1000 points. Change it.').click()
   await page.getByText('500', { exact: true }).click()
   await page.getByText(/^Combat Patrol · 1 DP/).waitFor()
@@ -114,11 +114,11 @@ test('a size that is still being typed is made legal and set by one tap', async 
   await page.getByRole('radio', { name: 'Custom' }).click()
   const size = page.getByRole('textbox', { name: 'Custom game size in points' })
   await size.focus()
-  // Its text is marked a moment later, and typing replaces it.
+  // Wait until its text is selected, so that typing replaces it.
   const marked = () => size.evaluate((field: HTMLInputElement) => field.selectionEnd! - field.selectionStart!)
   await expect.poll(marked).toBe(3)
   await page.keyboard.type('99999')
-  // A player taps what stands still.
+  // Wait until the button has stopped moving, as a player would.
   const place = async () => (await button(page, 'Set Game Size').boundingBox())!
   let { x, y, width, height } = await place()
   for (let before = Number.NaN; before !== y; { x, y, width, height } = await place()) {
@@ -167,7 +167,7 @@ test('the detachments stay open until the last point is spent', async () => {
   await page.getByText('Bully Boyz · Dread Mob · Kult of Speed').waitFor()
 })
 
-test('a detachment beyond the points asks first, and is reported when it is taken anyway', async () => {
+test('a detachment beyond the Detachment Points asks first, and is listed as an issue if taken anyway', async () => {
   const marines = { factionId: 'space-marines', factionName: 'Space Marines' }
   const { page, shot } = await editor(orks([], { ...marines, detachmentNames: ['Shadowmark Talon'] }))
   await openDetachments(page)
@@ -191,7 +191,7 @@ test('a disposition stays while a detachment offers it', async () => {
   await openDetachments(page)
   const disposition = async () => (await storedList(page)).disposition
   const toggle = (name: string) => page.getByRole('checkbox', { name: new RegExp(`^${name}`) }).click()
-  // The only one is taken by itself, and a tap does not clear it.
+  // The only disposition is chosen automatically, and a tap does not clear it.
   await button(page, 'Disruption').click()
   await toggle('Kult of Speed')
   await button(page, 'Reconnaissance').click()
@@ -203,7 +203,7 @@ test('a disposition stays while a detachment offers it', async () => {
   await expect.poll(disposition).toBe(undefined)
 })
 
-test('a locked list stands still, and its copy is free', async () => {
+test('a locked list can’t be changed, but its copy can', async () => {
   const { page, shot } = await editor(orks(['boyz', 'nobz'], { unitOrder: ['u1', 'u0'] }))
   await button(page, 'Duplicate Nobz').click()
   await page.getByText('Units · 3').waitFor()
@@ -240,7 +240,7 @@ test('the colour sheet stores a choice, and only a choice', async () => {
   await expect.poll(colour).toBe('#6FAE2F')
 })
 
-test('from the Battle Sheets the browser leads back to where the list was opened', async () => {
+test('the browser’s Back leads from the Battle Sheets to the page from which the list was opened', async () => {
   const { page, open } = await editor(orks(['boyz']))
   await open('/')
   await page.getByText('Edit List').click()
@@ -250,13 +250,13 @@ test('from the Battle Sheets the browser leads back to where the list was opened
   await page.getByText('Edit List').waitFor()
 })
 
-test('another page can ask for a new name, and only once; turning the phone keeps what is typed', async () => {
+test('a link can open a list for renaming, but only once; rotating the phone keeps what is typed', async () => {
   const { page, open } = await editor(orks(['boyz']))
   await open('/roster/waaagh?rename=1')
   const name = page.getByRole('textbox', { name: 'List name' })
   await name.fill('  Gorzag’s Ladz ')
   await page.setViewportSize(TABLET)
-  // The page has turned once units stand beside the list.
+  // “Your units” appears once the tablet layout is there.
   await page.getByText('Your units').waitFor()
   expect(await name.inputValue()).toBe('  Gorzag’s Ladz ')
   await name.press('Enter')
@@ -266,7 +266,7 @@ test('another page can ask for a new name, and only once; turning the phone keep
   expect(await page.getByText('Rename List').count()).toBe(0)
 })
 
-test('leaving an over-limit list asks, by banner and by system back; Open Play lets go', async () => {
+test('leaving a list that is over its limit asks first, also for the system’s back; Open Play doesn’t ask', async () => {
   const strict = await editor(orks(['stompa', 'boyz'], { pointsLimit: 500 }))
   await button(strict.page, 'Back').click()
   await strict.page.getByText('LIST CHECK').waitFor()
@@ -283,7 +283,7 @@ test('leaving an over-limit list asks, by banner and by system back; Open Play l
   await expect.poll(() => new URL(free.page.url()).pathname).toBe('/')
 })
 
-/** Whether the unit is drawn above the others, as an item is that the player drags. */
+/** Whether the unit is drawn above the others, like an item that is being dragged. */
 const isLifted = (page: Page, uid: string) =>
   unit(page, uid).evaluate((entry) => {
     let at: Element | null = entry
@@ -291,7 +291,7 @@ const isLifted = (page: Page, uid: string) =>
     return at !== null
   })
 
-/** Holds a unit as long as `held` takes, then drags it. */
+/** Holds a unit until `held` resolves, then drags it. */
 async function holdAndDrag(page: Page, uid: string, down: number, held: () => Promise<unknown>) {
   await unit(page, uid).scrollIntoViewIfNeeded()
   const box = (await unit(page, uid).boundingBox())!
@@ -310,7 +310,7 @@ async function holdAndDrag(page: Page, uid: string, down: number, held: () => Pr
   await touches.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
 }
 
-test('a held member moves its whole family, and nothing moves during a search', async () => {
+test('dragging one member moves its whole attached unit, and nothing can be dragged during a search', async () => {
   const names = [
     'boyz',
     { unitId: 'warboss', attachedToUid: 'u0' },
@@ -324,7 +324,7 @@ test('a held member moves its whole family, and nothing moves during a search', 
   const order = ['u0', 'u2', 'u3', 'u4', 'u5', 'u6', 'u7']
   const { page, shot } = await editor(orks(names, { unitOrder: order, detachmentNames: ['War Horde'] }))
   const stored = async () => (await storedList(page)).unitOrder
-  // The leader is held; its squad stands below it and has to pass the next unit.
+  // The leader is dragged; its squad follows below it and has to pass the next unit.
   await unit(page, 'u1').scrollIntoViewIfNeeded()
   const top = (await unit(page, 'u1').boundingBox())!.y
   const next = (await unit(page, 'u2').boundingBox())!
@@ -353,13 +353,13 @@ test('a unit that joins another, or leaves it, stays under the finger', async ()
   for (const choice of ['Nobz', 'Fight alone']) {
     const row = warboss.getByText(choice, { exact: true }).first()
     const top = async () => Math.round((await row.boundingBox())!.y)
-    // The unit's head is far above the window.
+    // Scroll until the unit's heading is far above the viewport.
     await row.evaluate((drawn) => drawn.scrollIntoView({ block: 'center' }))
     expect((await warboss.boundingBox())!.y).toBeLessThan(-100)
     const before = await top()
     await row.click()
     await button(page, choice === 'Nobz' ? /^Attached Units, 2 / : /^Character, 2 /).waitFor()
-    // Its last part is drawn again.
+    // Wait until its last part has been rendered again.
     await warboss.getByText('Faction Keywords').waitFor()
     await expect.poll(top).toBe(before)
   }
@@ -394,7 +394,7 @@ test('loadout and Enhancement are chosen in the open unit, priced, and still the
   expect(await points()).toBe('290')
 })
 
-test('a unit and its models get names, and its loadout becomes the usual one', async () => {
+test('a unit and its models can be named, and its loadout saved as the default', async () => {
   const { page, shot } = await editor(orks(['boyz', 'boyz'], { detachmentNames: ['War Horde'] }))
   const boyz = unit(page, 'u0')
   const stored = async () => ((await storedList(page)).units as Record<string, unknown>[])[0]
@@ -421,7 +421,7 @@ test('a unit and its models get names, and its loadout becomes the usual one', a
   await expect.poll(() => other.getByRole('button', { name: 'Clear my default' }).count()).toBe(0)
 })
 
-test('on a tablet the chosen unit stands beside the list', async () => {
+test('on a tablet the chosen unit opens beside the list', async () => {
   const { page, shot, errors } = await editor(orks(['boyz', 'warboss']), TABLET)
   await page.getByText('Pick a unit from the list and it opens here').waitFor()
   await button(page, 'Warboss').click()

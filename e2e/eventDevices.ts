@@ -5,7 +5,7 @@ import { list } from '../src/w40k/lists/testing'
 import type { Product } from './harness'
 import { type Player, player } from './players'
 
-/** Events as organizers make and run them from elsewhere. */
+/** Helpers that create and run events directly on the server, as organizers would from other devices. */
 
 export async function withList(owner: Player, name: string): Promise<Roster> {
   const updatedAt = new Date().toISOString()
@@ -42,7 +42,7 @@ export async function eventOf(host: Player, more: Record<string, unknown> = {}):
 export const change = (host: Player, event: Row, row: Record<string, unknown>) =>
   host.client.from('events').update(row).eq('id', event.id).throwOnError()
 
-/** Lets a player join; answers the entry's id. */
+/** Enters a player into an event; returns the entry's id. */
 export async function enter(
   event: Row,
   { id, client }: Player,

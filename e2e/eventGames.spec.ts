@@ -86,7 +86,7 @@ test('a paired player tracks the game; the table and the champion follow', async
   expect(await page.getByText('Choose an entrant').count()).toBe(0)
   await press(page, 'UNLINK')
   await page.getByText('EVENT GAME').waitFor({ state: 'hidden' })
-  // The event's page hears of the new code while the setup lies over it.
+  // The event page learns of the new code while the setup covers it.
   const heard = page.waitForResponse(/events\?.*id=eq/)
   await change(host!, event, { code: 'YYYYYYYY' })
   await heard
@@ -145,13 +145,13 @@ test('a paired game is reported by one player and corrected by the other; the lo
   await shown(two.page, 'DROPPED')
   await two.open('/battle/log')
   await shown(two.page, '48-61')
-  // The next battle counts for no game that is settled.
+  // The next battle isn't linked to a game that is already settled.
   await one.open('/battle/start')
   await button(one.page, 'Next · Armies').waitFor()
   await one.page.getByText('EVENT GAME').waitFor({ state: 'hidden' })
 })
 
-test('in setup, whoever was played is chosen, and brings the open round', async () => {
+test('in setup, choosing an opponent from the event selects the open round against them', async () => {
   const [host, ann] = await players(product, 'Host', 'Ivy')
   await withList(ann!, 'Horde')
   const place = { name: 'The Bunker', kind: 'store', visibility: 'public', created_by: host!.id }
@@ -184,7 +184,7 @@ test('in setup, whoever was played is chosen, and brings the open round', async 
     p1: me,
     p2: kim,
   }
-  // The names of the organizer and the venue come while the button is pressed, which has to stay where it is.
+  // The names of the organizer and the venue arrive while the button is held down, and must not move it.
   await button(page, 'Track a Game in Battle Mode').hover()
   await page.mouse.down()
   tellNames()
@@ -203,7 +203,7 @@ test('in setup, whoever was played is chosen, and brings the open round', async 
   await shown(page, 'This game counts as your Round 3 game against Kim.')
   await shot('events/setup-league')
 
-  // Where the two don’t agree on the result, they may track the game anew.
+  // If the two don’t agree on the result, they may track the game again.
   await host!.client.from('event_pairings').update({ disputed: true }).eq('event_id', event.id).throwOnError()
   await open(`/events/${event.code}`)
   await press(page, 'Track This Game in Battle Mode')

@@ -61,7 +61,7 @@ test('an organizer creates an event, and a player joins it with a list and follo
   expect([...phone.errors, ...desk.errors]).toEqual([])
 })
 
-test('what the service answers moves no button of the events’ page', async () => {
+test('no button of the events page moves when the service answers', async () => {
   const [ann] = await players(product, 'Ann')
   await eventOf(ann!)
   const { page, open } = await deviceOf(product, ann!)
@@ -75,7 +75,7 @@ test('what the service answers moves no button of the events’ page', async () 
   expect(await create.boundingBox()).toEqual(before)
 })
 
-test('locked lists are held on the phone, and let go again', async () => {
+test('when the organizer locks or unlocks the lists, so does the phone', async () => {
   const [host, ann] = await players(product, 'Host', 'Lena')
   const event = await eventOf(host!, { kind: 'league', pairing: 'open' })
   await withList(ann!, 'Horde')
@@ -94,7 +94,7 @@ test('locked lists are held on the phone, and let go again', async () => {
   await expect.poll(isHeld).toBe(false)
 })
 
-test('a page follows its event to a new code, and says when it is gone', async () => {
+test('an open event page follows a change of the event’s code, and says when the event is gone', async () => {
   const [host, ann] = await players(product, 'Host', 'Amy')
   const event = await eventOf(host!, { private: true })
   const { page, open, shot, context } = await deviceOf(product, ann!)
@@ -102,7 +102,7 @@ test('a page follows its event to a new code, and says when it is gone', async (
   await press(page, 'Join Event')
   await shown(page, 'REGISTERED')
   await context.setOffline(true)
-  // The phone comes out of the pocket.
+  // The player looks at the phone again.
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await shown(page, 'Couldn’t reach Quorvel.')
   await shown(page, 'REGISTERED')

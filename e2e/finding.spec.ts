@@ -32,7 +32,7 @@ test('a club and an event find their players by handle, and their venues by name
   await found.click()
   await shown(page, `Invite sent to @${lee!.handle}.`)
   await shown(page, 'WAITING')
-  // Whoever is asked already is found no more.
+  // A player who has already been invited is no longer listed.
   await fill(page, 'Handle', lee!.handle)
   await found.waitFor({ state: 'hidden' })
 

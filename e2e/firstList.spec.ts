@@ -24,38 +24,44 @@ test.each([
   ['the battle setup', '/battle/start', [/^Next · /, /^Select a list/], /Fresh Box.*Tap to change army/],
   ['their army', '/battle/start', [/^Next · /, 'Choose From My Lists'], 'CLEAR'],
   ['the battle log', '/battle/new', [/^Select a list/], /^Fresh Box/],
-])('who has no list makes the first one, and is back with it: %s', async (_, path, way, chosen) => {
-  const { page, seed, open, errors } = await product.device(PHONE)
-  await seed(holding([]))
-  await open(path)
-  for (const step of way) await press(page, step)
-  await pressInPicker(page, 'New List')
-  await makeList(page)
-  await button(page, chosen).waitFor()
-  expect(errors).toEqual([])
-})
+])(
+  'a player without lists can create the first one on the way, and returns with it chosen: %s',
+  async (_, path, way, chosen) => {
+    const { page, seed, open, errors } = await product.device(PHONE)
+    await seed(holding([]))
+    await open(path)
+    for (const step of way) await press(page, step)
+    await pressInPicker(page, 'New List')
+    await makeList(page)
+    await button(page, chosen).waitFor()
+    expect(errors).toEqual([])
+  },
+)
 
 test.each([
   ['the battle log', '/hh3/record/new', [/^Space Wolves Force/]],
   ['the battle setup', '/hh3/battle/setup', [/, Chosen, Side One$/, /, Chosen, Side Two$/]],
-])('the same for a force of the Horus Heresy: %s', async (_, path, chosen) => {
-  const { page, open, errors } = await heresyDevice(product)
-  await open(path)
-  for (const made of chosen) {
-    if (path.endsWith('new')) {
-      await press(page, /^Select a force.+/)
-      await pressInPicker(page, 'New Force')
-    } else await button(page, 'New Force').first().click()
-    await press(page, 'Space Wolves')
-    await press(page, 'Muster The Force')
-    await page.getByRole('heading', { name: 'Space Wolves Force' }).waitFor()
-    await goBack(page)
-    await button(page, made).waitFor()
-  }
-  expect(errors).toEqual([])
-})
+])(
+  'a first Horus Heresy force can be created on the way, and is then chosen: %s',
+  async (_, path, chosen) => {
+    const { page, open, errors } = await heresyDevice(product)
+    await open(path)
+    for (const made of chosen) {
+      if (path.endsWith('new')) {
+        await press(page, /^Select a force.+/)
+        await pressInPicker(page, 'New Force')
+      } else await button(page, 'New Force').first().click()
+      await press(page, 'Space Wolves')
+      await press(page, 'Muster The Force')
+      await page.getByRole('heading', { name: 'Space Wolves Force' }).waitFor()
+      await goBack(page)
+      await button(page, made).waitFor()
+    }
+    expect(errors).toEqual([])
+  },
+)
 
-test('others see a list only once the player picks it: in an event, it is offered on the way back', async () => {
+test('a first list created from an event is offered there, but not entered until the player picks it', async () => {
   const [host, ann] = [await player(product, 'Host'), await player(product, 'Ann')]
   const event = await eventOf(host)
   await enter(event, ann, 'Ann')
@@ -69,7 +75,7 @@ test('others see a list only once the player picks it: in an event, it is offere
   expect(errors).toEqual([])
 })
 
-test('the same in a club', async () => {
+test('a first list created from a club is offered there, but not added until the player picks it', async () => {
   const ann = await player(product, 'Ann')
   const club = { handle: `first_${Date.now().toString(36)}`, name: 'Dojo', kind: 'club', join_code: 'FIRSTX' }
   await ann.client

@@ -12,7 +12,7 @@ export { SETTLED }
 export const PHONE = { width: 390, height: 844 }
 export const TABLET = { width: 1024, height: 768 }
 
-/** As what its browser introduces itself. */
+/** User agent of an iPhone's browser. */
 export const IPHONE =
   'Mozilla/5.0 (iPhone; CPU iPhone OS 18_5 like Mac OS X) AppleWebKit/605.1.15 Version/18.5 Mobile/15E148 Safari/604.1'
 
@@ -31,7 +31,7 @@ const QUIET = [
 export const SAVED_LISTS = 'quorvel.rosters.v1:anon'
 export const RUNNING_BATTLE = 'quorvel.battleSession.v1:anon'
 
-/** What a settled device holds besides: its lists, and the battle that is being played. */
+/** Stored texts of a device that is past the first start and has these lists and, if given, this running battle. */
 export const holding = (lists: readonly unknown[], battle?: unknown): Record<string, string> => ({
   ...SETTLED,
   [SAVED_LISTS]: JSON.stringify(lists),
@@ -40,13 +40,13 @@ export const holding = (lists: readonly unknown[], battle?: unknown): Record<str
 
 export const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 
-/** Types into the field that takes the keyboard by itself, once it has. */
+/** Waits until the field has taken the focus by itself, then types into it. */
 export async function typeAtOnce(field: Locator, text: string): Promise<void> {
   await expect.poll(() => field.evaluate((place) => place === document.activeElement)).toBe(true)
   await field.page().keyboard.type(text)
 }
 
-/** Waits until a window has the keyboard, which goes there once it shows. */
+/** Waits until the focus has moved into the dialog around the element. */
 export const takesKeyboard = (inWindow: Locator) =>
   expect
     .poll(() =>
@@ -57,23 +57,26 @@ export const takesKeyboard = (inWindow: Locator) =>
 export interface Device {
   page: Page
   context: BrowserContext
-  /** Opens a path of the app and waits until the start is over. */
+  /** Opens a path of the app and waits until it has started. */
   open(path?: string): Promise<void>
   /** Puts texts into the device's store before the app is opened. */
   seed(texts: Record<string, string>): Promise<void>
   /** Takes a picture into e2e/shots, for people to look at. `npm test` takes none. */
   shot(name: string): Promise<void>
-  /** What the page complained about since it was opened. */
+  /** Exceptions and console errors since the page was opened. */
   errors: string[]
 }
 
-/** Starts the app anew, after the moment that a busy machine needs to write the last change. */
+/** Reloads the app, after the time that a busy machine needs to write the last change. */
 export async function restart(page: Page): Promise<void> {
   await page.waitForTimeout(500)
   await page.reload()
 }
 
-/** Screen readers only follow a region that was there before its text changes. */
+/**
+ * Expects `press` to change the text of the same element: screen readers only announce changes in a live region that
+ * was already there.
+ */
 export async function tellsPlace(page: Page, press: () => Promise<unknown>, place: string) {
   const region = await page.getByTestId('place').elementHandle()
   await press()
@@ -82,7 +85,7 @@ export async function tellsPlace(page: Page, press: () => Promise<unknown>, plac
 
 const SCROLLS = 40
 
-/** Only the rows near those in view are drawn, so the player scrolls down, and up again, until the wanted one comes. */
+/** Scrolls down, and up again, until the target appears: only rows near the viewport are rendered. */
 export async function scrollUntil(target: Locator) {
   const page = target.page()
   for (let step = 0; step < 3 * SCROLLS && !(await target.count()); step++) {
@@ -99,7 +102,7 @@ export interface Product {
   url: string
   browser: Browser
   dataDir: string
-  /** A device of its own: its storage is empty and is shared with no other. */
+  /** A new device with an empty storage of its own. */
   device(
     viewport?: { width: number; height: number },
     options?: Parameters<Browser['newContext']>[0],
@@ -109,7 +112,10 @@ export interface Product {
 interface ProductOptions {
   browserArgs?: readonly string[]
   program?: string
-  /** As for players, the app reads all pages once the first one stands: for tests of what needs no network then. */
+  /**
+   * Lets the app fetch all pages in the background once the first one is shown, as it does for players. For tests of
+   * what then works offline.
+   */
   pagesAhead?: boolean
 }
 
@@ -150,7 +156,7 @@ export function startProduct({
   return product
 }
 
-/** The app runs in browsers of early 2022 (tools/workshop/oldBrowsers.mjs): what came to the language later is missing. */
+/** Removes newer parts of the language: the app must run in browsers of early 2022 (tools/workshop/oldBrowsers.mjs). */
 function forgetNewerCalls() {
   const forget = (owner: object, names: string[]) => names.map((name) => Reflect.deleteProperty(owner, name))
   forget(Array.prototype, ['toReversed', 'toSorted', 'toSpliced', 'with'])
@@ -171,7 +177,7 @@ async function device(
     hasTouch: true,
     locale: 'en-GB',
     reducedMotion: 'no-preference',
-    // A page whose files the browser keeps can't be given other answers.
+    // Requests that a service worker answers can't be intercepted.
     serviceWorkers: 'block',
     ...options,
   })
@@ -180,7 +186,7 @@ async function device(
   // Pages that stay open take memory and time from the next tests, which a small machine has too little of.
   onTestFinished(async () => {
     if (context.isClosed()) return
-    // Some still hold back an answer.
+    // Some routes may still be holding back an answer.
     for (const routed of [context, ...context.pages()]) await routed.unrouteAll({ behavior: 'ignoreErrors' })
     await context.close()
   })

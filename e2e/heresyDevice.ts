@@ -4,7 +4,7 @@ import { type Device, type Product, SETTLED } from './harness'
 
 export const FORCES = 'quorvel.hh3rosters.v1'
 
-/** A device on which the invented data pack and these forces lie; the server has nothing newer. */
+/** A device that holds the invented data pack and these forces; the server has nothing newer. */
 export async function heresyDevice(
   product: Product,
   forces: readonly HH3Roster[] = [],

@@ -11,7 +11,7 @@ const product = startProduct()
 
 const force = (id: string, fields: Partial<HH3Roster> = {}) => testForce({ id, name: id, ...fields })
 
-/** From top to bottom: the list draws new rows in the places of old ones. */
+/** Names of the forces from top to bottom. Sorted by position, since the list reuses the elements of old rows. */
 const names = (page: Page) =>
   page.getByTestId('list-name').evaluateAll((rows) =>
     rows
@@ -58,7 +58,7 @@ test('the first visit without a network tells why it fails, and leads to the oth
   await page.getByText('Forge New List').waitFor()
 })
 
-test('forces are copied, locked and deleted, sorted as the lists of the other game, and are there again', async () => {
+test('forces can be copied, locked, deleted and sorted like the other game’s lists, and are still there after a restart', async () => {
   const forces = [
     force('Alpha', { createdAt: '2026-01-02' }),
     force('Beta', { createdAt: '2026-01-03' }),
@@ -82,7 +82,7 @@ test('forces are copied, locked and deleted, sorted as the lists of the other ga
   await button(page, 'Delete').click()
   await expect.poll(() => names(page)).toEqual(['Beta', 'Alpha'])
 
-  // The section is left at once after a change, and entered again.
+  // Leave this game right after a change, and come back.
   await button(page, /^Mechanicum, 1/).click()
   await chip(page, 'Gamma', 'Set as active force').click()
   await page.getByRole('tab', { name: /HQ/ }).click()
@@ -94,7 +94,7 @@ test('forces are copied, locked and deleted, sorted as the lists of the other ga
   expect(errors).toEqual([])
 })
 
-test('a locked force that the data now names otherwise has its whole price on its card', async () => {
+test('a locked force shows its full price on its card even if the data now spells a model’s name differently', async () => {
   const squad = withUnits(force('Old', { locked: true }), { 'primary/Troops#0': 'Line Squad' })
   const old = setFillConfig(squad, 'primary', 'Troops#0', { modelCounts: { 'line trooper': 9 } })
   const { page, open, errors } = await heresyDevice(product, [old], { 'quorvel.gameSystem.v1': 'hh3' })

@@ -46,20 +46,20 @@ async function muster(page: Page) {
   await heading(page, 'Wolves Acts')
 }
 
-/** Plays to the next player turn, in the words of the button that ends this one. */
+/** Plays to the next player turn. `last` is the button that ends this one. */
 async function playTurn(page: Page, last: string | RegExp) {
   for (let step = 0; step < 12; step++) await press(page, 'Next Sub-Phase')
   await press(page, last)
 }
 
-/** The page is built ahead, and can be there before the browser has come to it. */
+/** Also waits for the address: the page is built ahead, and can be shown before the browser has navigated. */
 async function openDatasheet(page: Page) {
   await press(page, 'View Full Datasheet')
   await page.waitForURL(/\/hh3\/unit\//)
   await button(page, 'MARK DESTROYED').waitFor()
 }
 
-test('two players put one phone between them and play a battle to its record', async () => {
+test('two players can share one phone for a whole battle, up to its record', async () => {
   const { page, open, shot, errors } = await heresyDevice(product, [wolves, machines])
   await open('/hh3')
   await press(page, /^Start Battle/)
@@ -67,7 +67,7 @@ test('two players put one phone between them and play a battle to its record', a
   await shot('hh3/battle-start')
 
   await press(page, /^Ward/)
-  // The armies behind the sheet name him, too.
+  // Look only in the picker: the armies behind it list him, too.
   await page
     .getByTestId('picker')
     .getByRole('button', { name: /^Thallax Magos/ })
@@ -164,7 +164,7 @@ test('a unit that has left its force since the battle began still has its sheet 
   await button(page, /^Grey Pack 2\s*Destroyed/).waitFor()
 })
 
-test('a reminder that was unfolded is so when it falls due again', async () => {
+test('a reminder that was expanded is expanded again when it is next due', async () => {
   const line = withUnits(wolves, { 'primary/Troops#2': 'Line Squad' })
   const { page, open, shot } = await heresyDevice(product, [line, machines])
   await open('/hh3/battle/setup')
@@ -180,7 +180,7 @@ test('a reminder that was unfolded is so when it falls due again', async () => {
   await unfolded.waitFor()
 })
 
-test('a check that was held can be held again once that is undone', async () => {
+test('after an undo, a check can be marked as “Held” again', async () => {
   const { page, open } = await heresyDevice(product, [wolves, machines])
   await open('/hh3/battle/setup')
   await muster(page)
@@ -198,7 +198,7 @@ test('a check that was held can be held again once that is undone', async () => 
   }
 })
 
-test('a power that has spent its unit can still have brought Perils', async () => {
+test('Perils can still be entered once a power has manifested', async () => {
   const foresight = {
     name: 'Foresight',
     discipline: 'Wolf Captain',
@@ -216,7 +216,7 @@ test('a power that has spent its unit can still have brought Perils', async () =
   await press(page, 'Perils 2-5: Stunned')
   await page.getByText('Wolf Captain suffers Ætheric Feedback and is Stunned.').waitFor()
 
-  // The wounds are told in the log and, until the next sub-phase, where they were pressed.
+  // The wounds are reported in the log and, until the next sub-phase, beside the button.
   const told = page.getByText(/^Wolf Captain suffers a Warp Rupture/)
   for (const [step, times] of [
     ['Perils 1 or 6: Rupture', 2],
@@ -236,7 +236,7 @@ test('a battle of pairs on one phone ends when time is up, and is recorded for S
       'primary/Troops#0': at % 2 ? 'Thallax Cohort' : 'Grey Pack',
     }),
   )
-  // The verdict was put away in an earlier battle; this one can be recorded all the same.
+  // The verdict section was hidden in an earlier battle; this battle can still be recorded.
   const verdictAway = { 'quorvel.prefs.trackerOrder': '{"hh3":{"order":[],"hidden":["verdict"]}}' }
   const { page, open, shot, errors } = await heresyDevice(product, houses, verdictAway)
   await open('/hh3/battle/setup')
@@ -279,7 +279,7 @@ test('a battle of pairs on one phone ends when time is up, and is recorded for S
   expect(errors).toEqual([])
 })
 
-test('two phones play four battle turns, though one loses the network and is started anew', async () => {
+test('two linked phones can play four battle turns, even if one loses the network and is restarted', async () => {
   const one = await heresyDevice(product, [wolves, machines])
   const two = await heresyDevice(product, [testForce({ id: 'c', name: 'Third' })])
   const phones = [one, two]
@@ -322,7 +322,7 @@ test('two phones play four battle turns, though one loses the network and is sta
       const isOne = page === one.page
       await heading(page, isOne ? 'Wolves Acts' : 'Machines Acts')
       await page.getByText(`Battle Turn ${turn} of 4`, { exact: true }).waitFor()
-      // Who has seen the turn pass goes on.
+      // Taps are ignored for a moment after the other phone has ended its turn.
       await page.clock.fastForward(1000)
       if (turn === 2 && !isOne) {
         await two.context.setOffline(true)
@@ -386,7 +386,7 @@ test("Side Two's forces stay chosen on her phone, each with its code until Side 
   await button(one.page, 'Back').last().click()
   await button(one.page, /^Machines, .*, Chosen, Side Two$/).waitFor()
   await button(two.page, 'Quorvel QR code: Machines').waitFor({ state: 'detached' })
-  // The teammate's force takes the same way, also once hers is no longer picked here.
+  // The teammate's force is handed over the same way, even once her own is no longer selected here.
   await button(two.page, /^Machines, .*, Chosen, Side Two$/).click()
   await button(two.page, /^Fourth, .*, Side Two$/).click()
   await button(two.page, 'Quorvel QR code: Fourth').waitFor()
@@ -396,7 +396,7 @@ test("Side Two's forces stay chosen on her phone, each with its code until Side 
   await expect.poll(async () => (await stored(one.page)).active).toBe('a')
 })
 
-test('who watches reads how the battle ended, and who comes later that it has', async () => {
+test('a spectator sees how the battle ended, and one who joins later is told that it has', async () => {
   const player = await heresyDevice(product, [wolves, machines])
   const { page: watcher, open } = await heresyDevice(product)
   await player.open('/hh3/battle/setup')

@@ -40,7 +40,7 @@ test('a player forges a force, fills slots and adds the detachments that they ea
   await page.getByText('2 aux · 0 apex earned').waitFor()
   await shot('hh3/editor')
 
-  // A step back that the browser takes late would close the sheet.
+  // Wait until the browser has gone back: doing so later would close the sheet.
   await page.waitForURL(/force\/hh3-[^?]*$/)
   await button(page, 'Add Detachment').click()
   await page.getByText('Officer Cadre · needs 1 apex').waitFor()
@@ -62,7 +62,7 @@ test('a player forges a force, fills slots and adds the detachments that they ea
   expect(errors).toEqual([])
 })
 
-test('an ally goes with the detachments that it has earned, which are named first', async () => {
+test('removing an ally also removes the detachments that it has earned, after listing them', async () => {
   let allied = addDetachment(TEST_PACK, force(), 'allied', { legion: 'mechanicum' })
   allied = withUnits(allied, {
     'allied-1/Command#0': 'Thallax Magos',
@@ -85,7 +85,7 @@ test('an ally goes with the detachments that it has earned, which are named firs
   expect(errors).toEqual([])
 })
 
-test('from 8 units on a force can be searched', async () => {
+test('a force of 8 or more units can be searched', async () => {
   const seven = withUnits(force(), {
     'primary/High Command#0': 'Siege Marshal',
     'primary/Command#0': 'Centurion',
@@ -114,7 +114,7 @@ test('from 8 units on a force can be searched', async () => {
 test.each([
   ['exactly at its limit', 500, '0 LEFT'],
   ['one point over it', 499, '+1 OVER'],
-])('a force %s', async (_, pointsLimit, told) => {
+])('the points are right for a force %s', async (_, pointsLimit, told) => {
   const full = withUnits(force({ pointsLimit }), {
     'primary/High Command#0': 'Siege Marshal',
     'primary/Command#0': 'Centurion',
@@ -156,13 +156,13 @@ test.each([
   expect(errors).toEqual([])
 })
 
-test('a traitor takes the corrupted rite and gives it up; a locked force refuses both', async () => {
+test('a traitor force can take the corrupted rite and drop it again, unless it is locked', async () => {
   const { page, open, errors } = await heresyDevice(product, [force({ allegiance: 'traitor' })])
   await open(FORCE)
   const corrupted = page.getByRole('radio', { name: /^Legiones Hereticus Space Wolves/ })
   await corrupted.click()
   await expect.poll(async () => (await stored(page))[0]!.ritePackage).toBe('hereticus')
-  // The court that the rite opens takes its turn with the usual one.
+  // With the rite, the Wolf Court can replace the Warlord Detachment, and be replaced by it.
   await button(page, 'Fight under Wolf Court').click()
   await button(page, 'Fight under Warlord Detachment').waitFor()
   await page.getByRole('radio', { name: /^Legiones Astartes Space Wolves/ }).click()
@@ -176,7 +176,7 @@ test('a traitor takes the corrupted rite and gives it up; a locked force refuses
   expect(errors).toEqual([])
 })
 
-test('an oath changes the slots; units that no longer fit are told, not removed', async () => {
+test('an oath changes the slots; units that no longer fit are reported, not removed', async () => {
   const warband = withUnits(force({ legion: 'blackshields' }), { 'primary/Troops#0': 'Reaver Band' })
   const { page, open, shot, errors } = await heresyDevice(product, [warband])
   await open(FORCE)
@@ -190,7 +190,7 @@ test('an oath changes the slots; units that no longer fit are told, not removed'
   expect(errors).toEqual([])
 })
 
-test('an advantage adds the slot that the player names, and takes it away after a question', async () => {
+test('an advantage adds a slot of the player’s choice, and asks before removing one that is filled', async () => {
   const prime = withUnits(force(), { 'primary/Troops+#0': 'Line Squad' })
   const { page, open, shot, errors } = await heresyDevice(product, [prime], {}, TABLET)
   await open(FORCE)
@@ -213,7 +213,7 @@ test('an advantage adds the slot that the player names, and takes it away after 
   expect(errors).toEqual([])
 })
 
-test('a smaller squad keeps its picks and is told; what is no longer offered can be given up', async () => {
+test('a reduced squad keeps its options and reports the excess; options no longer offered can be removed', async () => {
   let warband = withUnits(force({ legion: 'blackshields' }), {
     'primary/Troops#0': 'Reaver Band',
     'primary/Troops#1': 'Line Squad',
@@ -238,7 +238,7 @@ test('a smaller squad keeps its picks and is told; what is no longer offered can
   expect(errors).toEqual([])
 })
 
-test('weapons that have to be chosen are an issue, which leads to them', async () => {
+test('a missing choice of weapons is listed as an issue that leads to it', async () => {
   const pack: HH3Data = JSON.parse(JSON.stringify(TEST_PACK))
   const tank = pack.factions[0]!.units.find(({ name }) => name === 'Great Tank')!
   const guns = ['Great cannon', 'Great mortar'].map((name) => ({ name, weapon: weapon(name) }))
@@ -255,7 +255,7 @@ test('weapons that have to be chosen are an issue, which leads to them', async (
   expect(errors).toEqual([])
 })
 
-test('units and slots that the data has lost can still be taken out', async () => {
+test('units and detachments that the data no longer has can still be removed', async () => {
   const lost = force({
     detachments: [
       {
@@ -298,7 +298,7 @@ test('units and slots that the data has lost can still be taken out', async () =
   expect(errors).toEqual([])
 })
 
-test('after a copy, back leads below the page of the copied unit', async () => {
+test('after a unit is duplicated on its own page, Back leads to the force', async () => {
   const one = withUnits(force(), { 'primary/Command#0': 'Line Champion' })
   const { page, open, errors } = await heresyDevice(product, [one])
   await open(FORCE)

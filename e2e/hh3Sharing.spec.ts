@@ -10,7 +10,7 @@ const product = startProduct()
 
 const FORCE = withUnits(testForce({ id: 'f', name: 'Pack' }), { 'primary/Troops#0': 'Line Squad' })
 
-test('a force leaves as text, code and picture, and another device takes it in', async () => {
+test('a force can be shared as text, code and picture, and imported on another device', async () => {
   const sender = await heresyDevice(product, [FORCE])
   await sender.open('/hh3/force/f')
   await button(sender.page, 'Quorvel QR code').click()

@@ -21,7 +21,7 @@ const game = (id: string, vp: [number, number], more: Partial<HH3BattleRecord> =
   ...more,
 })
 
-test('the statistics count the games of this device, and lead to each and to new ones', async () => {
+test('the statistics count the games on this device, open each of them, and lead to logging new ones', async () => {
   const games = [
     game('a', [10, 10], { myLegion: 'space-wolves', firstTurn: 'me' }),
     game('b', [12, 3], { myLegion: 'space-wolves', theirLegion: 'mechanicum' }),
@@ -48,7 +48,7 @@ test('the statistics count the games of this device, and lead to each and to new
   expect(errors).toEqual([])
 })
 
-test('a unit is destroyed on its datasheet, sinks to the end of the sheets, and comes back', async () => {
+test('a unit marked as destroyed on its datasheet moves to the end of the sheets, and can be restored', async () => {
   const wolves = withUnits(testForce({ id: 'a', name: 'Wolves' }), {
     'primary/Command#0': 'Wolf Captain',
     'primary/Troops#0': 'Grey Pack',

@@ -16,39 +16,42 @@ const WITH_LIST = holding([dynasty])
 test.each([
   ['phone', PHONE, 'dark'],
   ['tablet', TABLET, 'light'],
-])('a tile is put away, and the latest update leads to a changed unit: %s', async (size, viewport, mode) => {
-  const { page, seed, open, shot, errors } = await product.device(viewport)
-  await seed({ ...WITH_LIST, 'quorvel.prefs.mode': mode })
-  await open()
-  const search = page.getByRole('button', { name: /^Search/ })
-  await search.waitFor()
-  await page.getByText('Show or Hide Tiles').click()
-  const sheet = page.getByTestId('arrange-sheet')
-  await sheet.getByRole('switch', { name: 'Hide Search' }).click()
-  await page.waitForTimeout(400)
-  await shot(`hq/arranging-${size}`)
-  await sheet.getByRole('button', { name: 'Done' }).click()
-  await search.waitFor({ state: 'detached' })
-  await restart(page)
-  const update = page.getByRole('button', { name: /^Latest Update/ })
-  await update.scrollIntoViewIfNeeded()
-  await shot(`hq/tiles-${size}`)
-  expect(await search.count()).toBe(0)
+])(
+  'a tile can be hidden, and the latest update leads to a changed unit: %s',
+  async (size, viewport, mode) => {
+    const { page, seed, open, shot, errors } = await product.device(viewport)
+    await seed({ ...WITH_LIST, 'quorvel.prefs.mode': mode })
+    await open()
+    const search = page.getByRole('button', { name: /^Search/ })
+    await search.waitFor()
+    await page.getByText('Show or Hide Tiles').click()
+    const sheet = page.getByTestId('arrange-sheet')
+    await sheet.getByRole('switch', { name: 'Hide Search' }).click()
+    await page.waitForTimeout(400)
+    await shot(`hq/arranging-${size}`)
+    await sheet.getByRole('button', { name: 'Done' }).click()
+    await search.waitFor({ state: 'detached' })
+    await restart(page)
+    const update = page.getByRole('button', { name: /^Latest Update/ })
+    await update.scrollIntoViewIfNeeded()
+    await shot(`hq/tiles-${size}`)
+    expect(await search.count()).toBe(0)
 
-  await update.click()
-  await page.getByRole('button', { name: 'Necrons, expanded' }).waitFor()
-  await shot(`hq/update-${size}`)
-  await button(page, /^Open /)
-    .first()
-    .click()
-  const box = page.getByRole('button', { name: 'Open the latest update' })
-  await box
-    .getByText(/\d pts/)
-    .first()
-    .waitFor()
-  await shot(`hq/datasheet-${size}`)
-  expect(errors).toEqual([])
-})
+    await update.click()
+    await page.getByRole('button', { name: 'Necrons, expanded' }).waitFor()
+    await shot(`hq/update-${size}`)
+    await button(page, /^Open /)
+      .first()
+      .click()
+    const box = page.getByRole('button', { name: 'Open the latest update' })
+    await box
+      .getByText(/\d pts/)
+      .first()
+      .waitFor()
+    await shot(`hq/datasheet-${size}`)
+    expect(errors).toEqual([])
+  },
+)
 
 test('notes typed for one unit stay with it when another is chosen beside the list', async () => {
   const { page, seed, open, shot, errors } = await product.device(TABLET)
@@ -78,8 +81,8 @@ test('notes typed for one unit stay with it when another is chosen beside the li
   expect(errors).toEqual([])
 })
 
-test('nothing in view moves on the HQ because something comes late', async () => {
-  // So high that all of it is in view.
+test('nothing in view on the HQ moves when something arrives late', async () => {
+  // Tall enough to show the whole HQ.
   const { page, seed, open, shot } = await product.device({ width: 800, height: 1800 }, { userAgent: IPHONE })
   const time = '2026-03-07T12:00:00.000Z'
   const game = { id: 'g', date: '2026-03-06', createdAt: time, updatedAt: time, opponentName: 'Bo' }
@@ -98,7 +101,7 @@ test('nothing in view moves on the HQ because something comes late', async () =>
   })
   await open()
   await button(page, 'Install App').waitFor()
-  // From now on the fonts are here: on their first way they may take longer than the start waits for them.
+  // Load the fonts first: on a first visit they may arrive later than the app waits for them.
   await page.evaluate(() => document.fonts.ready)
   await restart(page)
   await button(page, 'Install App').waitFor()
@@ -113,7 +116,7 @@ test('an offer to install the app that comes late waits until the player comes b
   await seed(WITH_LIST)
   await open()
   const top = async () => (await button(page, 'Edit List').boundingBox())!.y
-  // All that the app fetches by itself is there.
+  // Wait until the app has everything that it fetches by itself.
   await page.waitForLoadState('networkidle')
   const before = await top()
   await page.evaluate(() => {

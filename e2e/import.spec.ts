@@ -129,7 +129,7 @@ const paste = (page: Page, text: string) => page.getByLabel('Army list').fill(te
 
 const create = (page: Page) => page.getByRole('button', { name: 'Create List' }).last().click()
 
-/** Opens the editor of the list that came in, and again after a restart. */
+/** Expects the editor to open with these texts for the imported list, and again after a restart. */
 async function expectList(page: Page, ...texts: string[]) {
   await expect.poll(() => new URL(page.url()).pathname).toMatch(/^\/roster\/(?:imp|qr)-/)
   for (const text of texts) await page.getByText(text, { exact: true }).first().waitFor()
@@ -159,7 +159,7 @@ test.each(Object.entries(TEXTS))(
   },
 )
 
-test('the list that is made is the one pasted last, and the preview tells what its units cost', async () => {
+test('the list pasted last is the one created, and the preview shows what its units cost', async () => {
   const { page, shot, errors } = await importPage()
   const text = (name: string, unit: string) =>
     `${name} (1000 points)\n\nOrks\nWar Horde\nStrike Force (1,250 points)\nTake and Hold\n\n${unit}`
@@ -177,7 +177,7 @@ test('the list that is made is the one pasted last, and the preview tells what i
   await page.getByText('215', { exact: true }).waitFor()
   await page.waitForTimeout(400)
   await shot('import/left-out')
-  // These texts only tell who stands together.
+  // This format only shows which units are attached to each other.
   await paste(
     page,
     '**Third** - Orks - War Horde (130 points)\nStrike Force (2000 points)\n\nPainboy (45 points)\n+ 10x Boyz (85 points)',
@@ -189,7 +189,7 @@ test('the list that is made is the one pasted last, and the preview tells what i
 const CODE =
   'QVR1jZA/D8IgEMW/yuVmEls3GXU3RgcH4wAU26aVa4SmUeJ396rEf4mJLDzuHj8eF9GhxAUVtkCBB9Z0ajxLyzLPLasW5TTLMoEFyt1eYM9bxJr7gzpp8qM7oGSDQRnRUO+CH9U2tWV+FThY1ZH7rEec1yWYirpOjS5e4kHuVO00nX+RV6n9TX7W4xuLC5dfoDnngCVpJgk+nGGYwKYiCgqUK8C05C0YOmoV4PHOnZKcY3r/t3tNTVMHaFXvTPXXjU3bl2VypiHNPj/8yh/xza2/x7q/3gA='
 
-test('a share code and a short link are taken in at once', async () => {
+test('a share code and a short link are imported at once', async () => {
   for (const text of [CODE, `${product.url}/l/abcdefgh23`]) {
     const { page } = await importPage()
     await page.route('**/rpc/list_link', (route) => route.fulfill({ json: CODE }))
@@ -198,7 +198,7 @@ test('a share code and a short link are taken in at once', async () => {
   }
 })
 
-test('a picked file is read, and half a file is told from an empty one', async () => {
+test('a chosen file is imported, and a truncated file is told from an empty one', async () => {
   const { page, shot, errors } = await importPage()
   const pick = async (name: string, text: string) => {
     const chooser = page.waitForEvent('filechooser')

@@ -28,7 +28,7 @@ test.each([
   page.setDefaultTimeout(30_000)
   let step = 0
   const shot = async (name: string) => {
-    // What slides and fades has come to rest.
+    // Wait for animations to finish.
     await page.waitForTimeout(350)
     step += 1
     await device.shot(`journey/${size}-${String(step).padStart(2, '0')}-${name}`)

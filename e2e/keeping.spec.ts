@@ -59,7 +59,7 @@ const CUP = {
   createdAt: TIME,
 }
 
-test('who creates an account during a battle keeps battle, log and tournament, and leaves none behind', async () => {
+test('creating an account during a battle moves battle, log and tournament to it, and leaves none behind', async () => {
   const { page, open, seed, shot, errors } = await product.device()
   await seed({
     ...holding([LIST], RUNNING),
@@ -90,7 +90,7 @@ test('who creates an account during a battle keeps battle, log and tournament, a
   expect(errors).toEqual([])
 })
 
-test('a battle begun signed out waits at the HQ of an account that has one, and either can go on', async () => {
+test('a battle begun signed out waits at the HQ of an account with a battle of its own, and either can be resumed', async () => {
   const { page, open, seed, shot } = await product.device()
   await seed(holding([LIST], RUNNING))
   const email = newEmail('lea')
@@ -111,7 +111,7 @@ test('a battle begun signed out waits at the HQ of an account that has one, and 
   await page.getByRole('button', { name: /Battle against Ana/ }).waitFor()
 })
 
-test('a device that refuses to store says so during the battle, and stores all once there is room', async () => {
+test('if the device’s storage is full, the battle says so, and everything is stored once there is room', async () => {
   const { page, open, seed, shot } = await product.device()
   await seed(holding([LIST], RUNNING))
   await open('/battle/round/2')
@@ -158,7 +158,7 @@ test('without an account, players on iPhones read what their browser deletes, wh
   await open()
   await warning(page).waitFor()
   await shot('keeping/notice')
-  // Other reasons to delete it, such as a full phone, are ruled out as far as the browser lets the app.
+  // The app also asks the browser not to delete its data for other reasons, such as a full phone.
   await expect.poll(() => page.evaluate(() => 'isKept' in window)).toBe(true)
   await button(page, 'Got It').click()
   await restart(page)
@@ -169,7 +169,7 @@ test('without an account, players on iPhones read what their browser deletes, wh
   await warning(page).waitFor()
   await shot('keeping/how-to')
 
-  // Who reads it in the offer is not told again.
+  // A player who has read the warning in the install offer isn't warned again.
   const player = await onIphone()
   await player.seed(holding([LIST]))
   await player.open()
@@ -180,7 +180,7 @@ test('without an account, players on iPhones read what their browser deletes, wh
   await button(player.page, 'Edit List').waitFor()
   expect(await warning(player.page).count()).toBe(0)
 
-  // Some play another game, and never see the offer.
+  // Players of other games may never see the offer.
   const specialist = await onIphone()
   await specialist.seed({
     ...SETTLED,
@@ -189,7 +189,7 @@ test('without an account, players on iPhones read what their browser deletes, wh
   await specialist.open('/killteam')
   await warning(specialist.page).waitFor()
 
-  // Without https, as in a home network, there is no app for the home screen.
+  // Without https, as in a home network, the app can't be installed.
   const guest = await onIphone()
   await guest.context.addInitScript(() => Object.defineProperty(window, 'isSecureContext', { value: false }))
   await guest.seed(holding([LIST]))

@@ -15,7 +15,7 @@ async function open(path: string, more: Partial<Roster> = {}, viewport = PHONE) 
   return device
 }
 
-test('the space bar ticks a box, once for each press, and the page stands still', async () => {
+test('the space bar ticks a box once per press, and doesn’t scroll the page', async () => {
   const { page } = await open('/roster/waaagh', { detachmentNames: ['Madcap Meks'] })
   await page.getByRole('button', { name: 'Detachments', exact: true }).click()
   const box = page.getByRole('checkbox', { name: /^Taktikal Brigade/ })
@@ -23,13 +23,13 @@ test('the space bar ticks a box, once for each press, and the page stands still'
   await box.focus()
   const [, top] = await state()
   await page.keyboard.down(' ')
-  // A key that is held is told of again and again.
+  // A held key repeats its keydown event.
   await page.keyboard.down(' ')
   await page.keyboard.up(' ')
   await expect.poll(state).toEqual(['true', top])
 })
 
-test('the keyboard stays out of the tab that is left', async () => {
+test('the Tab key skips the controls of the tab that was left', async () => {
   const { page } = await open('/')
   await page.getByRole('button', { name: 'Edit List' }).waitFor()
   await page.getByRole('tab', { name: 'Lists' }).click()
@@ -48,7 +48,7 @@ test('the keyboard stays out of the tab that is left', async () => {
   expect(reached).not.toContain('Edit List')
 })
 
-test('only the page in front is the main part, whatever else is kept or built ahead', async () => {
+test('only the page in front is the main landmark, even if others are kept or built ahead', async () => {
   const { page } = await open('/')
   const main = page.getByRole('main')
   const shows = (place: Locator) =>
@@ -61,7 +61,7 @@ test('only the page in front is the main part, whatever else is kept or built ah
   await shows(button(page, 'Rename List'))
 })
 
-test('in the catalog Tab goes to the next row on the screen, also where rows were reused', async () => {
+test('in the catalog, the Tab key goes to the next row on the screen, even if row elements were reused', async () => {
   const { page } = await open('/roster/add?id=waaagh')
   await page.getByTestId('add-points').waitFor()
   await page.mouse.move(195, 500)
@@ -92,7 +92,7 @@ test('in the catalog Tab goes to the next row on the screen, also where rows wer
   expect(reached.map((name, at) => name || shown[at + 1])).toEqual(shown.slice(1))
 })
 
-test('a tapped finding leads to its unit', async () => {
+test('tapping an issue leads to its unit', async () => {
   const squads = ['boyz', 'nobz', 'gretchin', 'lootas', 'stormboyz', 'kommandos', 'trukk', 'painboy']
   const units = squads.map((id, at) => entry(id, { uid: `u${at}`, name: id }))
   const { page, shot } = await open('/roster/waaagh', { units, detachmentNames: ['War Horde'] })
@@ -104,7 +104,7 @@ test('a tapped finding leads to its unit', async () => {
   await shot('editor/finding')
 })
 
-test('who chooses another kind of game keeps the keyboard there', async () => {
+test('choosing another game type keeps the focus on it', async () => {
   const { page } = await open('/battle/start')
   const size = page.getByRole('radio', { name: /^King of the Colosseum/ })
   await size.focus()
@@ -140,7 +140,7 @@ test('Enter opens a question, and only its own buttons answer it', async () => {
   await page.getByRole('button', { name: 'Rename List' }).waitFor()
 })
 
-test('after a unit is removed, the keyboard stands at the next one', async () => {
+test('after a unit is removed, the focus is on the next one', async () => {
   const { page } = await open('/roster/waaagh', { units: MOBS })
   await button(page, 'Remove Boyz').focus()
   await page.keyboard.press('Enter')
@@ -150,7 +150,7 @@ test('after a unit is removed, the keyboard stands at the next one', async () =>
   await expect.poll(() => focused(page)).toBe('Ladz')
 })
 
-test('“Next” leads the keyboard to the head of the next step, from which Tab goes on', async () => {
+test('“Next” moves the focus to the heading of the next step, and the Tab key continues from there', async () => {
   const { page } = await open('/battle/start')
   await button(page, 'Next · Armies').focus()
   await page.keyboard.press('Enter')
@@ -159,7 +159,7 @@ test('“Next” leads the keyboard to the head of the next step, from which Tab
   expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Go to Account')
 })
 
-test('after an army was picked for the opponent, the keyboard goes on behind its place', async () => {
+test('after the opponent’s army is picked, the focus moves to the next control', async () => {
   const { page } = await open('/battle/start')
   await button(page, 'Next · Armies').click()
   await button(page, 'Choose From My Lists').focus()
@@ -170,11 +170,11 @@ test('after an army was picked for the opponent, the keyboard goes on behind its
     .focus()
   await page.keyboard.press('Enter')
   await page.getByTestId('picker').waitFor({ state: 'hidden' })
-  // All that stood behind the button has gone with it.
+  // Everything that followed the button in this step has gone with it.
   await expect.poll(() => focused(page)).toBe('Back to Game Size')
 })
 
-test('on a wide screen the keyboard goes into the unit that opens, and back to its row', async () => {
+test('on a wide screen the focus moves into the unit that opens, and Shift+Tab returns to its row', async () => {
   const { page } = await open('/roster/waaagh', { units: MOBS }, TABLET)
   const row = button(page, 'Boyz')
   await row.focus()
@@ -196,14 +196,14 @@ test('on a wide screen the keyboard goes into the unit that opens, and back to i
   await expect.poll(() => focused(page)).toBe('Ladz')
 })
 
-test('beside the units of a faction the keyboard goes into the datasheet that opens', async () => {
+test('beside the units of a faction, the focus moves into the datasheet that opens', async () => {
   const { page } = await open('/faction/orks', {}, TABLET)
   await button(page, /^Ghazghkull/).focus()
   await page.keyboard.press('Enter')
   await expect.poll(() => focused(page)).toMatch(/^Ghazghkull/)
 })
 
-test('a row of the editor tells what the unit is, and each figure of a weapon what it stands for', async () => {
+test('screen readers hear what a unit in the editor is, and what each figure of a weapon stands for', async () => {
   const { page } = await open('/roster/waaagh')
   const told = await button(page, 'Boyz').getAttribute('aria-description')
   expect(told).toMatch(/^10 models, \d+ pts, /)
@@ -214,7 +214,7 @@ test('a row of the editor tells what the unit is, and each figure of a weapon wh
     .waitFor()
 })
 
-test('an iPhone gives a field its focus within the tap, else it keeps its keyboard back', async () => {
+test('an iPhone focuses a field within the tap, without which its keyboard would stay closed', async () => {
   const { page, open, seed, context } = await product.device(PHONE, { userAgent: IPHONE })
   await context.addInitScript(() => {
     const { port1, port2 } = new MessageChannel()
@@ -233,14 +233,14 @@ test('an iPhone gives a field its focus within the tap, else it keeps its keyboa
   await seed(holding([list([], { id: 'waaagh', name: 'Waaagh' })]))
   await open()
   const search = page.getByText('Units, rules, stratagems')
-  // The first time, the page's script may still have to come.
+  // On the first visit, the page's script may still be loading.
   await search.click()
   await page.getByRole('textbox', { name: 'Search' }).waitFor()
   await page.goBack()
   // Under a finger that rests, the page or sheet is built ahead.
   await search.click({ delay: 400 })
   await expect.poll(() => withinTap('Search')).toBe('true')
-  // For a smaller text it would enlarge the page.
+  // An iPhone would zoom in on a field with smaller text.
   const field = page.getByRole('textbox', { name: 'Search' })
   expect(await field.evaluate((place) => Number.parseFloat(getComputedStyle(place).fontSize))).toBe(16)
   await open('/roster/waaagh')

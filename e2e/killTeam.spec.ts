@@ -35,7 +35,7 @@ test('from the HQ a player opens Kill Team, finds a team by an operative, and re
   expect(errors).toEqual([])
 })
 
-test('an address that names nothing says so, and its back button leads home', async () => {
+test('an unknown address says so, and its Back button leads home', async () => {
   const { page, seed, open, errors } = await product.device()
   await seed(SETTLED)
   await open('/killteam/operative?team=kommandos&op=constructor')

@@ -23,7 +23,7 @@ const device = {
   'quorvel.killteam.rosters.v1': JSON.stringify([{ ...roster, ops }]),
 }
 
-/** Closes the sheet of a moment, which has to have come up. */
+/** Waits for the sheet with the reminders of this moment, then closes it. */
 async function closeMoment(page: Page, title: string) {
   await page.getByRole('dialog').getByText(title, { exact: true }).waitFor()
   await button(page, 'Close').last().click()
@@ -33,7 +33,7 @@ async function closeMoment(page: Page, title: string) {
 test.each([
   ['phone', PHONE, 'dark'],
   ['tablet', TABLET, 'light'],
-])('a battle is led step by step and written into the record: %s', async (size, viewport, mode) => {
+])('the tracker leads through a battle step by step and records it: %s', async (size, viewport, mode) => {
   const { page, seed, open, shot, errors } = await product.device(viewport)
   await seed({ ...device, 'quorvel.prefs.mode': mode })
   const picture = async (name: string) => {
@@ -75,13 +75,13 @@ test.each([
   await button(page, 'End Activation').click()
   const ours = 'Firefight Phase, Your Turn to Activate, 3 yours · 10 theirs left, Turning Point 1'
   await tellsPlace(page, () => button(page, 'They Activated').click(), ours)
-  // The second one of the same datacard brings nothing up again, nor does a new start of the app.
+  // A second operative with the same datacard opens no sheet again, nor does a restart.
   await warrior.click()
   await button(page, 'End Activation').click()
   await restart(page)
   await page.getByText('Their Turn to Activate', { exact: true }).waitFor()
   await page.getByRole('dialog').waitFor({ state: 'detached' })
-  // Ended by mistake, it goes on.
+  // An activation ended by mistake can be resumed.
   await button(page, 'Undo').click()
   await page.getByText('Assault Intercessor Warrior Activating', { exact: true }).waitFor()
   await button(page, 'End Activation').click()
@@ -104,7 +104,7 @@ test.each([
   await minus.click({ delay: 900 })
   await page.getByText('INCAPACITATED', { exact: true }).waitFor()
   await picture('cards')
-  // Where the evening ends early, the score can be kept.
+  // If the players have to stop early, the score can be kept.
   await button(page, 'ABANDON').click()
   await picture('abandon')
   await button(page, 'End Battle').click()
@@ -155,7 +155,7 @@ test('the last turning point keeps its points, and the battle is written into th
 
 const THEIR_TURN = { step: 'firefight', phase: 'firefight', initiative: 'them', turn: 'them' } as const
 
-test('a double tap is one activation, and one of theirs can be taken back in our turn, too', async () => {
+test('a double tap counts as one activation, and an enemy activation can be undone even in our turn', async () => {
   const { page, seed, open } = await product.device()
   const battle = testBattle(3, {
     rosterId: roster.id,
@@ -165,7 +165,7 @@ test('a double tap is one activation, and one of theirs can be taken back in our
   })
   await seed({ ...device, 'quorvel.killteam.battle.v1': JSON.stringify(battle) })
   await open('/killteam/battle')
-  // The second tap of one in their turn meets what stands there in ours.
+  // The first tap ends their turn, so the second one hits whatever is there in ours.
   await button(page, 'They Activated').dblclick()
   await page.getByText('Your Turn to Activate', { exact: true }).waitFor()
   await page.getByText('1 of their 5 operatives have activated.').waitFor()
@@ -177,7 +177,7 @@ test('a double tap is one activation, and one of theirs can be taken back in our
   await page.getByText(/^Strike Fast: ./).waitFor()
 })
 
-test('a battle opened as they act has the wounds in view, however many rules come into play', async () => {
+test('a battle opened during an enemy activation shows the wounds without scrolling, however many rules apply', async () => {
   const { page, seed, open } = await product.device()
   const battle = testBattle(1, {
     rosterId: roster.id,
@@ -193,12 +193,12 @@ test('a battle opened as they act has the wounds in view, however many rules com
     return y + height
   }
   await expect.poll(woundsEnd).toBeLessThanOrEqual(tabs.y)
-  // The last name lies beyond the edge of their row.
+  // The last name in the row of rules is out of view.
   await button(page, 'Command Re-roll').click()
   await page.getByText('Re-roll one of your attack or defence dice.').waitFor()
 })
 
-test('a battle tracked by hand has no steps and brings nothing up', async () => {
+test('a battle tracked by hand has no steps and opens no sheets by itself', async () => {
   const { page, seed, open, shot, errors } = await product.device()
   await seed({ ...device, 'quorvel.prefs.battleTracking': 'manual' })
   await open('/killteam/battle')
@@ -217,7 +217,7 @@ test('a battle tracked by hand has no steps and brings nothing up', async () => 
   expect(errors).toEqual([])
 })
 
-test('with the largest text on a small phone, buttons hold their words, and sheets have room held sideways', async () => {
+test('with the largest text on a small phone, labels fit their buttons, and sheets are usable in landscape', async () => {
   const { page, seed, open, shot } = await product.device({ width: 320, height: 568 })
   const battle = testBattle(1, {
     rosterId: roster.id,

@@ -57,7 +57,7 @@ test.each([
   await page.getByRole('textbox', { name: 'Roster Name' }).fill('  Siege of Vraks ')
   await page.getByRole('textbox', { name: 'Roster Notes' }).fill('Hold the line')
   await picture('roster')
-  // A text that is left with the back button is saved all the same.
+  // Text is saved even if the player leaves with the Back button.
   await button(page, 'Back').last().click()
   await button(page, 'Back').last().click()
   await page.getByText('My Rosters').waitFor()
@@ -92,7 +92,7 @@ test.each([
   expect(errors).toEqual([])
 })
 
-test('rosters made signed out are offered to the account, and stand on its other devices', async () => {
+test('rosters made signed out are offered to the account, and reach its other devices', async () => {
   const email = newEmail('killteam')
   const first = await product.device()
   await first.seed({ ...SETTLED, [ROSTERS]: JSON.stringify([rosterNamed('First')]) })
@@ -105,7 +105,7 @@ test('rosters made signed out are offered to the account, and stand on its other
   await signIn(second, email)
   await second.open('/killteam/rosters')
   await button(second.page, /^First/).waitFor()
-  // The account had nothing here when this device met it, and took the roster in.
+  // The account had no rosters on this device yet, so the device's own was added without asking.
   await button(second.page, /^Second/).waitFor()
   await second.seed({ [ROSTERS]: JSON.stringify([rosterNamed('Third')]) })
   await second.open('/killteam/rosters')

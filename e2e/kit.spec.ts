@@ -75,7 +75,7 @@ test('a sheet closes only from the top of its list', async () => {
   await expect.poll(() => page.getByTestId('closed').innerText()).toBe('1')
 })
 
-test('windows take turns, and a question asked in one shows above it', async () => {
+test('dialogs open one at a time, and a question asked in one appears above it', async () => {
   const { page, errors } = await gallery('windows')
   await page.getByRole('button', { name: 'Open two windows' }).click()
   const [first, second] = [page.getByTestId('window-first'), page.getByTestId('window-second')]
@@ -96,7 +96,7 @@ test('windows take turns, and a question asked in one shows above it', async () 
   expect(errors).toEqual([])
 })
 
-test('the keyboard goes round in a window and in its question, and is back on the page at the end', async () => {
+test('the Tab key cycles within a dialog and its question, and the focus returns to the page at the end', async () => {
   const { page } = await gallery('windows')
   const focused = (name: string) =>
     expect
@@ -123,7 +123,10 @@ test('the keyboard goes round in a window and in its question, and is back on th
   await focused('Open two windows')
 })
 
-/** Presses the browser's own back button. Looking at the page in between would count as a touch of it. */
+/**
+ * Presses the browser's own Back button. Don't evaluate anything in the page between presses: that would count as a
+ * tap.
+ */
 async function browserBack(page: Page, times: number) {
   const browser = await page.context().newCDPSession(page)
   for (let press = 0; press < times; press++) {
@@ -135,9 +138,9 @@ async function browserBack(page: Page, times: number) {
 
 test.each([
   ['Chromium', {}],
-  // It says of each step that a script made it.
+  // Firefox reports each navigation as made by a script.
   ['Firefox', { userInitiated: { value: false } }],
-])('the back button of %s closes what lies over the page, and leaves the page only then', async (_, told) => {
+])('the Back button of %s closes what is open over the page before it leaves the page', async (_, told) => {
   const { page, errors } = await gallery('windows')
   await page.evaluate((told) => void Object.defineProperties(NavigateEvent.prototype, told), told)
   const open = page.getByRole('button', { name: 'Open two windows' })
@@ -158,7 +161,7 @@ test.each([
   expect(errors).toEqual([])
 })
 
-test('a question with much to say keeps its answer in sight', async () => {
+test('a question with a long text keeps its answer in view', async () => {
   const { page } = await gallery('confirm', { width: 640, height: 300 })
   await page.getByRole('button', { name: 'Tell much' }).click()
   await page.waitForTimeout(300)
@@ -180,7 +183,7 @@ test('the wheel follows a finger, and the bar darkens the colour', async () => {
   await expect.poll(() => colour.innerText()).toMatch(/^#4\d0\d0\d$/)
 })
 
-test('arrow keys turn the colour, pale it and darken it, and are told of', async () => {
+test('arrow keys change hue, saturation and brightness, and the new value is announced', async () => {
   const { page } = await gallery('colours')
   const colour = page.getByTestId('colour')
   const wheel = page.getByRole('slider', { name: 'Colour' })
@@ -196,21 +199,21 @@ test('arrow keys turn the colour, pale it and darken it, and are told of', async
   expect(await bar.getAttribute('aria-valuenow')).toBe('87')
 })
 
-test('art fills the card of a faction', async () => {
+test('art fills the whole width of a faction’s card', async () => {
   const { page } = await gallery('cards')
   const card = page.getByRole('button', { name: 'Orks' })
   const width = async (of: typeof card) => (await of.boundingBox())!.width
   expect(await width(card.locator('img').locator('..'))).toBeCloseTo(await width(card), -1)
 })
 
-test('on a tablet the chosen item stands beside its list', async () => {
+test('on a tablet the chosen item is shown beside its list', async () => {
   const { page, shot } = await gallery('split', TABLET)
   await page.getByRole('button', { name: 'Unit 3', exact: true }).click()
   expect((await page.getByTestId('detail').boundingBox())!.x).toBeGreaterThan(340)
   await shot('kit/split')
 })
 
-test('a pinned head lets the wheel through, collapses its section and leads back to it', async () => {
+test('a pinned heading doesn’t block the mouse wheel; a tap collapses its section and scrolls back to it', async () => {
   const { page } = await gallery('sticky')
   await page.mouse.move(195, 400)
   await page.mouse.wheel(0, 500)

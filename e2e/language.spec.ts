@@ -29,7 +29,7 @@ const DATASHEET = '/unit/warboss?faction=orks'
 const GERMAN = /^Machte diese Einheit in diesem Zug eine Angriffsbewegung/
 const ENGLISH = 'melee attacks'
 
-/** Notes whether this ever stood on the page, were it for a moment. */
+/** Notes whether this text is ever on the page, even for a moment. */
 const watchFor = (text: string) => {
   Object.assign(window, { seen: false })
   new MutationObserver(() => {
@@ -37,7 +37,7 @@ const watchFor = (text: string) => {
   }).observe(document, { subtree: true, childList: true, characterData: true })
 }
 
-test('German rules come after the first tab; a datasheet waits for them, and needs no network for them later', async () => {
+test('German rules load after the first tab is shown; a datasheet waits for them, and later needs no network for them', async () => {
   const { page, context, open, seed } = await product.device(PHONE, { locale: 'de-DE' })
   await seed(SETTLED)
   await context.addInitScript(watchFor, ENGLISH)

@@ -38,7 +38,7 @@ const DEVICE = {
   'quorvel.battleClock.v1': JSON.stringify(clock),
 }
 
-/** Waits for a text that stands on one line, whole and inside what it belongs to. */
+/** Expects a text to fit on one line, uncut and within its container. */
 async function isWhole(text: Locator) {
   await text.waitFor()
   const faults = () =>
@@ -93,7 +93,7 @@ test('“Auto Sync” fits its button in all languages', async () => {
   }
 })
 
-test('the tabs’ labels are whole in all languages', async () => {
+test('no tab label is cut off in any language', async () => {
   for (const language of ['en', ...Object.keys(LANGUAGES)]) {
     const { page, seed, open, shot, context } = await product.device(NARROW)
     await seed({ ...DEVICE, 'quorvel.prefs.language': language })
@@ -120,7 +120,7 @@ test('an icon keeps its size beside a text that wraps, and a title of one word s
   await isWhole(page.getByRole('heading', { name: 'Turnierergebnisse' }))
 })
 
-test('a stratagem’s name is whole beside the turn and the cost', async () => {
+test('a stratagem’s name isn’t cut off by the turn and the cost', async () => {
   const { page, seed, open } = await product.device(NARROW)
   await seed({ ...DEVICE, 'quorvel.prefs.language': 'es' })
   await open('/rules/stratagems')
@@ -128,7 +128,7 @@ test('a stratagem’s name is whole beside the turn and the cost', async () => {
   await isWhole(page.getByText('Repetición de Mando', { exact: true }))
 })
 
-test('the tracker that only counts says what it is and names its panels, in German and French', async () => {
+test('the headings of the manual tracker aren’t cut off in German and French', async () => {
   for (const [language, texts] of Object.entries({ de, fr })) {
     const { page, seed, open, context } = await product.device(NARROW)
     const manual = holding([LIST], greenTideBattle({ tracking: 'manual' }))
@@ -140,10 +140,10 @@ test('the tracker that only counts says what it is and names its panels, in Germ
   }
 })
 
-test('where the browser draws all texts twice as large, figures and tabs are whole, and the next phase is named', async () => {
+test('if the browser doubles the size of all text, figures and tabs aren’t cut off, and “Next Phase” has room for its label', async () => {
   const { page, context, seed, open, shot } = await product.device(NARROW, { isMobile: true })
   await context.addInitScript(() => {
-    // The page's own root comes after this script.
+    // This script runs before the page has a root element.
     new MutationObserver(() =>
       document.documentElement?.style.setProperty('text-size-adjust', '200%'),
     ).observe(document, { childList: true })
@@ -160,7 +160,7 @@ test('where the browser draws all texts twice as large, figures and tabs are who
   await shot('large-text/zoomed-tracker')
 })
 
-test('both answers about a drawn card lie on a small phone’s screen, in German', async () => {
+test('both buttons for a drawn card fit on a small phone’s screen, in German', async () => {
   const { page, seed, open, shot } = await product.device(NARROW)
   const drawn = { id: 'c', side: 'me' as const, name: 'Bring it Down', roundDrawn: 1 }
   const tank = { unitId: 'doomsday-ark', name: 'Doomsday Ark', points: 200 }

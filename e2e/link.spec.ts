@@ -8,7 +8,7 @@ import { linkedPhone, MISSION } from './linkedBattle'
 
 const product = startProduct()
 
-// All play in one room, where a phone that has ended its battle tells so for a while.
+// All tests use the same room, where a phone that has ended its battle keeps announcing that for a while.
 afterEach(async () => {
   for (const context of product.browser.contexts()) await context.close()
 })
@@ -35,7 +35,7 @@ async function recordOf(page: Page): Promise<BattleRecord> {
   return JSON.parse(texts['quorvel.battles.v1:anon'] ?? '[]')[0]
 }
 
-test('two phones play five rounds, though one loses the network and is started anew', async () => {
+test('two linked phones can play five rounds, even if one loses the network and is restarted', async () => {
   const ana = await join('Ana', 'Bo', 'me')
   const bo = await join('Bo', 'Ana', 'opponent')
   const phones = [ana, bo]
@@ -119,7 +119,7 @@ const ENDING = {
   me: { primary: 30, secondary: 0, cp: 0 },
   opponent: { primary: 32, secondary: 0, cp: 0 },
   primaryByRound: { me: [0, 10, 10, 10], opponent: [0, 10, 10, 12] },
-  // The last turn itself gave nothing.
+  // No points were scored in the last turn itself.
   ticks: { '5|me|turn': {}, '5|opponent|turn': {} },
 } as const
 
@@ -141,7 +141,7 @@ async function atTheEnd(name: 'Ana' | 'Bo') {
   return device
 }
 
-/** Ends the battle with what the player's own mission gives for it. */
+/** Ends the battle and scores what the player's own mission gives for its end. */
 async function finish(page: Page) {
   await press(page, 'End Battle')
   await press(page, 'End at the Current Scores')

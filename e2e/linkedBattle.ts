@@ -6,7 +6,7 @@ import { holding } from './harness'
 
 export const MISSION = 'Immovable Object'
 
-/** What a phone at the table holds: its list, and the battle as the setup hands it over. */
+/** Stored texts of a phone in a linked battle: its list, and the battle as the setup leaves it. */
 export function linkedPhone(
   myName: string,
   opponentName: string,

@@ -8,7 +8,7 @@ const product = startProduct()
 const raiders = list([], { id: 'made-signed-out', name: 'Riverside Raiders' })
 const SIGNED_OUT = holding([raiders])
 
-test('a list made signed out reaches a second device, and what both do to it at once is kept', async () => {
+test('a list made signed out reaches a second device, and simultaneous changes on both are kept', async () => {
   const email = newEmail('lists')
   const first = await product.device()
   await first.seed(SIGNED_OUT)
@@ -24,7 +24,7 @@ test('a list made signed out reaches a second device, and what both do to it at 
   const second = await product.device()
   await second.seed(SETTLED)
   await signIn(second, email)
-  // What the first device sends takes its moment: whoever misses the list looks again.
+  // The list may take a moment to arrive: if it is missing, open the page again.
   const arrived = () =>
     second.page
       .getByText(raiders.name)

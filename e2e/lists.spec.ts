@@ -101,7 +101,7 @@ test('a list is copied, hidden while unfinished, and deleted', async () => {
   await expect.poll(async () => (await shownNames(page)).length).toBe(2)
 })
 
-test('scrolling shows further lists in the cards that are there', async () => {
+test('scrolling reuses the existing cards for further lists', async () => {
   const { page } = await listsTab(Array.from({ length: 60 }, (_, n) => list(`l${n}`, `List ${n}`, 1)))
   const cards = page.getByTestId('list-card')
   await cards.first().waitFor()
@@ -121,7 +121,7 @@ test('scrolling shows further lists in the cards that are there', async () => {
   expect(seen).toBeGreaterThan(5)
 })
 
-test('a new list gets a name of its own, and two quick taps make one list', async () => {
+test('a new list without a name is given one, and two quick taps create only one list', async () => {
   const { page, shot } = await listsTab([])
   await page.getByRole('button', { name: 'New List', exact: true }).click()
   await page.getByRole('radio', { name: 'Custom' }).click()
@@ -142,7 +142,7 @@ test('a new list gets a name of its own, and two quick taps make one list', asyn
   await expect.poll(() => shownNames(page)).toEqual(['Orks 750'])
 })
 
-test('a boxed force comes with its units', async () => {
+test('a new Combat Patrol list comes with the units of its box', async () => {
   const device = await product.device()
   const { page } = device
   await device.seed(SETTLED)
@@ -211,7 +211,7 @@ test('sections are held and dragged to another place, unless the layout is locke
   const settled = await places()
   expect(settled).toEqual([...settled].sort((a, b) => a - b))
 
-  // A move that the owner refuses, and a drag that begins too soon.
+  // A move that the page rejects, and a drag that starts before the hold is long enough.
   await holdAndDrag(page, 'Points', -200)
   await expect.poll(places).toEqual(settled)
   await holdAndDrag(page, 'Profile', 100, 50)

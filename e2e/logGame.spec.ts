@@ -31,7 +31,7 @@ test('a tournament is started, one of its games logged, and both are there after
   await page.getByRole('button', { name: 'Necrons' }).click()
   await page.getByRole('textbox', { name: 'Your score' }).fill('71')
   await page.getByRole('textbox', { name: 'Opponent', exact: true }).fill('64')
-  // While the player looks something up, the browser puts the page away.
+  // The browser unloads the page while the player looks something up.
   await restart(page)
   await page.getByText('Begun earlier, and not saved yet.').waitFor()
   await shot('log-game/form')

@@ -24,7 +24,7 @@ test.each([
   await open('/necromunda')
   await page.getByText('No Gang Yet').waitFor()
   await picture('hq-empty')
-  // Cancelled and asked for again, the sheet opens again.
+  // A sheet that was cancelled can be opened again.
   for (let time = 0; time < 2; time++) {
     await button(page, 'Found a Gang').click()
     await field(page, 'Gang name').waitFor()
@@ -78,7 +78,7 @@ test.each([
   await page.getByRole('button', { name: /^Dodge/ }).waitFor()
   await button(page, 'Close').last().click()
   await sheetGone(page)
-  // Without a skill it isn't taken.
+  // The advance wasn't taken, since no skill was chosen.
   await button(page, 'Take an Advance (1 owed)').click()
   await button(page, 'First Dice: 5').click()
   await button(page, 'Second Dice: 6').click()
@@ -95,7 +95,7 @@ test.each([
   await field(page, 'Fighter Notes').fill('Never forgets')
   await page.mouse.wheel(0, 600)
   await picture('fighter')
-  // A text that is left with the back button is saved all the same.
+  // Text is saved even if the player leaves with the Back button.
   await button(page, 'Back').last().click()
   await button(page, /^Hanna/).waitFor()
 
@@ -190,7 +190,7 @@ test('games played elsewhere are logged and counted, and rules are looked up', a
   expect(errors).toEqual([])
 })
 
-test('a sheet opens with nothing of the last one', async () => {
+test('a sheet opens without what was typed in the previous one', async () => {
   const weapons = [{ id: 'gun', name: 'Autogun', melee: false }]
   const gang = testGang('gang', { fighters: [testFighter('Ada', { weapons })] })
   const { page, seed, open, errors } = await product.device(PHONE)
@@ -199,7 +199,7 @@ test('a sheet opens with nothing of the last one', async () => {
   const name = page.getByLabel('Weapon name')
   await button(page, /^Autogun/).click()
   await name.fill('Stub gun')
-  // A tap beside it takes nothing from who has typed.
+  // Tapping outside the sheet doesn't discard what has been typed.
   const beside = page.getByTestId('sheet-backdrop')
   await beside.click({ position: { x: 5, y: 5 } })
   await page.waitForTimeout(300)
@@ -224,11 +224,11 @@ test('after a reload, Back leads from a fighter to their gang', async () => {
   await page.waitForURL('**/necromunda/fighter?**')
   await restart(page)
   await button(page, 'Back').click()
-  // The address alone is the gang's for a moment in any case.
+  // Don't check the address: it is the gang's for a moment in any case.
   await button(page, 'Recruit a Fighter').waitFor()
 })
 
-test('who tries again after a crash stays in their game', async () => {
+test('“Try again” after a crash keeps the player in the same game', async () => {
   const { page, open, seed } = await product.device()
   const gang = testGang('rust', { fighters: [testFighter('Hanna')] })
   await seed({ ...withGangs(gang), 'quorvel.gameSystem.v1': 'necromunda' })

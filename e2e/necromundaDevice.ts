@@ -5,7 +5,7 @@ import { SETTLED } from './harness'
 
 const GANGS = 'quorvel.necromunda.gangs.v1'
 
-/** What a settled device holds besides: its gangs. */
+/** Stored texts of a device that is past the first start and has these gangs. */
 export const withGangs = (...gangs: NecroGang[]) => ({ ...SETTLED, [GANGS]: JSON.stringify(gangs) })
 
 /** The gangs on the device, once it has written the last change. */

@@ -11,7 +11,7 @@ import { button, type Device, holding, PHONE, SETTLED, startProduct, WEB_DIR } f
 
 const product = startProduct({ pagesAhead: true })
 
-/** A server that can be stopped and comes back at the same address, and builds that follow each other there. */
+/** A server that can be stopped and restarted at the same address, with a build that can be replaced. */
 async function movingServer() {
   const folder = mkdtempSync(join(tmpdir(), 'quorvel-offline-'))
   const webDir = join(folder, 'web')
@@ -41,7 +41,7 @@ async function movingServer() {
   return moving
 }
 
-/** It keeps all files of the app first, which takes a busy machine a while. */
+/** Waits for a service worker, which first caches all files of the app. That can take a busy machine a while. */
 const untilThereIs = (page: Page, worker: 'active' | 'waiting') =>
   expect
     .poll(
@@ -54,7 +54,7 @@ const untilThereIs = (page: Page, worker: 'active' | 'waiting') =>
     )
     .toMatch(/activated|installed/)
 
-/** The player was elsewhere, and looks at the page again. */
+/** Simulates leaving the page and coming back to it. */
 const comeBack = (page: Page) =>
   page.evaluate(() => {
     for (const state of ['hidden', 'visible']) {
@@ -68,7 +68,7 @@ const boyz = list([entry('boyz', { unitId: 'boyz', name: 'Boyz', points: 80 })],
   name: 'Green Tide',
 })
 
-test('opened once, the app opens anew at any address without a server, and what is done there arrives later', async () => {
+test('once opened, the app starts at any address without a server, and changes made there are sent later', async () => {
   const server = await movingServer()
   const email = newEmail('offline')
   const first = await server.device()
@@ -116,7 +116,7 @@ test('opened once, the app opens anew at any address without a server, and what 
     .toBe(true)
 })
 
-test('an app of which a file could not be fetched at first is kept once it can', async () => {
+test('if a file of the app can’t be fetched at first, the app is cached once it can', async () => {
   const server = await movingServer()
   const { page, seed, open } = await server.device()
   const icon = join(server.webDir, 'icon.png')
@@ -143,7 +143,7 @@ async function publish(webDir: string, title: string) {
   return `/assets/assets/banners/${gone}`
 }
 
-test('a new version is offered, never in a battle, and other pages keep what they have', async () => {
+test('a new version is offered, but never during a battle, and other open pages keep working with the old files', async () => {
   const server = await movingServer()
   const { page, open, seed, context, shot }: Device = await server.device()
   await seed(holding([boyz]))
@@ -191,7 +191,7 @@ test('a new version is offered, never in a battle, and other pages keep what the
 
 const ANDROID = 'Mozilla/5.0 (Linux; Android 16) AppleWebKit/537.36 Chrome/140.0 Mobile Safari/537.36'
 
-test('a phone’s browser hears how to install the app, until that is put away', async () => {
+test('a phone’s browser shows how to install the app until the player dismisses it', async () => {
   const { page, open, seed, shot } = await product.device(PHONE, { userAgent: ANDROID })
   await seed(SETTLED)
   await open()

@@ -10,7 +10,7 @@ const product = startProduct()
 
 const tab = (page: Page, name: string) => page.getByRole('tab', { name }).click()
 
-/** What is sent arrives, and its answer is lost. */
+/** Lets a POST request reach the server but loses the answer. */
 async function lose(route: Route) {
   if (route.request().method() !== 'POST') return route.fallback()
   await route.fetch()
@@ -26,7 +26,7 @@ async function enterResult(page: Page) {
   const fields = page.getByLabel(/^Score of/)
   await fields.first().fill('80')
   await fields.last().fill('60')
-  // On a game whose players don't agree the organizer rules.
+  // The button says “Rule” if the players have reported different results.
   await page
     .getByRole('button', { name: /^(?:Save|Rule)$/ })
     .last()
@@ -38,7 +38,7 @@ async function enterResults(page: Page) {
   while (await waiting(page).count()) await enterResult(page)
 }
 
-test('eight players are brought to their champion, while two report from their phones', async () => {
+test('an organizer can run an event of eight players to its champion while two report from their phones', async () => {
   const [host, ann, bob] = await players(product, 'Host', 'Ann', 'Bob')
   const event = await eventOf(host!, { name: 'Spring GT', rounds: 1 })
   const desk: Device = await deviceOf(product, host!, TABLET)
@@ -68,7 +68,7 @@ test('eight players are brought to their champion, while two report from their p
   await tab(page, 'ROUNDS')
   await press(page, 'Draw the Next Round')
   await press(page, 'Draw Again')
-  // Ann and Bob have to meet: they won't agree on their game.
+  // Draw until Ann plays Bob: the two will report different results.
   const meeting = page.getByTestId('plan').getByText(/Ann vs Bob|Bob vs Ann/)
   while (!(await meeting.count())) await press(page, 'Draw Again')
   await shot('organizer/plan')
@@ -99,9 +99,9 @@ test('eight players are brought to their champion, while two report from their p
       .rpc('report_pairing_result', { in_pairing_id: theirs.id, in_my_score, in_opp_score })
       .throwOnError()
   await shown(page, 'The next round is drawn once you have settled')
-  // Games that are not agreed stand first.
+  // Disputed games are listed first.
   await enterResult(page)
-  // A cut that was drawn too early follows the results: it is for the four winners.
+  // A cut that was drawn too early is updated with the results: it takes the four winners.
   await press(page, 'TOP 4')
   await enterResults(page)
   for (const { p1, p2, result } of await games())
@@ -257,7 +257,7 @@ test('two captains pair their teams on their phones, and play', async () => {
   await choose(annPhone, 'Choose your Defender.', 'Ann')
   await shown(annPhone.page, 'Waiting for Elves.')
   await shown(cemPhone.page, 'Waiting for Elves.')
-  // Nobody learns the other choice before the own one.
+  // Neither captain sees the other's choice before making their own.
   expect(await bobPhone.page.getByText('Ann vs').count()).toBe(0)
   await choose(bobPhone, 'Choose your Defender.', 'Bob')
   await annPhone.shot('organizer/pairing')
@@ -311,7 +311,7 @@ test('a Crusade event shows alliances and forces, and its phase is ended once', 
   await open(`/events/${event.code}`)
   await press(page, 'End Phase 1')
   await shown(page, 'Raiders wins the phase and takes 1 Strategic points.')
-  // Somebody else was faster.
+  // Somebody else ends the phase first.
   const closed = { phase: 1, startedAt: '', endedAt: 'then', victor: 'Raiders', points: {}, wins: {} }
   const overtake = async (route: Route) => {
     await host!.client
@@ -382,7 +382,7 @@ test('an organizer corrects an event, and hands it on', async () => {
   await page.getByText('Run This Event').waitFor({ state: 'hidden' })
 })
 
-test('an event and an adjustment whose answers were lost are there once after another press', async () => {
+test('an event and an adjustment whose answers were lost exist only once after a retry', async () => {
   const [host] = await players(product, 'Host')
   const { page, open } = await deviceOf(product, host!, TABLET)
   const pressTwice = async (name: string, table: string) => {

@@ -5,7 +5,7 @@ import type { Locator, Page } from 'playwright-core'
 export interface Drawing {
   width: number
   height: number
-  /** Of its left and right half. */
+  /** Colours of the left and right half. */
   colours?: readonly [string, string]
   /** Noise makes a large file. */
   noisy?: boolean
@@ -35,7 +35,7 @@ export async function drawnPicture(page: Page, drawing: Drawing) {
   return { name: 'picture.jpg', mimeType: 'image/jpeg', buffer: Buffer.from(base64, 'base64') }
 }
 
-/** Presses what asks for a picture, and picks one. */
+/** Presses a button that asks for a picture, and picks one. */
 export async function pick(press: Locator, drawing: Drawing): Promise<void> {
   const page = press.page()
   const file = await drawnPicture(page, drawing)
@@ -43,7 +43,7 @@ export async function pick(press: Locator, drawing: Drawing): Promise<void> {
   await chooser.setFiles(file)
 }
 
-/** Where the pictures in a part of the page come from: those that the player picked. */
+/** Sources of the player's own pictures in a part of the page. */
 export const ownPictures = (part: Locator): Promise<string[]> =>
   part
     .locator('img[src^="blob:"]')

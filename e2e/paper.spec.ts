@@ -59,12 +59,12 @@ async function openRow(page: Page, name: string) {
   await page.getByRole('button', { name, exact: true }).click()
 }
 
-test('the picture of a list is scanned by another phone; a refused share is told and starts afresh', async () => {
+test('the picture of a list can be scanned by another phone; a refused share is reported and can be repeated', async () => {
   const { page, context, seed, open } = await product.device()
   await context.addInitScript(keepPictures)
   await seed(holding([tide]))
   await open('/roster/tide')
-  // The link for the scan code takes its time, so that the pill can be seen.
+  // Delay the link for the QR code, so that the progress message can be seen.
   await page.route('**/rpc/list_link', (route) => setTimeout(() => void route.continue(), 1000))
   await openRow(page, 'Pretty sheet')
   const pill = await page.getByText('Drawing your list…').boundingBox()

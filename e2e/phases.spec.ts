@@ -98,7 +98,7 @@ test('a battle is played through its phases, with what both players use', async 
   expect(errors).toEqual([])
 })
 
-test('a long name gives way in the headings, and not the words beside it', async () => {
+test('in headings a long name is shortened, not the words beside it', async () => {
   const { page, seed, open, shot } = await product.device({ width: 360, height: 780 })
   const opponentName = 'Green Is Best Waaagh (copy)'
   await seed(holding([LIST], { ...RUNNING, opponentName, activeTurn: 'opponent' }))
@@ -118,7 +118,7 @@ test('a long name gives way in the headings, and not the words beside it', async
   await shot('phases/long-name')
 })
 
-test('sections are put away for their turn alone, and rows in the own order come back after a restart', async () => {
+test('a section can be hidden for the opponent’s turn only, and hidden rows stay so after a restart', async () => {
   const device = await tracker(TABLET)
   const { page, shot } = device
   await page.waitForTimeout(500)
@@ -144,7 +144,7 @@ test('sections are put away for their turn alone, and rows in the own order come
   await page.getByText('Insane Bravery', { exact: true }).first().waitFor()
 })
 
-test('the clock stays beside whose move it is, also where a long name takes two lines', async () => {
+test('the clock stays beside the name of the player whose move it is, even if that takes two lines', async () => {
   const { page, seed, open } = await product.device({ width: 360, height: 640 })
   const theirs = {
     ...RUNNING,

@@ -23,7 +23,7 @@ function diskWith(texts: Record<string, string>) {
   return disk
 }
 
-/** A server of the test's own, which ends with it. */
+/** Starts a server for one test, and stops it afterwards. */
 async function ownServer() {
   const server = await startServer({ port: 0 })
   onTestFinished(() => server.close())
@@ -52,7 +52,7 @@ test('a list that is made at the first start is there at the next', async () => 
   expect(phone.complaints).toEqual([])
 })
 
-test('the pages of all games open, and each of their texts is seen', async () => {
+test('the pages of all games open and show their texts', async () => {
   const disk = emptyDisk()
   const boyz = entry('boyz', { unitId: 'boyz', name: 'Boyz' })
   const texts = {
@@ -70,7 +70,7 @@ test('the pages of all games open, and each of their texts is seen', async () =>
 
   phone = startPhone(disk)
   await phone.see('Resume Battle')
-  // Each with words that the page before it hasn't.
+  // Each page with words that the previous one doesn't have.
   for (const [page, words] of [
     ['/rosters', 'New lists become active'],
     ['/roster/mine', 'List Notes'],
@@ -95,7 +95,7 @@ test('the pages of all games open, and each of their texts is seen', async () =>
   expect(phone.complaints).toEqual([])
 })
 
-test('an account made on one phone has its lists on the next, also what was changed without a network', async () => {
+test('lists of an account made on one phone reach the next, including changes made offline', async () => {
   const server = await ownServer()
   phone = startPhone(diskWith(holding([list([], { id: 'mine', name: 'Green Tide' })])), server.url)
   const other = startPhone(diskWith(SETTLED), server.url)
@@ -134,7 +134,7 @@ test('an account made on one phone has its lists on the next, also what was chan
   await phone.see('Green Tide (copy)')
 })
 
-test('a linked battle goes on where one phone was put away and the other had no network', async () => {
+test('a linked battle continues after one phone was in the background and the other offline', async () => {
   const server = await ownServer()
   phone = startPhone(diskWith(linkedPhone('Green Tide', 'Tomb Guard', 'me')), server.url)
   const other = startPhone(diskWith(linkedPhone('Tomb Guard', 'Green Tide', 'opponent')), server.url)

@@ -51,7 +51,7 @@ test('a banner picture of 3 MB reaches the player’s other device with its band
   expect([await place(tablet)]).toEqual([true])
   await tablet.shot('photos/synced-faction')
 
-  // Deletions travel, too.
+  // Deletions are synced, too.
   await button(tablet.page, 'Your art for Orks').click()
   await button(tablet.page, 'Remove').click()
   await button(tablet.page, 'Remove photo').click()

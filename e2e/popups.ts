@@ -2,16 +2,16 @@ import type { Page } from 'playwright-core'
 
 const LOOKS = 3
 
-/** What the tracker asks and reminds of by itself, with the button that puts it off. */
+/** Sheets that the tracker opens by itself, each with the button that dismisses it. */
 const PUT_OFF = {
   'card-choice': 'Done',
   'army-choice': 'Done',
   reminders: 'LATER',
-  // A card that was drawn may be swapped.
+  // Offers to swap a card that was drawn.
   'side-sheet': 'KEEP CARD',
 }
 
-/** Closes what comes up at the start of a phase, until nothing more comes. */
+/** Dismisses the sheets at the start of a phase until no more come. */
 export async function later(page: Page): Promise<void> {
   await page
     .getByText(/ Turn$/)
@@ -22,7 +22,7 @@ export async function later(page: Page): Promise<void> {
     for (const [sheet, name] of Object.entries(PUT_OFF)) {
       const button = page.getByTestId(sheet).getByRole('button', { name, exact: true })
       if (!(await button.isVisible())) continue
-      // The next question may bring a button of the same name.
+      // Wait for this very button to go: the next sheet may have one of the same name.
       const pressed = await button.elementHandle()
       await button.click()
       await pressed?.waitForElementState('hidden')

@@ -17,7 +17,7 @@ async function write({ page }: Device, message: string) {
   await page.getByLabel('What happened?').fill(message)
 }
 
-/** What whoever runs the server enters for the newest report with this message. */
+/** Answers the newest report with this message, as whoever runs the server would. */
 async function answer(message: string, fields: Record<string, string>) {
   const page = await (await fetch(`${product.url}/reports`)).text()
   const form = page.split('<form').find((part) => part.includes(message))!
@@ -93,7 +93,7 @@ test('two devices hear what became of two reports, and a question leads back to 
   })
   await button(first.page, 'Got it').click()
   await first.page.getByText('2 REPORTS UPDATED').waitFor({ state: 'hidden' })
-  // The service has noted one of them, and tells of it.
+  // By now the service has confirmed only one of the two reports. The notice must not return for the other.
   await first.page.waitForTimeout(700)
   expect(await button(first.page, /^(Got it|Saving…)$/).count()).toBe(0)
   await second.page.getByText('2 REPORTS UPDATED').waitFor({ state: 'hidden' })
@@ -106,7 +106,7 @@ test('two devices hear what became of two reports, and a question leads back to 
   await first.shot('reports/history')
 })
 
-test('a returning player sees once what is new; who has no list never does', async () => {
+test('a returning player is shown what is new once, and a new player never', async () => {
   const { [ANNOUNCEMENT_SEEN_KEY]: _, ...unread } = holding([list([], { name: 'Green Tide' })])
   const { page, open, seed, shot } = await product.device()
   await seed(unread)
@@ -132,7 +132,7 @@ test('a returning player sees once what is new; who has no list never does', asy
   await newcomer.page.waitForTimeout(4000)
   expect(await newcomer.page.getByText('What’s New').count()).toBe(0)
 
-  // The HQ is not the first page of everybody.
+  // Not everybody starts at the HQ.
   const invited = await product.device()
   await invited.seed({ 'quorvel.gameSystem.v1': 'w40k-11e', 'quorvel.prefs.lookChosen': '1' })
   await invited.page.clock.install({ time: now })

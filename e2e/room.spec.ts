@@ -88,13 +88,13 @@ async function atSetup(id: keyof typeof LISTS, doubles = false, others: (keyof t
   return device
 }
 
-/** Once what has just opened stands. */
+/** Takes a picture once everything has finished opening. */
 async function look({ page, shot }: Device, name: string) {
   await page.waitForTimeout(1000)
   await shot(`room/${name}`)
 }
 
-/** Comes into the room of that code, on one of its sides. */
+/** Joins the room with this code, on one of its sides if given. */
 async function typeCode(device: Device, code: string, seat?: string) {
   await press(device.page, 'Scan QR')
   await device.page.getByLabel('ROOM CODE').fill(` ${code.toLowerCase()} `)
@@ -142,7 +142,7 @@ test('two phones: one scans the other’s code, and both begin the same battle',
   for (const { page } of [ana, bo]) await press(page, 'Done')
   await bo.page.getByText('Da Green Wave').first().waitFor()
   await look(bo, 'opponent')
-  // Started anew, Bo's phone goes back to the room.
+  // After a restart, Bo's phone goes back to the room.
   await restart(bo.page)
   await press(bo.page, 'Next · Armies')
   await bo.page.getByText('Da Green Wave').first().waitFor()
@@ -153,7 +153,7 @@ test('two phones: one scans the other’s code, and both begin the same battle',
   await ana.page.getByText(/has the details/).waitFor()
   await look(ana, 'waiting')
   await look(bo, 'proposal')
-  // Ana's list tells no Crusade points: Bo types them, and can put them right.
+  // Ana's list has no Crusade points: Bo types them, and can correct them.
   const points = bo.page.getByRole('textbox', { name: "Opponent's Crusade points" })
   for (const typed of ['1', '12']) {
     await points.fill(typed)
@@ -161,12 +161,12 @@ test('two phones: one scans the other’s code, and both begin the same battle',
   }
   await bo.page.getByText('You are the Underdog: take 2 Crusade Blessings.').waitFor()
   await bo.page.getByRole('checkbox', { name: 'Critical Objectives' }).click()
-  // Whoever ticks and then begins at once finds the button where it was.
+  // Ticking moves nothing, so that a tap right after it hits the button.
   const begin = bo.page.getByText('That’s Right: Begin')
   const place = await begin.boundingBox()
   await tickMoves(bo.page)
   expect(await begin.boundingBox()).toEqual(place)
-  // What the button has waited for is no longer asked.
+  // The note on what is missing is hidden now.
   expect(await bo.page.getByText('Before you can confirm').locator('..').getAttribute('aria-hidden')).toBe(
     'true',
   )
@@ -181,7 +181,7 @@ test('two phones: one scans the other’s code, and both begin the same battle',
   expect([ana.errors, bo.errors]).toEqual([[], []])
 })
 
-test('both have tapped Auto Sync: one types the other’s code, and sees the table that the other has chosen', async () => {
+test('if both have tapped Auto Sync, one can type the other’s code, and sees how their table settings differ', async () => {
   writeFileSync(film, NO_ROOM)
   const ana = await atSetup('green')
   await press(ana.page, 'Auto Sync')
@@ -223,30 +223,33 @@ test('both have tapped Auto Sync: one types the other’s code, and sees the tab
 test.each([
   ['comes by code', 'joins'],
   ['has created the room', 'creates'],
-])('who %s without a list has the other’s army, and is linked once they have made one', async (_, how) => {
-  writeFileSync(film, NO_ROOM)
-  const ana = await atSetup('green')
-  const bo = await product.device()
-  await bo.seed(SETTLED)
-  await bo.open('/battle/start')
-  await press(bo.page, 'Next · Armies')
-  const [host, guest] = how === 'joins' ? [ana, bo] : [bo, ana]
-  await press(host.page, 'Auto Sync')
-  await typeCode(guest, await host.page.getByTestId('room-code').innerText())
-  await press(bo.page, 'Done')
-  await bo.page.getByText('Da Green Wave').first().waitFor()
-  await bo.page.getByText('Pick your army first to swap both ways.').first().waitFor()
-  await bo.page.getByRole('button', { name: /^Select a list/ }).click()
-  await press(bo.page, 'New List')
-  await bo.page.getByRole('button', { name: 'Orks' }).click()
-  await press(bo.page, 'Create List')
-  await bo.page.getByText('Blitz Brigade').waitFor()
-  await press(bo.page, 'Back')
-  await synced(ana.page)
-  expect([ana.errors, bo.errors]).toEqual([[], []])
-})
+])(
+  'a player who %s without a list gets the other’s army, and is linked once they have made a list',
+  async (_, how) => {
+    writeFileSync(film, NO_ROOM)
+    const ana = await atSetup('green')
+    const bo = await product.device()
+    await bo.seed(SETTLED)
+    await bo.open('/battle/start')
+    await press(bo.page, 'Next · Armies')
+    const [host, guest] = how === 'joins' ? [ana, bo] : [bo, ana]
+    await press(host.page, 'Auto Sync')
+    await typeCode(guest, await host.page.getByTestId('room-code').innerText())
+    await press(bo.page, 'Done')
+    await bo.page.getByText('Da Green Wave').first().waitFor()
+    await bo.page.getByText('Pick your army first to swap both ways.').first().waitFor()
+    await bo.page.getByRole('button', { name: /^Select a list/ }).click()
+    await press(bo.page, 'New List')
+    await bo.page.getByRole('button', { name: 'Orks' }).click()
+    await press(bo.page, 'Create List')
+    await bo.page.getByText('Blitz Brigade').waitFor()
+    await press(bo.page, 'Back')
+    await synced(ana.page)
+    expect([ana.errors, bo.errors]).toEqual([[], []])
+  },
+)
 
-test('in a running battle Auto Sync brings the opponent’s army, which is applied to it', async () => {
+test('in a running battle Auto Sync fetches the opponent’s army, which can be applied to the battle', async () => {
   writeFileSync(film, NO_ROOM)
   const session = battle({ rosterId: 'green', rosterName: 'Da Green Wave', myFactionId: 'orks' })
   const ana = await product.device(PHONE)
@@ -266,7 +269,7 @@ test('in a running battle Auto Sync brings the opponent’s army, which is appli
   expect([ana.errors, bo.errors]).toEqual([[], []])
 })
 
-test('a phone set to another game is put right, and what its army lacks is set before it confirms', async () => {
+test('a phone set to another game type can switch, and can complete its army before it confirms', async () => {
   writeFileSync(film, NO_ROOM)
   const ana = await atSetup('green')
   await press(ana.page, 'Auto Sync')
@@ -373,7 +376,7 @@ test.each([
 })
 
 test('three phones in doubles: two track, and the third watches and plays its stratagems', async () => {
-  // Not a code of this app: the room's is typed.
+  // The camera sees no code of this app, so the room's code is typed.
   writeFileSync(film, filmOf('https://example.org'))
   const ana = await atSetup('green', true)
   await press(ana.page, 'Auto Sync')
@@ -413,11 +416,11 @@ test('three phones in doubles: two track, and the third watches and plays its st
   const bravery = (state: string) => ash.page.getByRole('button', { name: `Insane Bravery: ${state}` })
   await bravery('1 CP').click()
   await bravery('SPENT').waitFor()
-  // Started anew, the phone still knows whose armies it follows, and that the others play on.
+  // After a restart, the phone still knows whose armies it follows, and that the others play on.
   await restart(ash.page)
   await ash.page.getByText('Your pair: Da Red Wave & Da Green Wave').waitFor()
   await bravery('SPENT').waitFor()
-  // A card that Ana has drawn may let Bo choose for it.
+  // A card that Ana has drawn may ask Bo for a choice.
   await later(bo.page)
   await bo.page
     .getByRole('button', { name: /, CP up$/ })

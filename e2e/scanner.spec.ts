@@ -17,7 +17,7 @@ const product = startProduct({
   ],
 })
 
-test('a short link is scanned, and nothing is asked of foreign hosts', async () => {
+test('a short link can be scanned, and no foreign host is contacted', async () => {
   const { page, seed, open, shot } = await product.device(PHONE, { permissions: ['camera'] })
   const foreign: string[] = []
   page.on('request', (request) => {

@@ -78,7 +78,7 @@ function scorer({ page, shot }: Device) {
 
   return {
     said,
-    /** Until none comes any more. */
+    /** Answers sheets until no more come. */
     async answer() {
       for (;;) {
         await page.waitForTimeout(600)
@@ -189,7 +189,7 @@ test('a Fixed mission is scored from its card at the end of either turn, and bot
   await page.getByRole('button', { name: 'Assassination: score this round' }).getByText('6 VP').waitFor()
 })
 
-test('after a reload in the middle of the scoring, the rest of the turn is asked for, and no more', async () => {
+test('after a reload in the middle of the scoring, only the rest of the turn is asked for', async () => {
   const { page, open, seed } = await product.device()
   await seed(holding([list([], { id: 'mine', name: 'Green Tide' })], { ...session, phase: 'fight' }))
   await open('/battle/track')
@@ -209,7 +209,7 @@ test('after a reload in the middle of the scoring, the rest of the turn is asked
   await page.getByText('Bo’s Turn').first().waitFor()
 })
 
-test('on the smallest phone, the results of a card are in sight before the text of its action', async () => {
+test('on the smallest phone, a card’s results are in view above the text of its action', async () => {
   const { page, open, seed, shot } = await product.device({ width: 320, height: 568 })
   const card: BattleSession = {
     ...session,

@@ -24,7 +24,7 @@ test('a search over all armies unfolds rules and opens units as those of the act
   const showAll = page.getByText((await more.textContent()) ?? '', { exact: true })
   await showAll.click()
   await showAll.waitFor({ state: 'hidden' })
-  // The rows come as the player gets near them.
+  // Rows are rendered as they come near the viewport.
   await page.mouse.move(200, 500)
   const last = page.getByRole('button', { name: 'Fly', exact: true })
   await expect

@@ -38,12 +38,12 @@ const ALL = [...RADIOS, ...ROWS].map(() => 'true')
 test.each([
   ['phone', SMALL_PHONE],
   ['tablet', TABLET],
-])('every setting holds at once and after a restart: %s', async (size, viewport) => {
+])('every setting takes effect at once and survives a restart: %s', async (size, viewport) => {
   const { page, seed, open, shot, errors } = await product.device(viewport)
   await seed(SETTLED)
   await open('/settings')
   await chooseAll(page)
-  // The accent is stored when it has rested.
+  // The accent colour is stored with a delay.
   await page.waitForTimeout(500)
   await open('/settings')
   await expect.poll(() => chosen(page)).toEqual(ALL)
@@ -61,7 +61,7 @@ test('the text size that is chosen stays under the finger, though all above it g
   const height = async () => (await title.boundingBox())!.height
   const [first, small] = [await top(), await height()]
   await size.hover()
-  // At the head of a page the browser follows nothing by itself.
+  // At the very top of a page, the browser's scroll anchoring doesn't work.
   await page.mouse.wheel(0, 60)
   await expect.poll(top).toBe(first - 60)
   await size.click()
@@ -76,7 +76,7 @@ test('every setting but the text size follows the account', async () => {
   await signUp(product, one.page, email, 'Lia')
   await one.open('/settings')
   await chooseAll(one.page)
-  // The accent is stored when it has rested, and sent a moment later.
+  // The accent colour is stored with a delay, and sent a moment later.
   await one.page.waitForTimeout(3000)
 
   await two.seed(SETTLED)
@@ -87,7 +87,7 @@ test('every setting but the text size follows the account', async () => {
   expect([...one.errors, ...two.errors]).toEqual([])
 })
 
-test('the colour on offer is that of the active force, also where the app starts with the settings', async () => {
+test('the suggested colour is that of the active force, even if the app starts on the settings page', async () => {
   const { page, seed, open } = await product.device()
   await seed(holding([list([], { factionId: 'orks', factionName: 'Orks' })]))
   await open('/settings')

@@ -41,7 +41,7 @@ async function atHome(more: Record<string, string> = {}, size = PHONE) {
 
 const next = (page: Page) => button(page, /^Next · /).click()
 
-/** From the armies on: both roll-offs, and the battle begins. */
+/** Goes from the armies through both roll-offs, up to the button that begins the battle. */
 async function settleAndBegin(page: Page) {
   for (let step = 0; step < 3; step++) await next(page)
   await page.getByRole('radio', { name: 'Opponent' }).click()
@@ -50,7 +50,7 @@ async function settleAndBegin(page: Page) {
   await page.getByRole('radio', { name: 'You' }).click()
 }
 
-test('a battle against a typed opponent: told what is missing, begun once, and there after a restart', async () => {
+test('the setup against a typed opponent says what is missing, begins one battle only, and survives a restart', async () => {
   const { page, shot, errors, open } = await atHome()
   await button(page, /Start Battle/).click()
   await page.getByText('BATTLE SETUP · STEP 1 OF 7').waitFor()
@@ -63,7 +63,7 @@ test('a battle against a typed opponent: told what is missing, begun once, and t
   await page.getByTestId('picker').getByRole('button', { name: 'Necrons' }).click()
   await shot('setup/armies')
 
-  // Away and back again: nothing is lost, also where the browser drops the page meanwhile.
+  // Leaving and coming back loses nothing, even if the browser has unloaded the page meanwhile.
   await page.getByTestId('picker').waitFor({ state: 'hidden' })
   await page.evaluate(() => history.back())
   await button(page, /Start Battle/).click()
@@ -94,7 +94,7 @@ test('a battle against a typed opponent: told what is missing, begun once, and t
   await shot('setup/begin')
   await page.getByTestId('begin-battle').dblclick()
   await page.waitForURL('**/battle/round/1')
-  // The second press would mark the word below it.
+  // A double click must not select the word below it.
   expect(await page.evaluate(() => String(getSelection()))).toBe('')
   await page.evaluate(() => history.back())
   await button(page, /Resume Battle/).waitFor()
@@ -141,7 +141,7 @@ Necron Warriors (90 Points)
   • 10x Necron Warrior
 `
 
-test('a pasted opponent gives way to one of the own lists, and the typed name stays', async () => {
+test('a pasted opponent can be replaced by one of the player’s own lists, and the typed name stays', async () => {
   const { page, shot, errors } = await atHome()
   await button(page, /Start Battle/).click()
   await next(page)
@@ -174,7 +174,7 @@ test('a pasted opponent gives way to one of the own lists, and the typed name st
   expect(errors).toEqual([])
 })
 
-test('two pairs: each partner stands with their army, and the pair picks one Warlord', async () => {
+test('in doubles, each partner is listed with their army, and the pair picks one Warlord', async () => {
   const army = (factionId: string, factionName: string, unitId: string, name: string) => ({
     app: 'quorvel',
     v: 1,
@@ -222,60 +222,63 @@ const pick = (page: Page, name: string | RegExp) =>
 test.each([
   ['phone', PHONE],
   ['tablet', TABLET],
-])('doubles against a typed pair, from its size to round 1: %s', async (name, size) => {
-  const { page, shot, errors } = await atHome({}, size)
-  const step = (title: string) => shot(`setup/doubles-${name}-${title}`)
-  await button(page, /Start Battle/).click()
-  await page.getByRole('radio', { name: 'Doubles 2v2' }).click()
-  await page.getByText(/4000 pts across the pair/).waitFor()
-  await step('size')
-  await next(page)
+])(
+  'a doubles battle against a typed pair can be set up, from its size to round 1: %s',
+  async (name, size) => {
+    const { page, shot, errors } = await atHome({}, size)
+    const step = (title: string) => shot(`setup/doubles-${name}-${title}`)
+    await button(page, /Start Battle/).click()
+    await page.getByRole('radio', { name: 'Doubles 2v2' }).click()
+    await page.getByText(/4000 pts across the pair/).waitFor()
+    await step('size')
+    await next(page)
 
-  await page.getByPlaceholder('Enter name').fill('Ana')
-  await button(page, 'Select opponent faction').click()
-  await pick(page, 'Necrons')
-  await button(page, 'Select detachment(s)').click()
-  await pick(page, /Awakened Dynasty/)
-  await page.keyboard.press('Escape')
-  await button(page, 'Select disposition').click()
-  await page.getByTestId('picker').getByRole('button').last().click()
-  for (const [at, player, faction] of [
-    [0, 'Ben', 'Drukhari'],
-    [1, 'Cleo', 'Necrons'],
-  ] as const) {
-    await button(page, /^(Fill In|Edit Details)$/)
-      .nth(at)
-      .click()
-    const sheet = page.getByTestId('typed-army')
-    await sheet.getByPlaceholder('Their name').fill(player)
-    await sheet.getByRole('button', { name: 'Pick a faction' }).click()
-    await sheet.getByRole('button', { name: faction }).click()
-    if (at === 0) await step('partner')
-    await sheet.getByRole('button', { name: 'Save' }).click()
-    await sheet.waitFor({ state: 'hidden' })
-  }
-  await page.getByText('FORCE OF CONVENIENCE').waitFor()
-  await page.getByText('UNIFIED FORCE').scrollIntoViewIfNeeded()
-  await step('armies')
+    await page.getByPlaceholder('Enter name').fill('Ana')
+    await button(page, 'Select opponent faction').click()
+    await pick(page, 'Necrons')
+    await button(page, 'Select detachment(s)').click()
+    await pick(page, /Awakened Dynasty/)
+    await page.keyboard.press('Escape')
+    await button(page, 'Select disposition').click()
+    await page.getByTestId('picker').getByRole('button').last().click()
+    for (const [at, player, faction] of [
+      [0, 'Ben', 'Drukhari'],
+      [1, 'Cleo', 'Necrons'],
+    ] as const) {
+      await button(page, /^(Fill In|Edit Details)$/)
+        .nth(at)
+        .click()
+      const sheet = page.getByTestId('typed-army')
+      await sheet.getByPlaceholder('Their name').fill(player)
+      await sheet.getByRole('button', { name: 'Pick a faction' }).click()
+      await sheet.getByRole('button', { name: faction }).click()
+      if (at === 0) await step('partner')
+      await sheet.getByRole('button', { name: 'Save' }).click()
+      await sheet.waitFor({ state: 'hidden' })
+    }
+    await page.getByText('FORCE OF CONVENIENCE').waitFor()
+    await page.getByText('UNIFIED FORCE').scrollIntoViewIfNeeded()
+    await step('armies')
 
-  await next(page)
-  await step('mission')
-  await next(page)
-  await step('battlefield')
-  await next(page)
-  await page.getByRole('radio', { name: 'Opponent' }).click()
-  await step('defender')
-  await next(page)
-  await step('secondaries')
-  await next(page)
-  await page.getByRole('radio', { name: 'You' }).click()
-  await step('begin')
-  await page.getByTestId('begin-battle').click()
-  await page.waitForURL('**/battle/round/1')
-  await page.getByText(/Cleo/).first().waitFor()
-  await step('round')
-  expect(errors).toEqual([])
-})
+    await next(page)
+    await step('mission')
+    await next(page)
+    await step('battlefield')
+    await next(page)
+    await page.getByRole('radio', { name: 'Opponent' }).click()
+    await step('defender')
+    await next(page)
+    await step('secondaries')
+    await next(page)
+    await page.getByRole('radio', { name: 'You' }).click()
+    await step('begin')
+    await page.getByTestId('begin-battle').click()
+    await page.waitForURL('**/battle/round/1')
+    await page.getByText(/Cleo/).first().waitFor()
+    await step('round')
+    expect(errors).toEqual([])
+  },
+)
 
 test('a Combat Patrol list made from the setup is the chosen one on the way back', async () => {
   const { page, shot, errors } = await atHome()
@@ -294,7 +297,7 @@ test('a Combat Patrol list made from the setup is the chosen one on the way back
   expect(errors).toEqual([])
 })
 
-test('two Combat Patrol boxes, from their size to round 1', async () => {
+test('a battle of two Combat Patrol boxes can be set up, from its size to round 1', async () => {
   const [box] = patrolsFor('11e', 'orks')
   let made = 0
   const boxed = patrolRosterTx(list([], { id: 'box', name: 'Da Box' }), box!, () => `p${made++}`)
@@ -331,7 +334,7 @@ test('two Combat Patrol boxes, from their size to round 1', async () => {
   expect(errors).toEqual([])
 })
 
-test('King of the Colosseum, from its size to round 1, and a correction of the running battle', async () => {
+test('a King of the Colosseum battle can be set up, from its size to round 1, and corrected while it runs', async () => {
   const { page, shot, errors, open } = await atHome()
   await button(page, /Start Battle/).click()
   await page.getByRole('radio', { name: /King of the Colosseum/ }).click()
@@ -342,7 +345,7 @@ test('King of the Colosseum, from its size to round 1, and a correction of the r
     .getByTestId('picker')
     .getByRole('button', { name: /Tomb Guard/ })
     .click()
-  // The army comes with a name field of its own.
+  // Wait until the army is shown: it has a name field of its own.
   await button(page, 'Choose From My Lists').waitFor({ state: 'hidden' })
   await page.getByPlaceholder('Enter name').fill('Ana')
   await next(page)
@@ -365,7 +368,7 @@ test('King of the Colosseum, from its size to round 1, and a correction of the r
   await next(page)
   await page.getByRole('radio', { name: 'You' }).click()
   await shot('setup/kotc-begin')
-  // From any step the armies are checked first.
+  // Beginning the battle checks the armies first, from any step.
   await button(page, /^Step 1/).click()
   await page.getByTestId('begin-battle').click()
   await page.getByText('Army Not Legal For This Game').waitFor()

@@ -10,7 +10,7 @@ const UNITS = ['Boyz', 'Nobz', 'Gretchin', 'Meganobz', 'Deff Dread']
 const CAMP = 'of the great camp beyond the burning hills, as their scribe has it'
 const unit = (name: string, uid: string) =>
   entry(uid, { unitId: name.toLowerCase().replace(' ', '-'), name: `${name} ${CAMP}`, points: 80 })
-/** Too long for one Discord message, and a fine-grained code. */
+/** Too long for one Discord message, and large enough for a very dense QR code. */
 const horde = list(
   Array.from({ length: 25 }, (_, at) => unit(UNITS[at % 5]!, `u${at}`)),
   { id: 'horde', name: 'The Horde' },
@@ -66,7 +66,7 @@ test('each row of the share sheet hands its form over once; the link opens the l
     await expect.poll(() => sheet.locator('h1').innerText()).toBe('The Horde')
   }
   await stranger.shot('share/page')
-  // Two taps take one list in.
+  // Two taps import only one list.
   await stranger.page.getByRole('button', { name: 'Import This List' }).evaluate((button) => {
     ;(button as HTMLElement).click()
     ;(button as HTMLElement).click()
@@ -86,7 +86,7 @@ test('each row of the share sheet hands its form over once; the link opens the l
   await stranger.page.getByText('This link does not open a list.').waitFor()
 })
 
-test('a page says what it waits for where its list borrows from an army that it does not name', async () => {
+test('a shared page says what it is loading if its list borrows from an army that it does not name', async () => {
   const { page, open } = await product.device()
   let send = () => {}
   const sent = new Promise<void>((resolve) => (send = resolve))

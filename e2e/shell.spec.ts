@@ -38,7 +38,7 @@ test.each([
   ['w40k-10e', '/missions', '/missions'],
   ['no system', '/', '/'],
   ['w40k-11e', '/D/Necrons/Warriors/', '/unit/warriors'],
-])('with the last system %s, an app opened at %s stands at %s', async (system, at, path) => {
+])('with the last system %s, an app opened at %s shows %s', async (system, at, path) => {
   const { page, open, seed } = await product.device()
   await seed({ ...SETTLED, 'quorvel.gameSystem.v1': system })
   await open(at)
@@ -64,7 +64,7 @@ test.each([
   await expect.poll(() => new URL(page.url()).pathname).toBe(home)
 })
 
-test('a page opened again with the Forward of the browser has those below it', async () => {
+test('a page reopened with the browser’s Forward button still has the pages beneath it', async () => {
   const { page, open, seed } = await product.device()
   await seed(SETTLED)
   await open()
@@ -83,7 +83,7 @@ test('a page opened again with the Forward of the browser has those below it', a
   expect(await field.inputValue()).toBe('land raider')
 })
 
-test('who comes back to a page has the keyboard on what they pressed there, with a ring only after keys', async () => {
+test('going back restores the focus to what was pressed there, with a focus ring only after keyboard use', async () => {
   const { page, open, seed } = await product.device()
   await seed(SETTLED)
   await open()
@@ -101,7 +101,7 @@ test('who comes back to a page has the keyboard on what they pressed there, with
   await page.waitForURL(/\/unit\/land-raider/)
   await button(page, 'Back').last().click()
   await comesBackTo('Land Raider', false)
-  // Typing a text moves nobody through the page.
+  // Typing in a field doesn't count as keyboard navigation.
   await field.press('s')
   await page.goBack()
   await comesBackTo('Units, rules, stratagems', false)
@@ -121,7 +121,7 @@ test('a browser that is too old for the code says so, and doesn’t run it', asy
   expect(await page.locator('#root').count()).toBe(0)
 })
 
-test('while the code is on its way a ring turns over the app’s name, and it goes as the app comes', async () => {
+test('a spinner and the app’s name are shown while the code loads, and disappear once the app starts', async () => {
   const { page, seed } = await product.device()
   await seed(SETTLED)
   let send = () => {}
@@ -147,7 +147,7 @@ test('an app that cannot fetch the armies of its lists says so, and starts once 
   await page.getByText('Waaagh').first().waitFor()
 })
 
-/** A page that was never opened opens offline, a short pause after the first tab. */
+/** Expects a page that was never opened to open offline, shortly after the first tab is shown. */
 async function needsNoNetwork(page: Page) {
   await page.waitForTimeout(2000)
   await page.context().setOffline(true)
@@ -168,14 +168,14 @@ test('an app without lists waits for no army; a page that cannot be fetched says
   await shot('shell/page-not-loaded')
   await context.unroute('**/necrons-*.js*')
   const lists = page.getByText('No lists yet').or(button(page, 'New List')).first()
-  // It may come before the finger does, since all pages are fetched ahead.
+  // The page may appear before the button is pressed, since all pages are fetched ahead.
   await Promise.race([button(page, 'Try Again').click(), lists.waitFor()])
   await lists.waitFor()
   // From now on the app needs no network, also for pages that were never opened.
   await needsNoNetwork(page)
 })
 
-test('a page that could not be fetched ahead is tried again: later the app needs no network for it', async () => {
+test('fetching pages ahead is retried after a failure, so that they need no network later', async () => {
   const { page, context, open, seed } = await product.device()
   await seed(SETTLED)
   await context.route('**/pages-*.js*', (route) => route.abort())
@@ -309,7 +309,7 @@ test('without a list, Battle Sheets stays closed and the other tabs open', async
   await shot('shell/lists-tablet')
 })
 
-test('a page that cannot be drawn leads back to the HQ', async () => {
+test('a page that fails to render leads back to the HQ', async () => {
   const { page, open, seed, shot } = await product.device()
   await seed(SETTLED)
   await open('/rosters?gallery=crash')
@@ -323,7 +323,7 @@ test('a page that cannot be drawn leads back to the HQ', async () => {
   expect(new URL(page.url()).pathname).toBe('/')
 })
 
-test('an open page follows a change of the colour mode wholly', async () => {
+test('a change of the colour mode restyles an open page completely', async () => {
   const standing = async (colorScheme: 'dark' | 'light') => {
     const device = await product.device(PHONE, { colorScheme })
     await device.seed({ ...SETTLED, 'quorvel.prefs.mode': 'auto' })
@@ -349,11 +349,11 @@ test('an open page follows a change of the colour mode wholly', async () => {
 })
 
 test.each(['mouse', 'finger', 'finger on an iPhone'])(
-  'the second tap of a %s does not fall on what the first one opened',
+  'the second tap of a %s doesn’t hit what the first one opened',
   async (by) => {
     const onIphone = by.endsWith('iPhone')
     const { page, open, seed } = await product.device(PHONE, onIphone ? { userAgent: IPHONE } : {})
-    // An iPhone counts no taps: each is the first.
+    // An iPhone doesn't count taps: `detail` is always 1.
     if (onIphone)
       await page.addInitScript(() => Object.defineProperty(UIEvent.prototype, 'detail', { value: 1 }))
     await seed(SETTLED)
@@ -362,19 +362,19 @@ test.each(['mouse', 'finger', 'finger on an iPhone'])(
     await tile.waitFor()
     const { x, y } = (await tile.boundingBox())!
     if (by === 'mouse') await page.mouse.dblclick(x, y)
-    // No finger waits until a busy page has answered its first tap.
+    // Send both taps at once: a finger doesn't wait until a busy page has answered the first one.
     else await Promise.all([page.touchscreen.tap(x, y), page.touchscreen.tap(x, y)])
     const question = page.getByText('Muster This Army?')
     await question.waitFor()
     await page.waitForTimeout(500)
     expect(await question.isVisible()).toBe(true)
-    // The backdrop lies there, and a tap of its own closes the question.
+    // The backdrop is there now, and a separate tap on it closes the question.
     await page.mouse.click(x, y)
     await question.waitFor({ state: 'hidden' })
   },
 )
 
-test('a finger that only rests on a way asks and stores nothing', async () => {
+test('a finger that only rests on a link sends no request and stores nothing', async () => {
   const { page, open, seed } = await product.device()
   await seed(holding([list([entry('boyz')], { name: 'Horde' })]))
   const asked: string[] = []

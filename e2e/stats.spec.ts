@@ -148,7 +148,7 @@ test('what wins is seen at a glance, and the lists of finished games are read, k
   await press(page, 'OK')
   const uid = async () => JSON.parse((await page.evaluate(readTexts))[SAVED_LISTS] ?? '[]')[0]?.units[0].uid
   await expect.poll(uid).toBeTruthy()
-  // The next copy's units have others, and pictures of their own.
+  // The copy's units get new ids, so that each copy can have pictures of its own.
   expect(await uid()).not.toBe('arc-0')
   await scrollUntil(button(page, 'Load more'))
   await press(page, 'Load more')

@@ -60,7 +60,7 @@ test('the 10th edition is fetched once, plays a list of 2000 points, and opens a
   for (const name of ARMY) {
     await scrollUntil(button(page, `Add ${name}`))
     await button(page, `Add ${name}`).click()
-    // The rows beyond those in view are drawn anew with each unit.
+    // Rows outside the viewport are rendered again after each added unit.
     await page.waitForTimeout(200)
   }
   await shot('tenth/catalog')
@@ -96,55 +96,52 @@ test('the 10th edition is fetched once, plays a list of 2000 points, and opens a
 })
 
 /** Each screen on a device of its own, since two windows would take turns with the download. */
-test.each(['datasheet', 'editor'])(
-  'a unit that a newer release no longer has leaves its %s standing',
-  async (screen) => {
-    const { page, context, open, seed, shot, errors } = await product.device()
-    const edition: Edition = JSON.parse(readFileSync(SERVED, 'utf8'))
-    const orks = edition.factions.find(({ id }) => id === 'orks')!
-    const pack = (units: Datasheet[]) => JSON.stringify({ ...edition, factions: [{ ...orks, units }] })
-    const older = pack(orks.units)
-    const newer = pack(orks.units.filter(({ id }) => id !== 'deff-dread'))
-    const sha256 = createHash('sha256').update(newer).digest('hex')
+test.each(['datasheet', 'editor'])('if a newer release drops a unit, its %s remains', async (screen) => {
+  const { page, context, open, seed, shot, errors } = await product.device()
+  const edition: Edition = JSON.parse(readFileSync(SERVED, 'utf8'))
+  const orks = edition.factions.find(({ id }) => id === 'orks')!
+  const pack = (units: Datasheet[]) => JSON.stringify({ ...edition, factions: [{ ...orks, units }] })
+  const older = pack(orks.units)
+  const newer = pack(orks.units.filter(({ id }) => id !== 'deff-dread'))
+  const sha256 = createHash('sha256').update(newer).digest('hex')
 
-    const units = [
-      entry('a', { unitId: 'deff-dread', name: 'Deff Dread', points: 120 }),
-      entry('b', { unitId: 'boyz', name: 'Boyz', points: 80 }),
-    ]
-    await seed({
-      ...SETTLED,
-      'quorvel.gameSystem.v1': 'w40k-10e',
-      'file:tenth-data.json': older,
-      'file:tenth-meta.json': JSON.stringify({ sha256: 'older' }),
-      [SAVED_LISTS]: JSON.stringify([list(units, { id: 'old', name: 'Old', edition: '10e' })]),
-      'quorvel.activeRoster.v1:anon@10e': 'old',
-    })
-    let release = () => {}
-    const released = new Promise<void>((resolve) => {
-      release = resolve
-    })
-    await context.route(DATA, async (route) => {
-      await released
-      const isManifest = route.request().url().includes('manifest')
-      const manifest = JSON.stringify({ schemaVersion: 1, url: '/data/10e.json', sha256 })
-      await route.fulfill({ body: isManifest ? manifest : newer })
-    })
-    const isEditor = screen === 'editor'
-    await open(isEditor ? '/roster/old' : '/unit/deff-dread?faction=orks&edition=10e&roster=old&uid=a')
-    if (isEditor) await button(page, 'Deff Dread').click()
-    await page.getByText('Piston-driven Brutality').first().waitFor()
+  const units = [
+    entry('a', { unitId: 'deff-dread', name: 'Deff Dread', points: 120 }),
+    entry('b', { unitId: 'boyz', name: 'Boyz', points: 80 }),
+  ]
+  await seed({
+    ...SETTLED,
+    'quorvel.gameSystem.v1': 'w40k-10e',
+    'file:tenth-data.json': older,
+    'file:tenth-meta.json': JSON.stringify({ sha256: 'older' }),
+    [SAVED_LISTS]: JSON.stringify([list(units, { id: 'old', name: 'Old', edition: '10e' })]),
+    'quorvel.activeRoster.v1:anon@10e': 'old',
+  })
+  let release = () => {}
+  const released = new Promise<void>((resolve) => {
+    release = resolve
+  })
+  await context.route(DATA, async (route) => {
+    await released
+    const isManifest = route.request().url().includes('manifest')
+    const manifest = JSON.stringify({ schemaVersion: 1, url: '/data/10e.json', sha256 })
+    await route.fulfill({ body: isManifest ? manifest : newer })
+  })
+  const isEditor = screen === 'editor'
+  await open(isEditor ? '/roster/old' : '/unit/deff-dread?faction=orks&edition=10e&roster=old&uid=a')
+  if (isEditor) await button(page, 'Deff Dread').click()
+  await page.getByText('Piston-driven Brutality').first().waitFor()
 
-    release()
-    // The editor takes the new data in with the next tap after its arrival.
-    const isGone = async () => {
-      if (isEditor) await button(page, 'Boyz').click()
-      return page.getByText(isEditor ? 'Other · 1' : 'This datasheet could not be found.').count()
-    }
-    await expect.poll(isGone, { interval: 1000, timeout: 60_000 }).toBe(1)
-    await shot(`tenth/gone-${screen}`)
-    expect(errors).toEqual([])
-  },
-)
+  release()
+  // The editor takes the new data in with the next tap after its arrival.
+  const isGone = async () => {
+    if (isEditor) await button(page, 'Boyz').click()
+    return page.getByText(isEditor ? 'Other · 1' : 'This datasheet could not be found.').count()
+  }
+  await expect.poll(isGone, { interval: 1000, timeout: 60_000 }).toBe(1)
+  await shot(`tenth/gone-${screen}`)
+  expect(errors).toEqual([])
+})
 
 test('a list of the 10th edition is played from the HQ of the 11th, by its own rules', async () => {
   const { page, open, seed, shot, errors } = await product.device()
@@ -228,7 +225,7 @@ test('a link to a list of the 10th edition opens for a new visitor, who hears wh
   await page.getByText('Old Waaagh').first().waitFor()
 })
 
-test('a game of the 10th edition gives its list back, and takes the opponent’s', async () => {
+test('the list of a 10th edition game can be saved, and the opponent’s list added', async () => {
   const { page, open, seed, shot, errors } = await product.device()
   const units = [entry('a', { unitId: 'deff-dread', name: 'Deff Dread', points: 120 })]
   const played = archiveRoster(list(units, { name: 'Old Waaagh', edition: '10e' }), 120)
@@ -252,7 +249,7 @@ test('a game of the 10th edition gives its list back, and takes the opponent’s
   await seed({ ...SETTLED, 'quorvel.battles.v1:anon': JSON.stringify([game]) })
   await open('/battle/b')
   await button(page, 'Open the list: Old Waaagh').click()
-  // Its characteristics come with the datasheets.
+  // The characteristics appear once the datasheets have loaded.
   await page.getByTestId('army-sheet').getByText('T9').waitFor()
   await shot('tenth/played')
   await button(page, 'Save as a New List').click()

@@ -46,7 +46,7 @@ async function opened(path: string, viewport = PHONE, texts: Record<string, stri
   return device
 }
 
-test('a squad of a list against a chosen target, as it is and as it could be', async () => {
+test('a squad’s damage against a chosen target is shown, with and without optional rules', async () => {
   const { page, shot, errors } = await opened(
     '/unit/intercessor-squad?faction=space-marines&edition=11e&roster=strike&uid=u2',
   )
@@ -62,7 +62,7 @@ test('a squad of a list against a chosen target, as it is and as it could be', a
   await page.getByTestId('picker').getByLabel('Search').fill('boy')
   await picked(page, 'Boyz')
   await page.getByTestId('summary').waitFor()
-  // With it the attacker gets weapons and rules to switch, which push it down: the page follows.
+  // The target gives the attacker more weapons and rules to switch, which push the target down: the page follows it.
   await expect.poll(async () => (await defender.boundingBox())?.y).toBeGreaterThan(0)
   await expect.poll(async () => (await defender.boundingBox())?.y).toBeLessThan(PHONE.height / 2)
   await shot('threat/result')
@@ -75,7 +75,7 @@ test('a squad of a list against a chosen target, as it is and as it could be', a
   await expect.poll(() => summary(page)).toBe(plain)
   await shot('threat/switches')
 
-  // Held, a switch tells its rule; one that counts nothing tells it at once.
+  // Holding a switch shows its rule; a tap does so for a rule that isn't part of the calculation.
   await attacker.getByRole('button', { name: /^Codex Discipline/ }).click()
   const rule = page.getByTestId('rule')
   await rule.getByText('Reference only: this one is not folded into the math.').waitFor()
@@ -112,7 +112,7 @@ test('a squad of a list against a chosen target, as it is and as it could be', a
   expect(errors).toEqual([])
 })
 
-test('no Enhancement in place of the one of the list, until the unit is picked again', async () => {
+test('an attacker’s Enhancement can be switched off, until the unit is picked again', async () => {
   const { page, errors } = await opened('/threat-range?ar=strike&auid=u3')
   const field = page.getByTestId('attacker').getByRole('button', { name: /^Enhancement/ })
   await field.getByText('Adept of the Codex').waitFor()
@@ -130,14 +130,14 @@ test('no Enhancement in place of the one of the list, until the unit is picked a
   expect(errors).toEqual([])
 })
 
-test('several attackers, each for itself and all together', async () => {
+test('several attackers are calculated one by one and all together', async () => {
   const { page, shot, errors } = await opened('/threat-range?af=space-marines&au=intercessor-squad&df=orks')
   const defender = page.getByTestId('defender')
   await defender.getByRole('button', { name: /^Unit/ }).click()
   await picked(page, 'Battlewagon')
   await page.getByTestId('summary').waitFor()
   const alone = await summary(page)
-  // The new one is asked for its unit at once.
+  // A new attacker asks for its unit at once.
   await button(page, 'Add Attacker').click()
   await page.getByTestId('picker').getByLabel('Search').fill('terminator')
   await picked(page, 'Terminator Squad')
@@ -159,7 +159,7 @@ test('several attackers, each for itself and all together', async () => {
   expect(errors).toEqual([])
 })
 
-test('from a battle both lists are settled, and reset keeps them', async () => {
+test('opened from a battle, the page has both lists chosen, and “Start Over” keeps them', async () => {
   const theirs = { ...army('orks', [{ name: 'Boyz', unitId: 'boyz' }]), name: 'Red Tide' }
   const running = battle({
     rosterId: 'strike',
@@ -199,7 +199,7 @@ test('from a battle both lists are settled, and reset keeps them', async () => {
   expect(errors).toEqual([])
 })
 
-test('a battle of the 10th edition doesn’t lead here', async () => {
+test('a battle of the 10th edition has no link to this page', async () => {
   const { page } = await opened('/battle/track', PHONE, holding([], battle({ edition: '10e' })))
   await page.getByText('Your Turn').first().waitFor()
   await later(page)
@@ -207,14 +207,14 @@ test('a battle of the 10th edition doesn’t lead here', async () => {
   expect(await button(page, /^THREAT RANGE/i).count()).toBe(0)
 })
 
-test('a faction that a link invents is unknown', async () => {
+test('a link with an unknown faction leaves the choice open', async () => {
   const { page, errors } = await opened('/threat-range?df=constructor&af=toString&au=constructor')
   await page.getByTestId('defender').getByText('Choose a Faction').waitFor()
   await page.getByTestId('attacker').getByText('Choose a Faction').waitFor()
   expect(errors).toEqual([])
 })
 
-test('rules that can’t be loaded are told of, and loaded later', async () => {
+test('rules that can’t be loaded are reported, and can be loaded later', async () => {
   const { page, context } = await opened('/threat-range?af=space-marines&au=intercessor-squad&df=tyranids')
   await page.getByTestId('attacker').getByText('Intercessor Squad').first().waitFor()
   await context.route('**/orks-*.js*', (route) => route.abort())

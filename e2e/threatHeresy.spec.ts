@@ -29,32 +29,35 @@ async function choose(page: Page, side: string, field: string, name: string) {
 test.each([
   ['phone', PHONE],
   ['tablet', TABLET],
-])('bolters at Terminators, then others after them: %s', async (size, viewport) => {
-  const { page, open, shot, errors } = await legionary(viewport)
-  await open('/hh3/threat?f=legiones-astartes&u=tactical-squad')
-  await page.getByTestId('attacker').getByText('Tactical Squad').waitFor()
-  await shot(`threat/hh3-empty-${size}`)
-  await choose(page, 'attacker', 'Weapon', 'Bolter')
-  await choose(page, 'defender', 'Unit', 'Cataphractii Terminator Squad')
-  const summary = page.getByTestId('summary')
-  await summary.waitFor()
-  const more = page.getByTestId('attacker').getByRole('button', { name: /^More .* models attacking$/ })
-  for (let models = 1; models < 10; models++) await more.click()
-  await summary.getByText('0.74').first().waitFor()
-  await shot(`threat/hh3-${size}`)
+])(
+  'the page calculates bolters against Terminators, then a second attacker after them: %s',
+  async (size, viewport) => {
+    const { page, open, shot, errors } = await legionary(viewport)
+    await open('/hh3/threat?f=legiones-astartes&u=tactical-squad')
+    await page.getByTestId('attacker').getByText('Tactical Squad').waitFor()
+    await shot(`threat/hh3-empty-${size}`)
+    await choose(page, 'attacker', 'Weapon', 'Bolter')
+    await choose(page, 'defender', 'Unit', 'Cataphractii Terminator Squad')
+    const summary = page.getByTestId('summary')
+    await summary.waitFor()
+    const more = page.getByTestId('attacker').getByRole('button', { name: /^More .* models attacking$/ })
+    for (let models = 1; models < 10; models++) await more.click()
+    await summary.getByText('0.74').first().waitFor()
+    await shot(`threat/hh3-${size}`)
 
-  // The next one strikes at what is left.
-  await button(page, 'Add Attacker').click()
-  const picker = page.getByTestId('picker')
-  await picker.getByLabel('Search').fill('Predator')
-  await picker.getByText('Predator', { exact: true }).click()
-  await page.getByRole('radio', { name: /^Attacker 2: Predator/ }).waitFor()
-  await shot(`threat/hh3-two-${size}`)
-  await button(page, /^Move Predator.* earlier$/).click()
-  await page.getByRole('radio', { name: /^Attacker 1: Predator/ }).waitFor()
-  await page.mouse.move(200, 500)
-  await page.mouse.wheel(0, 20_000)
-  await page.waitForTimeout(300)
-  await shot(`threat/hh3-end-${size}`)
-  expect(errors).toEqual([])
-})
+    // The next attacker strikes at the models that are left.
+    await button(page, 'Add Attacker').click()
+    const picker = page.getByTestId('picker')
+    await picker.getByLabel('Search').fill('Predator')
+    await picker.getByText('Predator', { exact: true }).click()
+    await page.getByRole('radio', { name: /^Attacker 2: Predator/ }).waitFor()
+    await shot(`threat/hh3-two-${size}`)
+    await button(page, /^Move Predator.* earlier$/).click()
+    await page.getByRole('radio', { name: /^Attacker 1: Predator/ }).waitFor()
+    await page.mouse.move(200, 500)
+    await page.mouse.wheel(0, 20_000)
+    await page.waitForTimeout(300)
+    await shot(`threat/hh3-end-${size}`)
+    expect(errors).toEqual([])
+  },
+)

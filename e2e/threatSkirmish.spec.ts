@@ -34,7 +34,7 @@ test.each([
   // Eight wounds left: the last of nine columns stands for all that incapacitates.
   await expect.poll(() => page.getByTestId('spread-column').count()).toBe(9)
   await page.getByText('8+', { exact: true }).waitFor()
-  // Of so many columns only every second has its number: they all stand on one line.
+  // With so many columns, only every second has a number, yet all must share one baseline.
   for (let wound = 8; wound < 15; wound++) await button(page, 'More Wounds').click()
   await page.getByText('15+', { exact: true }).waitFor()
   const feet = await page
@@ -57,7 +57,7 @@ test.each([
   expect(errors).toEqual([])
 })
 
-test('Necromunda: without a gang by hand, and with a code that claims a billion attacks', async () => {
+test('Necromunda: numbers can be set without a gang, and a fighter with a billion attacks does no harm', async () => {
   const { page, seed, open, shot, errors } = await product.device()
   await seed(SETTLED)
   await open('/necromunda/threat')

@@ -36,7 +36,7 @@ async function play(fields: Partial<BattleSession>, viewport = PHONE) {
 
 const side = (page: Page, name: 'me' | 'opponent') => page.getByTestId(`side-${name}`)
 
-/** The points of all rounds, row by row, as the score sheet shows them. */
+/** A round's row on the score sheet, with the points of both players. */
 const row = (page: Page, round: number) => page.getByRole('button', { name: `Round ${round}. ` })
 
 const dialog = (page: Page) => page.getByRole('dialog')
@@ -52,7 +52,7 @@ test('a game with tactical and fixed cards, corrected in earlier rounds', async 
   await press(page, 'Outflank')
   await page.getByTestId('add-card').waitFor({ state: 'hidden' })
 
-  // A card that counts units, cut by its cap.
+  // A card that scores per unit, up to its cap.
   await press(page, 'No Prisoners: score this round')
   for (let unit = 0; unit < 3; unit++) await page.getByRole('button', { name: /^More / }).click()
   await page.waitForTimeout(300)
@@ -60,7 +60,7 @@ test('a game with tactical and fixed cards, corrected in earlier rounds', async 
   await press(page, 'Done')
   await me.getByText('5 VP this round').waitFor()
 
-  // The other card is discarded for a point, and comes back with it gone.
+  // Discarding the other card gains a CP, which is taken back when the card returns.
   const discard = async (way: string) => {
     await press(page, 'Outflank: score this round')
     await press(page, 'Discard')
@@ -75,7 +75,7 @@ test('a game with tactical and fixed cards, corrected in earlier rounds', async 
   await press(page, 'Plunder')
   await me.getByRole('button', { name: 'Plunder: score this round' }).waitFor()
 
-  // Bo's fixed cards are named once.
+  // Bo's fixed cards can be chosen only once.
   await them.getByText('Add Secondary').click()
   await press(page, 'Assassination')
   await press(page, 'Engage on All Fronts')
@@ -91,7 +91,7 @@ test('a game with tactical and fixed cards, corrected in earlier rounds', async 
   await expect.poll(() => row(page, 3).innerText()).toBe('3\n0\n0\n0\n0\n0\n1')
   await shot('tracker-earlier-round')
 
-  // The battle goes on: its turns leave the view alone, a new round brings it along.
+  // A new turn doesn't change which round is shown; a new round is shown at once.
   await open(page.url())
   await page.getByText('Round Complete', { exact: true }).waitFor()
   await press(page, 'Back to Round 3')
@@ -221,7 +221,7 @@ test('of two linked phones each enters its own side, also in doubles', async () 
   expect(errors).toEqual([])
 })
 
-test('what the other phone asks for waits for an answer', async () => {
+test('a request from the other phone stays open until it is answered', async () => {
   const { page, open, shot } = await product.device()
   await open('/?gallery=battle-links')
   await press(page, 'Ask')
@@ -245,7 +245,7 @@ test.each([
   await page.waitForTimeout(300)
   await last.click()
   await last.waitFor({ state: 'detached' })
-  // The keyboard goes on in the datasheet, not behind the window that has gone.
+  // The Tab key continues in the datasheet, not after the dialog that has closed.
   await page.evaluate(() => document.body.append(document.createElement('button')))
   await page.keyboard.press('Tab')
   expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe('Back')
@@ -273,7 +273,7 @@ test('a screen reader hears both players’ names, totals and command points', a
   expect(await row(page, 1).getAttribute('aria-label')).toMatch(/^Round 1\. Ana, Primary .+ Bo, Primary /)
   for (const name of ['Ana', 'Bo']) await button(page, `${name}, CP Gained up`).waitFor()
   const heard = await page.getByTestId('score-me').elementHandle()
-  // Nothing moves under the second tap when the first action can be undone; the total is that of the log.
+  // The undo button that appears after the first tap moves nothing under the second; the total is that of the log.
   await button(page, 'Ana, CP Gained up').dblclick()
   await button(page, 'Ana, 17 VP, Primary 12, Secondary 5, CP 2').waitFor()
   expect(await heard?.textContent()).toBe('Ana, 17 VP, CP 2')

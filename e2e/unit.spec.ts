@@ -35,7 +35,7 @@ async function sheet(path: string, viewport = PHONE) {
   return device
 }
 
-/** The last row of a datasheet: all sections above it are drawn. */
+/** The last row of a datasheet. Once it is there, all sections above it are rendered. */
 const end = (page: Page) => button(page, 'Show or Hide Sections')
 
 test('a long name has its size from the first frame on', async () => {
@@ -75,7 +75,7 @@ test('a squad of a list is read together with the characters attached to it', as
   await shot('unit/keyword')
   await page.getByTestId('card-backdrop').click({ position: { x: 5, y: 5 } })
 
-  // That of the detachment is one sentence, so only the army's two fold.
+  // The detachment's rule is one sentence, so only the army's two rules are collapsed.
   expect(await button(page, 'Read the whole rule').count()).toBe(2)
   await button(page, 'Read the whole rule').first().click()
   await button(page, 'Show less of the rule').waitFor()
@@ -86,7 +86,7 @@ test('a squad of a list is read together with the characters attached to it', as
   expect(errors).toEqual([])
 })
 
-test('what a player puts away stays away, on every datasheet and after a restart', async () => {
+test('a section that the player hides stays hidden, on every datasheet and after a restart', async () => {
   const { page, open } = await sheet('/d/orks/boyz')
   await button(page, 'Ranged Weapons').click()
   await end(page).click()
@@ -111,7 +111,7 @@ test('the wargear options follow the size of the unit', async () => {
   await expect.poll(() => page.getByText('only in a unit of 10').count()).toBe(0)
 })
 
-test('nothing stands beyond the edge of a narrow phone', async () => {
+test('nothing extends beyond the edge of a narrow phone', async () => {
   const { page, open, shot, errors } = await sheet('/unit/captain?faction=space-marines', {
     width: 360,
     height: 800,
@@ -150,7 +150,7 @@ test('core abilities that are printed as a name explain themselves', async () =>
   }
 })
 
-test('an address of no datasheet says so', async () => {
+test('an address without a datasheet says so', async () => {
   const device = await product.device(TABLET)
   await device.seed(SETTLED)
   await device.open('/unit/nobody?faction=orks')

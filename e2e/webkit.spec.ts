@@ -6,7 +6,7 @@ import { SETTLED, writeTexts } from './deviceTexts'
 import { WEB_DIR } from './harness'
 import { startWebKit } from './webkit'
 
-/** What Safari does otherwise than all other browsers: it keeps the pages that were left for the way back. */
+/** For what Safari does differently from all other browsers: it keeps the pages that were left, for the way back. */
 const inSafari = test.skipIf(!hasWebKit())
 
 async function settledDevice() {
@@ -29,7 +29,7 @@ async function settledDevice() {
   }
 }
 
-/** Has all who read in the app's store wait until the page is left. */
+/** Keeps the app's database busy, so that every read waits until the page is left. */
 const holdStore = () =>
   new Promise<void>((resolve) => {
     const opening = indexedDB.open('quorvel')

@@ -4,7 +4,7 @@ import { type AddressInfo, createServer } from 'node:net'
 import { setTimeout as pause } from 'node:timers/promises'
 import { onTestFinished } from 'vitest'
 
-/** As the protocol names an element: https://www.w3.org/TR/webdriver2/#elements */
+/** Key under which the protocol returns an element: https://www.w3.org/TR/webdriver2/#elements */
 const ELEMENT = 'element-6066-11e4-a52e-4f735466cecf'
 
 /** How long a busy machine may take until something shows. */
@@ -39,7 +39,7 @@ export async function startWebKit() {
   const session = `/session/${sessionId}`
   onTestFinished(() => call('DELETE', session))
 
-  /** Waits until it is there. */
+  /** Waits for an element to appear. */
   async function find(path: string): Promise<string> {
     for (const end = Date.now() + PATIENCE_MS; ; await pause(50)) {
       try {

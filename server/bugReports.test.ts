@@ -21,7 +21,7 @@ type Client = ReturnType<typeof connect>
 const send = async (client: Client, more: object = {}) =>
   (await client.functions.invoke('report-bug', { body: { ...REPORT, images: [], ...more } })).data
 
-test('three screenshots of 5 MB arrive from somebody who is signed out', async () => {
+test('a signed-out player can send three screenshots of 5 MB', async () => {
   const images = [1, 2, 3].map(() => picture(5_242_878))
   const answer = await send(connect(server), { images })
   expect(answer).toEqual({ code: expect.stringMatching(/^[0-9A-F]{8}$/), attachments: 3, notifiable: false })
@@ -33,7 +33,7 @@ test('three screenshots of 5 MB arrive from somebody who is signed out', async (
   expect((await shown.arrayBuffer()).byteLength).toBe(5_242_878)
 })
 
-test('what a sender says of pictures and of themselves counts for nothing', async () => {
+test('what senders claim about their pictures and themselves is ignored', async () => {
   const ann = connect(server)
   const id = await signUp(server, ann, 'ann@example.com')
   const other = await signUp(server, connect(server), 'bob@example.com')
@@ -46,7 +46,7 @@ test('what a sender says of pictures and of themselves counts for nothing', asyn
   expect(await send(ann, { category: 'rm -rf' })).toEqual({ error: expect.any(String) })
 })
 
-test('who sends reports without end is told to wait', async () => {
+test('a sender of endless reports is told to wait', async () => {
   const client = connect(server)
   const answers = await Promise.all(Array.from({ length: 40 }, () => send(client)))
   expect(answers.filter(({ code }) => code)).toHaveLength(10)
@@ -85,7 +85,7 @@ test('players read their own reports, and write only that they have seen the ans
   expect([forged.status, (await own()).status]).toEqual([503, 'fixed'])
 })
 
-test('an installation is counted once, and nobody goes on with the session of another one', async () => {
+test('an installation is counted once, and cannot continue the session of another one', async () => {
   const client = connect(server)
   const ping = async (install: string, session: string | null = null) => {
     const args = {
@@ -127,7 +127,7 @@ test('an installation is counted once, and nobody goes on with the session of an
   expect(await (await fetch(`${server.url}/reports`)).text()).toContain('within 30 days: 2')
 })
 
-test('whoever runs the server reads why lists were refused, and by which version', async () => {
+test('the reports page shows why lists were refused, and in which version', async () => {
   const client = connect(server)
   const ping = (install: string, runtime: string) =>
     client.rpc('telemetry_ping', {

@@ -6,7 +6,7 @@ import { openCities } from './cities.ts'
 
 type Value = string | number | { [name: string]: Value }
 
-/** As such a database stores it: each value after a byte with its type and its length. */
+/** Encodes a value as such a database does, after a byte with its type and length. */
 function stored(value: Value): Buffer {
   if (typeof value === 'string')
     return Buffer.concat([Buffer.from([0x40 + value.length]), Buffer.from(value)])
@@ -25,10 +25,10 @@ function stored(value: Value): Buffer {
   return number.subarray(0, 5)
 }
 
-test('an address is in its city, or nowhere when the database knows its country alone', async () => {
+test('an address is located in its city, or nowhere if the database knows only its country', async () => {
   const ulm = stored({ city: { names: { en: 'Ulm' } }, location: { latitude: 48.4, longitude: 9.99 } })
   const germany = stored({ location: { latitude: 51.5, longitude: 10.5 } })
-  // One node of a tree: addresses up to 127 to the left, the others to the right.
+  // A search tree with a single node: addresses up to 127 are on the left, the others on the right.
   const tree = Buffer.alloc(6 + 16)
   tree.writeUIntBE(1 + 16, 0, 3)
   tree.writeUIntBE(1 + 16 + ulm.length, 3, 3)

@@ -3,8 +3,8 @@ import { type CityResponse, Reader } from 'mmdb-lib'
 import type { Place } from './server.ts'
 
 /**
- * Reads a database of cities, which tells where a network address is. Where it knows the country alone, it names the
- * middle of that, which is near nobody.
+ * Opens a city database that locates IP addresses. Gives nothing if only the country is known: its centre would be near
+ * nobody.
  */
 export async function openCities(file: string): Promise<(address: string) => Place | undefined> {
   const database = new Reader<CityResponse>(await readFile(file))

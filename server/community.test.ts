@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startServer } from './server.ts'
 import { befriend, connect, signUp } from './testing.ts'
 
-/** What a client of somebody's own making can read and change. */
+/** What somebody with a client of their own making can read and change. */
 
 let server: Awaited<ReturnType<typeof startServer>>
 let owner: SupabaseClient
@@ -117,7 +117,7 @@ test.each<[string, () => PromiseLike<{ error: { code: string } | null }>]>([
   expect(error?.code).toMatch(/^(42501|44000|55000|23505)$/)
 })
 
-test('a change of what is another’s touches nothing', async () => {
+test('changes to what belongs to others have no effect', async () => {
   const touched = [
     stranger.from('clubs').update({ name: 'Mine' }).eq('id', ids.club).select(),
     member.from('clubs').update({ name: 'Mine' }).eq('id', ids.club).select(),
@@ -131,7 +131,7 @@ test('a change of what is another’s touches nothing', async () => {
     expect({ data, error }).toEqual({ data: [], error: null })
 })
 
-test('everybody reads names, and only the player the rest', async () => {
+test('everybody can read a player’s names, but only the player the rest of the profile', async () => {
   for (const reader of [nobody(), stranger]) {
     const { data } = await reader.from('profiles').select('username').eq('id', ids.owner)
     expect(data).toEqual([{ username: 'owner' }])
@@ -142,7 +142,7 @@ test('everybody reads names, and only the player the rest', async () => {
   expect((await nobody().from('my_profile').select()).error?.code).toBe('42501')
 })
 
-test('a name that nobody can find is read by friends and in the same club', async () => {
+test('a name that nobody can find is still shown to friends and members of the same club', async () => {
   await owner.from('my_profile').update({ discoverable: false }).eq('id', ids.owner)
   const reads = (reader: SupabaseClient) =>
     reader
@@ -169,14 +169,14 @@ test('a name that nobody can find is read by friends and in the same club', asyn
   await owner.from('my_profile').update({ discoverable: true }).eq('id', ids.owner)
 })
 
-test('who may see a card reads how the game went, and nothing else of the log', async () => {
+test('whoever may see a card can read how the game went, and nothing else of the log', async () => {
   const record = async (reader: SupabaseClient) =>
     (await reader.rpc('community_game_record', { p_id: ids.game })).data
   expect(await record(member)).toEqual({ myName: 'Ann', twist: 'Night' })
   expect([await record(stranger), await record(nobody())]).toEqual([null, null])
 })
 
-test('strangers’ games push those of friends and clubs out of no feed', async () => {
+test('strangers’ games do not push those of friends and clubs out of the feed', async () => {
   await befriend(server, ids.member, ids.stranger)
   await stranger.rpc('share_game', { p_game_key: 'old', p_visibility: 'friends', p_payload: {} })
   await server.db.query(
@@ -194,7 +194,7 @@ test('strangers’ games push those of friends and clubs out of no feed', async 
   await server.db.exec(`delete from public.friendships; delete from public.feed_items where game_key <> 'b1'`)
 })
 
-test('friends’ games elsewhere push those around the reader out of no feed', async () => {
+test('friends’ games elsewhere do not push nearby games out of the feed', async () => {
   await befriend(server, ids.member, ids.stranger)
   await server.db.query('update public.venues set lat = 48, lng = 11 where id = $1', [ids.venue])
   await server.db.query(
@@ -207,19 +207,19 @@ test('friends’ games elsewhere push those around the reader out of no feed', a
   const { data } = await member.rpc('community_feed', { p_lat: 48, p_lng: 11, p_radius_km: 20 })
   expect(data).toHaveLength(60)
   expect(data.at(-1)).toMatchObject({ author_id: ids.owner, venue_id: ids.venue })
-  // Nor do both together push out the reader's own.
+  // Not even both together push out the reader's own game.
   expect(data[0]).toMatchObject({ author_id: ids.member })
   await server.db.exec(`delete from public.friendships; delete from public.feed_items where game_key <> 'b1'`)
 })
 
-test('signed out, clubs and public venues are read, and no private one', async () => {
+test('signed out, clubs and public venues can be read, but no private venue', async () => {
   const guest = nobody()
   const count = async (table: string) => (await guest.from(table).select()).data?.length
   expect([await count('clubs'), await count('club_members'), await count('venues')]).toEqual([1, 2, 1])
   expect((await guest.rpc('join_club', { p_code: 'AAAAAA' })).error?.code).toBe('42501')
 })
 
-test('who leaves a club has it no longer as a home base', async () => {
+test('a player who leaves a club loses it as a home base', async () => {
   await stranger.rpc('join_club', { p_code: 'AAAAAA' })
   const homes = [{ club_id: ids.club }, { venue_id: ids.venue }]
   for (const home of homes) await stranger.from('profile_homes').insert({ user_id: ids.stranger, ...home })
@@ -240,7 +240,7 @@ test('a deleted account takes its private venues along, and its club once nobody
   await owner.functions.invoke('delete-account', { method: 'POST' })
   const { rows } = await server.db.query('select id, created_by from public.venues')
   expect(rows).toEqual([{ id: ids.venue, created_by: null }])
-  // The admin comes before who has been a member for longer.
+  // The admin takes over, not somebody who has been a member for longer.
   expect(await club()).toEqual([
     [ids.stranger, 'owner'],
     [ids.member, 'member'],

@@ -16,7 +16,7 @@ vi.mock('node:fs', async (original) => {
   }
 })
 
-test('an answered change outlasts a power cut, and the log that this takes doesn’t grow without end', async () => {
+test('a confirmed change survives a power cut, and the log that this needs doesn’t grow for ever', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'quorvel-'))
   const { db, close } = await openDatabase(folder)
   const { synced } = disk

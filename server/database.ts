@@ -14,16 +14,16 @@ export interface Transaction {
   exec(sql: string): Promise<unknown>
 }
 
-/** The embedded database, or one of its own (postgres.ts). */
+/** The embedded database, or a separate PostgreSQL (postgres.ts). */
 export interface Database extends Transaction {
   transaction<T>(work: (tx: Transaction) => Promise<T>): Promise<T>
-  /** Hears the notices of a channel, and an empty one where some may have been missed. */
+  /** Calls `hear` with each notice on a channel, and with an empty one if some may have been missed. */
   listen(channel: string, hear: (notice: string) => void): Promise<unknown>
 }
 
 const isWindows = process.platform === 'win32'
 
-/** Who calls: read from a checked access token; without one, the anonymous role. */
+/** Who makes a request, read from a verified access token; without one, the anonymous role. */
 export interface Claims {
   role: 'anon' | 'authenticated'
   sub?: string
@@ -31,7 +31,7 @@ export interface Claims {
   exp?: number
 }
 
-/** A request that is refused: what the client library reads as its error record. */
+/** Thrown to refuse a request. The client library reads it as its error record. */
 export class Refusal extends Error {
   constructor(
     readonly status: number,
@@ -44,15 +44,18 @@ export class Refusal extends Error {
   }
 }
 
-/** Why a folder can't be used. */
+/** Thrown if a data folder can't be used. */
 export class FolderProblem extends Error {}
 
-/** Lies in a folder whose rows have gone to another database: opened by mistake, it would show players what was then. */
+/**
+ * Path of a file that marks a folder whose rows were moved to another database: opened by mistake, the folder would
+ * show players old data.
+ */
 export const takenOverIn = (folder: string): string => join(folder, 'taken-over.txt')
 
 /**
- * Two processes on one folder destroy the database, and PGlite itself does not look. A socket tells that the
- * folder is taken; unlike a file with a process id it is free again however the process ended.
+ * Locks a folder: two processes in it destroy the database, and PGlite itself doesn't check. The lock is a socket,
+ * since that, unlike a file with a process id, is released however the process ends.
  */
 async function holdFolder(folder: string, path: string): Promise<Server> {
   const taken = await new Promise<boolean>((resolve) => {
@@ -71,7 +74,7 @@ async function holdFolder(folder: string, path: string): Promise<Server> {
   })
 }
 
-/** The system cuts a socket's path after some 100 letters: in a folder further down it is reached over a link. */
+/** Locks a folder through a link, since the system cuts off the path of a socket after some 100 characters. */
 async function holdByLink(folder: string): Promise<Server> {
   const links = await mkdtemp(join(tmpdir(), 'quorvel-'))
   try {
@@ -87,14 +90,20 @@ function hold(folder: string): Promise<Server> {
   return isWindows || Buffer.byteLength(path) < 100 ? holdFolder(folder, path) : holdByLink(folder)
 }
 
-/** Windows keeps its sockets in a place of their own. */
+/** The path of the lock on Windows, where sockets have a namespace of their own. */
 const pipeOf = (folder: string) =>
   `\\\\.\\pipe\\quorvel-${createHash('sha256').update(resolve(folder)).digest('hex')}`
 
-/** The database takes 16 MB more at a time. Where it doesn't get them, it hangs for good, and the whole server with it. */
+/**
+ * The least free space, in bytes. The database grows by 16 MB at a time; if it doesn't get them, it hangs for good, and
+ * the whole server with it.
+ */
 const ROOM = 64 * 1024 * 1024
 
-/** Whether the disk of a folder has too little room for the database to go on. Some shared ones don't tell: all is 0. */
+/**
+ * Whether the folder's disk has too little room for the database to go on. Some shared disks report only zeros, and
+ * don't count as full.
+ */
 export const isFull = (folder: string): Promise<boolean> =>
   statfs(folder).then(
     ({ blocks, bavail, bsize }) => blocks > 0 && bavail * bsize < ROOM,
@@ -102,19 +111,20 @@ export const isFull = (folder: string): Promise<boolean> =>
   )
 
 /**
- * PGlite leaves it to the system when something reaches the disk, and in what order: after a power cut its folder may
- * not open any more. Here a change is on the disk once it is answered.
+ * Makes sure that a change is on the disk before it is confirmed. PGlite leaves the time and order of writes to the
+ * system, so after a power cut its folder might not open any more.
  */
 class SyncedFiles extends NodeFS {
   override async init(...given: Parameters<NodeFS['init']>) {
     const { emscriptenOpts } = await super.init(...given)
     emscriptenOpts.preRun!.push(({ NODEFS, FS }) => {
       NODEFS.stream_ops.fsync = ({ nfd, node }: { nfd: number; node: { mode: number } }) => {
-        // Windows does it for files alone.
+        // Windows can do this only for files.
         if (!isWindows || FS.isFile(node.mode)) NODEFS.tryFSOperation(() => fdatasyncSync(nfd))
       }
     })
-    // As with a card that can't be written any more. The next statement would never end.
+    // Called, for example, if a memory card can't be written any more. The next statement would never end, so the
+    // server exits.
     emscriptenOpts.onAbort = () => {
       console.error('The database has broken off. Can its disk be written?')
       process.exit(1)
@@ -124,16 +134,19 @@ class SyncedFiles extends NodeFS {
 }
 const SYNCED = [...PGlite.defaultStartParams, '-c', 'fsync=on', '-c', 'wal_sync_method=fsync']
 
-/** Written out, as the library does it, three pictures would hold up everybody for a second. */
+/**
+ * Sends binary data as bytes. As text, which is the library's default, three pictures would hold up everybody for a
+ * second.
+ */
 const AS_BYTES: PGliteOptions = { serializers: { [types.BYTEA]: (data) => data } }
 
-/** Makes a new database beside its place, which it takes once it is whole on the disk. */
+/** Creates a new database beside its final path, and moves it there once it is completely on the disk. */
 async function begin(dataDir: string): Promise<void> {
   const next = `${dataDir}.new`
   await rm(next, { recursive: true, force: true })
   const db = await PGlite.create(next)
   await db.close()
-  // Where there is no such program, the system does it within half a minute.
+  // Where this program is missing, the system itself writes everything within half a minute.
   spawnSync('sync')
   await rename(next, dataDir)
 }
@@ -150,7 +163,7 @@ export async function openDatabase(folder?: string): Promise<Opened & { db: PGli
   return opened
 }
 
-/** Opens the database as it is. */
+/** Opens the database without running any migrations. */
 export async function openFolder(folder?: string): Promise<Opened & { db: PGlite }> {
   if (folder) await mkdir(folder, { recursive: true, mode: 0o700 })
   if (folder && existsSync(takenOverIn(folder)))
@@ -160,7 +173,7 @@ export async function openFolder(folder?: string): Promise<Opened & { db: PGlite
   if (folder && (await isFull(folder))) throw new FolderProblem(`the disk of ${folder} is full`)
   const held = folder ? await hold(folder) : undefined
   const dataDir = folder && join(folder, 'postgres')
-  // Tests open dozens of new ones, and a copy stands much sooner.
+  // Tests open dozens of new databases, and copying one is much faster.
   const { QUORVEL_NEW_DATABASE: copied } = process.env
   if (dataDir && !existsSync(dataDir))
     await (copied ? cp(join(copied, 'postgres'), dataDir, { recursive: true }) : begin(dataDir))
@@ -189,7 +202,7 @@ export async function migrationsOf(db: Database): Promise<Set<string>> {
   return new Set(rows.map(({ name }) => name))
 }
 
-/** Runs the migrations that a database has not seen yet, or those of them that another one has. */
+/** Runs the migrations that a database hasn't seen yet, or only those of them that are `wanted`. */
 export async function migrate(db: Database, wanted?: Set<string>): Promise<void> {
   const done = await migrationsOf(db)
   const folder = new URL('./migrations/', import.meta.url)
@@ -213,12 +226,12 @@ export async function migrate(db: Database, wanted?: Set<string>): Promise<void>
 
 const DAY_MS = 24 * 3_600_000
 const LOOK_MS = 5 * 60_000
-/** To clear the log away holds up everybody, on a slow card for two seconds. */
+/** How long the log may get, in bytes. Clearing it holds up everybody, on a slow card for two seconds. */
 const LONG_LOG = 64 << 20
 
 /**
- * Clears away the old versions of rows, now and once a day, and the log of changes once it is long: the database itself
- * keeps all of them. Goes table by table, so that others are answered in between. Gives what ends it.
+ * Clears old versions of rows, now and once a day, and the log of changes once it is long: the database itself keeps
+ * all of them. Goes table by table, so that requests are answered in between. Returns the function that ends it.
  */
 export function keepTidy(db: Database, folder: string): () => Promise<void> {
   let ended = false

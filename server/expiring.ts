@@ -1,4 +1,4 @@
-/** A map whose entries end by themselves, each this long after it was set. */
+/** A map whose entries expire a fixed time after they were set. */
 export class Expiring<V> {
   private readonly entries = new Map<string, { value: V; until: number }>()
 
@@ -20,7 +20,7 @@ export class Expiring<V> {
     return entry && entry.until > Date.now() ? entry.value : undefined
   }
 
-  /** Takes the entry out: a thing for one use. */
+  /** Removes the entry and returns it: for values that can be used only once. */
   take(key: string): V | undefined {
     const value = this.get(key)
     this.entries.delete(key)

@@ -19,7 +19,7 @@ const discord = {
   confirmed: 'verified',
 }
 
-test('with a full disk the server doesn’t touch its database, in which it would hang, until there is room', async () => {
+test('with a full disk, the server does not touch its database, which would hang, until there is room', async () => {
   const dataDir = await mkdtemp(join(tmpdir(), 'quorvel-'))
   disk.free = 1e7
   await expect(startServer({ dataDir })).rejects.toThrow(`the disk of ${dataDir} is full`)
@@ -44,7 +44,7 @@ test('with a full disk the server doesn’t touch its database, in which it woul
   expect(await ann.channel('battle').httpSend('here', {})).toMatchObject({ success: true })
   disk.free = 1e12
   expect(await read()).toBe(200)
-  // The disk of a shared folder may tell nothing.
+  // The disk of a shared folder may report only zeros.
   Object.assign(disk, { blocks: 0, free: 0 })
   expect(await read()).toBe(200)
   await server.close()

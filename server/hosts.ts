@@ -3,19 +3,19 @@ import { isIP } from 'node:net'
 
 const hostOf = (address: string) => (URL.canParse(address) ? new URL(address).hostname : '')
 
-/** Names that no foreign page can have: this machine's own, and addresses in figures. */
+/** Whether no foreign page can have this host name: "localhost", or an IP address. */
 const isPlainHost = (host: string) => host === 'localhost' || isIP(host.replace(/^\[|\]$/g, '')) > 0
 
-/** Both ends of the line are this very machine: somebody at it, or a proxy that runs here. */
+/** Whether both ends of the connection are on this machine: somebody uses it directly, or a proxy runs here. */
 const isLocal = ({ socket }: IncomingMessage): boolean => socket.remoteAddress === socket.localAddress
 
-/** Only a proxy on this machine is asked by https. */
+/** Trust `x-forwarded-proto` only from a proxy on this machine. */
 const schemeOf = (request: IncomingMessage): string =>
   isLocal(request) && String(request.headers['x-forwarded-proto']).startsWith('https') ? 'https' : 'http'
 
 /**
- * The address that a request was sent to; nothing when it is not for this server to answer. A foreign web page
- * could otherwise point its own name to this machine, or use the visitor's browser to try passwords here.
+ * The URL of a request; undefined if this server mustn't answer it. A foreign web page could otherwise point its own
+ * host name to this machine, or use the visitor's browser to try passwords here.
  */
 export function addressOf(request: IncomingMessage, names: readonly string[]): URL | undefined {
   const { headers, url } = request
@@ -30,21 +30,26 @@ export function addressOf(request: IncomingMessage, names: readonly string[]): U
   return isOwnPage ? address : undefined
 }
 
-/** Browsers speak HTTP 1.1; a proxy that adds no header of its own often speaks 1.0. */
+/**
+ * Whether a proxy has passed the request on. Browsers use HTTP 1.1; a proxy that adds no header of its own often uses
+ * 1.0.
+ */
 const isForwarded = ({ headers, httpVersion }: IncomingMessage): boolean =>
   httpVersion === '1.0' || Object.keys(headers).some((name) => /^(x-)?(forwarded|real-ip)|^via$/.test(name))
 
-/** Whether somebody at this very machine asks. */
+/** Whether the request was made on this very machine. */
 export const isFromHere = (request: IncomingMessage, address: URL): boolean =>
   isPlainHost(address.hostname) && isLocal(request) && !isForwarded(request)
 
-/** The network address that asks; for a proxy on this machine, the one that it has added last. */
+/** The network address from which a request comes. A proxy on this machine names it last. */
 export function askingAddress(request: IncomingMessage): string {
   const named = String(request.headers['x-forwarded-for']).split(',').at(-1)!.trim()
   return isLocal(request) && isIP(named) ? named : (request.socket.remoteAddress ?? '')
 }
 
-/** By whom a request is counted: of IPv6 a home has 256 networks, whose first 56 bits are the same. */
+/**
+ * The key by which a caller's requests are counted. A home with IPv6 has 256 networks, which share their first 56 bits.
+ */
 export function callerOf(request: IncomingMessage): string {
   const address = askingAddress(request)
   if (isIP(address) !== 6 || address.includes('.')) return address

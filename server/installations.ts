@@ -2,7 +2,7 @@ import type { Database } from './database.ts'
 import { tableOf } from './pages.ts'
 
 const MOST_ROWS = 10
-/** The newest of all kinds: strangers can send them without end. */
+/** Only the newest events are read: strangers can send any number of them. */
 const MOST_EVENTS = 20_000
 
 const devicesOf = (count: number) => (count === 1 ? '1 device' : `${count} devices`)
@@ -34,6 +34,6 @@ async function refusedLists(db: Database): Promise<string> {
 <p>Lists that this server did not take within 30 days. What was changed stays on the player’s own device until it does.</p>${table}`
 }
 
-/** What the installations tell of themselves. */
+/** The part of the reports page about the app's installations. */
 export const installationsPart = async (db: Database): Promise<string> =>
   (await versionsInUse(db)) + (await refusedLists(db))

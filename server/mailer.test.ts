@@ -6,7 +6,7 @@ import { startServer } from './server.ts'
 import { connect } from './testing.ts'
 
 const mails: { to: string; text: string }[] = []
-/** What the mail server says to the next recipients in place of a yes; nothing at all for an empty text. */
+/** What the mail server answers to the next recipients instead of a yes; nothing at all for an empty text. */
 let answers: string[] = []
 
 const post = createServer((line) => {
@@ -49,7 +49,7 @@ beforeEach(() => {
 
 const newestCode = () => /: (\d{8})$/m.exec(mails.at(-1)!.text)![1]!
 
-test('each code comes by email alone, in the language of who asks', async () => {
+test('each code is only emailed, in the language of whoever asks for it', async () => {
   const email = 'ann@example.com'
   const { auth } = connect(server, (address, request) => {
     const headers = new Headers(request?.headers)
@@ -71,7 +71,7 @@ test('each code comes by email alone, in the language of who asks', async () => 
   expect(server.outbox).toEqual([])
 })
 
-test('a network gets only so many mails a day, also for players who use every code', async () => {
+test('a network gets only so many mails a day, even for players who use every code', async () => {
   const greedy = connect(server, (address, request) => {
     const headers = new Headers(request?.headers)
     headers.set('X-Forwarded-For', '203.0.113.9')
@@ -88,7 +88,7 @@ test('a network gets only so many mails a day, also for players who use every co
   expect(await ask(connect(server), 'modest@example.com')).toBeNull()
 })
 
-test('a code that the mail server doesn’t take is not told as sent, and the one before stays good', async () => {
+test('a code that the mail server refuses is not reported as sent, and the one before stays valid', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
   const { auth } = connect(server)
   const ask = async (email: string) => (await auth.signInWithOtp({ email })).error
@@ -96,7 +96,7 @@ test('a code that the mail server doesn’t take is not told as sent, and the on
   answers = ['450 busy']
   expect(await ask(email)).toBeNull()
   answers = ['550-no such\r\n550 mailbox']
-  // With the name of another error, the app would speak of the player's connection.
+  // With another error name, the app would blame the player's connection.
   const refusal = { name: 'AuthApiError', code: 'email_not_sent' }
   expect(await ask(email)).toMatchObject(refusal)
   expect(log).toHaveBeenLastCalledWith(expect.stringMatching(/: 550-no such 550 mailbox$/))
@@ -113,7 +113,7 @@ test('a code that the mail server doesn’t take is not told as sent, and the on
   log.mockRestore()
 })
 
-test('a slow mail server holds up nobody who wants something else', async () => {
+test('a slow mail server does not hold up other requests', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
   const patient = await startServer({ sendMail: openMailer(url, 'codes@quorvel.example', 1000).send })
   const client = connect(patient)

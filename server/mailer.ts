@@ -57,13 +57,13 @@ function wordsIn(languages: string): Words {
   return codes.map((code) => WORDS.get(code)).find(Boolean) ?? ENGLISH
 }
 
-/** In one line; what a mail server says can have several. */
+/** An error message on one line: a mail server's answer can have several. */
 export const reasonOf = (error: Error): string => error.message.replace(/\s+/g, ' ')
 
-/** Sends codes through a mail server, from an address of its own. */
+/** Sends codes through a mail server, with `from` as the sender. */
 export function openMailer(url: string, from: string, longestMs = LONGEST_MS) {
   const limits = { connectionTimeout: longestMs, greetingTimeout: longestMs, socketTimeout: longestMs }
-  // Who signs in there does so by TLS alone: where somebody on the way hides that it is offered, too.
+  // Signing in there requires TLS, even if somebody in between hides that the server offers it.
   const transport = createTransport({ url, requireTLS: url.includes('@'), ...limits })
   return {
     check: () => transport.verify(),
@@ -74,7 +74,7 @@ export function openMailer(url: string, from: string, longestMs = LONGEST_MS) {
       const attempt = () =>
         transport.sendMail({
           from,
-          // As a plain text, it could name several people.
+          // Given as a plain text, the address could name several recipients.
           to: { name: '', address: to },
           subject: `${beforeCode} ${code}`,
           text: `${beforeCode} ${code}\n\n${afterCode}\n`,
@@ -83,7 +83,7 @@ export function openMailer(url: string, from: string, longestMs = LONGEST_MS) {
         })
       try {
         await attempt().catch(async (error) => {
-          // Refused for good.
+          // The mail server has refused it for good.
           if (error.responseCode >= 500) throw error
           await pause(PAUSE_MS, undefined, { signal })
           return attempt()

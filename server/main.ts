@@ -10,7 +10,7 @@ import { startServer } from './server.ts'
 const project = fileURLToPath(new URL('..', import.meta.url))
 const env = process.env
 
-// Without room for its log the server goes on: phones in a battle need none.
+// If there is no room for its log, the server goes on: phones in a battle don't need the disk.
 for (const log of [process.stdout, process.stderr]) log.on('error', () => {})
 
 function end(reason: string): never {
@@ -25,7 +25,7 @@ function readOptions() {
         port: { type: 'string', default: env.PORT ?? '4300' },
         data: { type: 'string', default: env.DATA_DIR ?? '.data' },
         web: { type: 'string', default: 'dist/web' },
-        // 0.0.0.0 lets the phones of the home network in.
+        // With 0.0.0.0, phones in the home network can reach the server.
         host: { type: 'string', default: env.LISTEN_ADDRESS ?? '127.0.0.1' },
       },
     }).values
@@ -41,7 +41,7 @@ function keysOf(provider: string) {
   return id && secret ? { id, secret } : undefined
 }
 
-/** "48.14, 11.58, Munich"; the name may be left out. */
+/** Reads "48.14, 11.58, Munich"; the name is optional. */
 function placeOf(text: string | undefined) {
   if (!text) return undefined
   const [lat = '', lng = '', ...name] = text.split(',').map((part) => part.trim())
@@ -69,7 +69,7 @@ function mailerOf(url: string | undefined, from: string | undefined) {
   try {
     if (/^smtps?:\/\/[^/#]+\/?$/.test(url)) return openMailer(url, from)
   } catch {
-    // Its message may hold the password.
+    // Not shown: the error's message may contain the password.
   }
   return end(
     'SMTP_URL has to be like smtps://name:password@mail.example.org, with %2F, %3F and %23 for / ? # in name and password.',
@@ -77,7 +77,7 @@ function mailerOf(url: string | undefined, from: string | undefined) {
 }
 const mailer = mailerOf(env.SMTP_URL, env.MAIL_FROM)
 
-/** The names alone, also out of whole addresses. An empty one would be that of any page that hides its own. */
+/** The host names alone, even if whole URLs are given. An empty name would allow every page that hides its own. */
 const hostNames = (env.HOST_NAMES?.toLowerCase().match(/[^\s,]+/g) ?? [])
   .map((name) => name.replace(/^.*:\/\/|[:/].*$/g, ''))
   .filter(Boolean)
@@ -103,7 +103,7 @@ const server = await startServer({
   ),
 )
 
-// `npm start` starts it anew from now on.
+// From now on, `npm start` restarts the server if it fails.
 process.send?.('runs')
 console.log(`Quorvel  ${server.url}`)
 if (given.host === '0.0.0.0')
@@ -113,7 +113,7 @@ if (given.host === '0.0.0.0')
     if (family === 'IPv4' && !internal) console.log(`Phones   http://${address}:${new URL(server.url).port}`)
 if (!mailer) console.log(`Codes    ${server.url}/outbox`)
 console.log(`Reports  ${server.url}/reports`)
-// A mail server that is down for a while ends nobody's battle.
+// Only report it: a mail server that is down for a while mustn't end anybody's battle.
 mailer?.check().then(
   () => console.log(`Codes    by email from ${env.MAIL_FROM}`),
   (error) => console.error(`Codes can’t be emailed with this SMTP_URL: ${reasonOf(error)}`),
@@ -126,7 +126,8 @@ function endInOrder() {
   isEnding = true
   server.close().finally(() => process.exit())
 }
-// Pressed once more, Ctrl+C ends it at once.
+// Only once, so that a second Ctrl+C ends it at once.
 process.once('SIGINT', endInOrder)
-// Who stops a service, or closes a terminal, may tell each of its programs, and those that started this one hand it on.
+// Stopping a service or closing a terminal may signal each of its processes, and those that started this one pass it
+// on, so the signal may come more than once.
 for (const signal of ['SIGTERM', 'SIGHUP']) process.on(signal, endInOrder)

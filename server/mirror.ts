@@ -5,9 +5,9 @@ import { parseArgs } from 'node:util'
 import { type Database, openDatabase } from './database.ts'
 import { openPostgres } from './postgres.ts'
 
-/** Takes over tournament results from elsewhere, for whoever has their sources' leave. */
+/** Imports tournament results from elsewhere, for those who have their sources' permission. */
 
-/** Events come before their placings. */
+/** Events come before their placings, which refer to them. */
 const TABLES = [
   'tourney_events',
   'tourney_placings',
@@ -32,7 +32,7 @@ async function readRows(folder: string, table: string): Promise<object[]> {
   return rows
 }
 
-/** Puts the files' rows in place of the old ones: all of them, or none. Answers how many there are now. */
+/** Replaces the old rows with those of the files: all of them, or none. Returns how many there are now. */
 export async function fillMirror(db: Database, folder: string): Promise<number> {
   const tables: [string, object[]][] = []
   for (const table of TABLES) tables.push([table, await readRows(folder, table)])

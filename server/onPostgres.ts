@@ -1,6 +1,6 @@
 import { vi } from 'vitest'
 
-/** With TEST_DATABASE_URL set, the servers of all tests that name no folder keep their data there. */
+/** With TEST_DATABASE_URL set, all test servers without a folder keep their data in that PostgreSQL. */
 vi.mock('./database.ts', async (original) => {
   const embedded = await original<typeof import('./database.ts')>()
   const openDatabase = async (folder?: string) =>

@@ -7,7 +7,7 @@ import { gunzipSync, gzipSync } from 'node:zlib'
 import { expect, onTestFinished, test } from 'vitest'
 import { sendFile } from './pages.ts'
 
-test('who takes packed files gets them, and everybody gets the same content', async () => {
+test('clients that accept compressed files get them, and everybody gets the same content', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'quorvel-'))
   const server = createServer((request, response) => void sendFile(response, folder, request.url!))
   await new Promise<void>((resolve) => server.listen(0, resolve))

@@ -25,7 +25,7 @@ const TYPES = new Map([
 
 const NAMED_AFTER_CONTENT = /^\/(_expo\/static|assets)\/.*[.-][0-9a-f]{32}\./
 
-/** Whether the sender of a request can read a packed answer. */
+/** Whether the sender of a request accepts a gzipped answer. */
 export const takesPacked = ({ headers }: IncomingMessage): boolean =>
   /\bgzip\b(?!\s*;\s*q=0(\.0*)?\s*(,|$))/.test(String(headers['accept-encoding']))
 
@@ -42,7 +42,8 @@ export async function sendFile(response: ServerResponse, folder: string, path: s
   const found = await stat(file).catch(() => undefined)
   if (!found?.isFile()) return false
   const canPack = takesPacked(response.req)
-  // The web build leaves a packed copy beside what shrinks; the service's own data is packed on its way.
+  // The web build leaves a gzipped copy beside each file that shrinks; the service's own data is compressed as it is
+  // sent.
   const packed = canPack ? await stat(`${file}.gz`).catch(() => undefined) : undefined
   const packsNow = canPack && !packed && extname(file) === '.json'
   const { size } = packed ?? found
@@ -51,15 +52,15 @@ export async function sendFile(response: ServerResponse, folder: string, path: s
     ...((packed || packsNow) && { 'Content-Encoding': 'gzip' }),
     ...(!packsNow && { 'Content-Length': size }),
     Vary: 'Accept-Encoding',
-    // The web build names these files after their content.
+    // The names of these files contain a hash of their content, so they never change.
     'Cache-Control': NAMED_AFTER_CONTENT.test(path) ? 'public, max-age=31536000, immutable' : 'no-cache',
   })
   if (response.req.method === 'HEAD') response.end()
   else {
-    // Knowing its last byte, the answer ends with it: whoever has read that may ask for the next file at once.
+    // With a known last byte, the answer ends right there: whoever has read it may ask for the next file at once.
     const source = createReadStream(packed ? `${file}.gz` : file, { end: Math.max(size, 1) - 1 })
     const sent = packsNow ? pipeline(source, createGzip(), response) : pipeline(source, response)
-    // Closes the file also when the reader goes away; then there is nobody to tell.
+    // Also closes the file if the reader disconnects; then there is nobody left to tell of the error.
     await sent.catch(() => response.destroy())
   }
   return true
@@ -102,7 +103,7 @@ export function listPage({ title, caption, rows, empty, head = '', above = '' }:
 ${tableOf(rows, empty)}</html>`
 }
 
-/** The messages that a hosted service would have sent, newest first. */
+/** The codes that would have been emailed, newest first. */
 export const outboxPage = (mails: readonly Mail[]): string =>
   listPage({
     title: 'Outbox',

@@ -9,7 +9,7 @@ import { startServer } from './server.ts'
 import { makeDatabase, postgres, tellPostgres } from './testDatabases.ts'
 import { connect, signUp } from './testing.ts'
 
-/** A way to a database that can be cut. */
+/** A proxy to a database, whose connections can be cut. */
 async function lineTo(url: string) {
   const { hostname, port } = new URL(url)
   const sockets = new Set<Socket>()
@@ -31,7 +31,7 @@ async function lineTo(url: string) {
   }
 }
 
-/** An empty database whose user may not do everything, as on a hosted one. */
+/** An empty database whose user has limited rights, as on a hosted one. */
 async function makeOwned() {
   const { name, url, drop } = await makeDatabase()
   onTestFinished(() => drop().then(() => tellPostgres(`drop role ${name}`)))
@@ -44,7 +44,7 @@ const event = `insert into public.events (id, code, name, kind, points_limit, ro
   values ('${EVENT}', 'ABCDEF', 'GT', 'teams', 2000, 3, 'swiss')`
 
 describe.runIf(postgres)('on a PostgreSQL of its own', () => {
-  test('while it is away phones try again, and afterwards they read what they may have missed', async () => {
+  test('while the database is away phones try again, and afterwards they read what they may have missed', async () => {
     const { name, url } = await makeOwned()
     await tellPostgres(`grant anon, authenticated to ${name}`)
     const line = await lineTo(url)
@@ -67,7 +67,7 @@ describe.runIf(postgres)('on a PostgreSQL of its own', () => {
     const slow = server.db.transaction((tx) => tx.query('select pg_sleep(60)'))
     line.cut(true)
     await expect(slow).rejects.toMatchObject({ status: 503 })
-    // An event's result is only told again where there was no answer.
+    // The app sends an event's result again only if there was no answer.
     const { status, error } = await ann.from('events').select('id')
     expect([status, isUnanswered(error)]).toEqual([503, true])
     expect((await fetch(`${server.url}/reports`)).status).toBe(503)
@@ -83,7 +83,7 @@ describe.runIf(postgres)('on a PostgreSQL of its own', () => {
     await server.close()
   })
 
-  test('a new one takes in all that a folder holds, once, and leaves the folder as it is', async () => {
+  test('a new database takes over everything in a folder, once, and leaves the folder as it is', async () => {
     const dataDir = await mkdtemp(join(tmpdir(), 'quorvel-'))
     onTestFinished(() => rm(dataDir, { recursive: true }))
     const { url: databaseUrl } = await makeOwned()
@@ -94,8 +94,8 @@ describe.runIf(postgres)('on a PostgreSQL of its own', () => {
     const ann = connect(old)
     const id = await signUp(old, ann, 'ann@example.com')
     const { refresh_token } = (await ann.auth.getSession()).data.session!
-    // A team and its captain name each other. What a list holds is as long as players want, and may be nothing. A game may
-    // be older than the limit for its room's code.
+    // A team and its captain refer to each other. A list can be as long as players want, or null. A game may be older
+    // than the limit for its room's code.
     await old.db.exec(`${event};
       insert into public.event_players (event_id, name, detachments) values ('${EVENT}', 'Zoë "\\"', '{a,"b,c"}');
       insert into public.event_teams (event_id, name, captain_id)
@@ -136,7 +136,7 @@ describe.runIf(postgres)('on a PostgreSQL of its own', () => {
     expect((await server.db.query('select id from public.rosters')).rows).toEqual([])
     await server.close()
 
-    // Started without its database, or with a wrong one, the server would show players what was then.
+    // Started without its database, or with a wrong one, the server would show players old data.
     const another = await makeDatabase()
     onTestFinished(another.drop)
     for (const databaseUrl of [undefined, another.url])
@@ -151,7 +151,7 @@ describe.runIf(postgres)('on a PostgreSQL of its own', () => {
     ['a name that isn’t known there', (url: string) => url.replace(/\/\/[^@]*@/, '//nobody:x@'), 'nobody'],
     ['nobody there', () => 'postgres://a:b@localhost:1/c', 'ECONNREFUSED'],
     ['the address of something else', () => 'mysql://a:b@localhost/c', 'has to be like postgres://'],
-  ])('says why it can’t start: %s', async (_, change, reason) => {
+  ])('the server says why it can’t start: %s', async (_, change, reason) => {
     await expect(startServer({ databaseUrl: change(postgres) })).rejects.toThrow(reason)
   })
 })

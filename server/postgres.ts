@@ -11,16 +11,19 @@ import {
 } from './database.ts'
 import { takeIn } from './takeIn.ts'
 
-/** A PostgreSQL of its own, for whoever outgrows the embedded one (docs/hosting.md). */
+/** Connects to a separate PostgreSQL, for servers that outgrow the embedded one (docs/hosting.md). */
 
 const CONNECTIONS = 8
 const CONNECT_MS = 10_000
 const IDLE_MS = 20_000
 const TRY_AGAIN_MS = 1000
-/** Where a line breaks without a word, this tells the server, and a session that says nothing for long the database. */
+/**
+ * How often the connection is checked. If it breaks silently, this tells the server, and the timeouts below tell the
+ * database.
+ */
 const BEAT_MS = 10_000
 
-/** The first four as in the embedded database: by themselves they are a matter of each PostgreSQL, and of its users. */
+/** The first four are as in the embedded database: otherwise they depend on each PostgreSQL and its users. */
 const SETTINGS = `set search_path = public; set timezone = 'UTC'; set datestyle = 'ISO, MDY'; set client_encoding = 'UTF8';
   set idle_session_timeout = '60s'; set idle_in_transaction_session_timeout = '60s'`
 
@@ -28,14 +31,17 @@ const LOOK = `select current_setting('server_version_num')::int as version,
   current_setting('server_encoding') as encoding, current_setting('lc_messages') as language, pg_backend_pid() as pid,
   to_regclass('local.migrations') is null and exists (select from pg_tables where schemaname = 'public') as taken`
 
-/** The rooms of linked battles live in one server: another one doesn't get this lock. */
+/** The rooms of linked battles exist in one server only, so a second server doesn't get this lock. */
 const HOLD = `select pg_try_advisory_lock(hashtext('quorvel')) as held`
 
-/** Broken off from outside, for want of room, or by another change: the same request may do later. */
+/**
+ * Codes of errors that pass: a broken connection, a lack of resources, or a conflict with another change. The same
+ * request may succeed later.
+ */
 const PASSES = /^(08|40|53|57|58)|^25006$/
 
 const reasonOf = (error: unknown): string => {
-  // Where a name stands for several addresses, each has a reason of its own.
+  // If a host name has several addresses, each has an error of its own.
   const { errors, message } = error as AggregateError
   return message || (errors?.[0]?.message ?? String(error))
 }
@@ -63,14 +69,14 @@ function configOf(url: string): pg.PoolConfig {
     throw new Error(
       'it has to be like postgres://name:password@db.example.org/quorvel, with %2F, %3F and %23 for / ? # in name and password',
     )
-  // The library takes all of them for the last one, and says at length that this may change.
+  // The library treats all of them as the last one, and warns at length that this may change.
   const connectionString = url.replace(/\bsslmode=(prefer|require|verify-ca)\b/, 'sslmode=verify-full')
   return { connectionString, connectionTimeoutMillis: CONNECT_MS, application_name: 'quorvel' }
 }
 
 /**
- * One connection has the lock, hears the notices, and tells whether the database is there. While it is lost, requests are
- * refused at once: each would otherwise wait for an answer that doesn't come, and all others behind it.
+ * One connection holds the lock, receives the notices, and shows whether the database is there. While it is lost,
+ * requests are refused at once: otherwise each would wait for an answer that never comes, and hold up all the others.
  */
 async function connect(url: string): Promise<Opened> {
   const config = configOf(url)
@@ -87,7 +93,7 @@ async function connect(url: string): Promise<Opened> {
       idleTimeoutMillis: IDLE_MS,
       onConnect: (client) => client.query(SETTINGS),
     })
-    // What ends a connection is told by its end, or meets the statement under way.
+    // Ignored: a lost connection is noticed by its end, or by the statement under way.
     ear.on('error', () => {})
     pool.on('error', () => {})
     let isOver = false
@@ -105,7 +111,7 @@ async function connect(url: string): Promise<Opened> {
       const { version, encoding, language, taken, pid } = (await ear.query(LOOK)).rows[0]
       if (version < 150_000) throw new Error('it has to be PostgreSQL 15 or newer')
       if (encoding !== 'UTF8') throw new Error(`its encoding has to be UTF8, and is ${encoding}`)
-      // The app reads them.
+      // The app reads the messages.
       if (!/^(en|C(\.|$)|POSIX|$)/i.test(language))
         throw new Error(`its messages have to be English: as a superuser, alter role … set lc_messages = 'C'`)
       if (taken) throw new Error('it holds tables of something else')
@@ -183,14 +189,17 @@ async function connect(url: string): Promise<Opened> {
       isClosed = true
       const { ear, pool } = line ?? {}
       await pool?.end()
-      // One that doesn't answer this in time is cut off, where its farewell would be waited for without end.
+      // If the connection doesn't answer this in time, it is cut off; otherwise closing it might take for ever.
       await ear?.query('select 1').catch(() => {})
       await ear?.end()
     },
   }
 }
 
-/** Whoever has made the players' roles, perhaps for another database, may not act as them by that alone. */
+/**
+ * Makes sure that the database's user may act as the players' roles: having created them, perhaps for another database,
+ * isn't enough.
+ */
 async function joinPlayers(db: Database): Promise<void> {
   try {
     for (const role of ['anon', 'authenticated'] as const) await actAs(db, { role }, async () => {})
@@ -209,7 +218,8 @@ export async function openPostgres(url: string, folder?: string): Promise<Opened
   let opened: Opened | undefined
   try {
     opened = await connect(url)
-    // Told only afterwards, what the folder gets until the roles are granted would never be taken in.
+    // Check the roles before taking over the folder: it may stay in use until they are granted, and what it gets by
+    // then would be lost.
     await migrate(opened.db, new Set(['hosted.sql']))
     await joinPlayers(opened.db)
     const secret = await takeIn(opened.db, folder)

@@ -8,7 +8,7 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-test('a name that a player reports twice is one report, and whoever runs the server reads it', async () => {
+test('a name that a player reports twice counts once, and is listed on the reports page', async () => {
   const ann = connect(server)
   await signUp(server, ann, 'ann@example.com')
   const report = async (client: typeof ann, reportedName: string) => {

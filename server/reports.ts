@@ -11,7 +11,7 @@ interface NameReport {
   at: string
 }
 
-/** What players have reported, newest first, for whoever runs this server. */
+/** The page with everything that players have reported, for whoever runs this server. */
 export async function reportsPage(db: Database): Promise<string> {
   const { rows } = await db.query<NameReport>(`
     select upper(left(r.id::text, 8)) as code, r.name, coalesce(r.reason, '') as reason,

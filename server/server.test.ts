@@ -26,7 +26,7 @@ beforeAll(async () => {
 afterAll(() => server.close())
 
 describe('accounts', () => {
-  test('a sign-up counts after its code, and the address only once', async () => {
+  test('a sign-up counts only after its code, and an address can sign up only once', async () => {
     const ann = connect(server)
     const account = { email: 'ann@example.com', password: 'first-1' }
     expect((await ann.auth.signUp(account)).data).toMatchObject({
@@ -44,7 +44,7 @@ describe('accounts', () => {
     expect(wrong.error?.code).toBe('invalid_credentials')
   })
 
-  test('a code ends with its use', async () => {
+  test('a code can be used only once', async () => {
     const client = connect(server)
     const email = 'once@example.com'
     const verify = (token: string) => client.auth.verifyOtp({ email, token, type: 'email' })
@@ -54,7 +54,7 @@ describe('accounts', () => {
     expect((await verify(codeFor(server, email))).error?.code).toBe('otp_expired')
   })
 
-  test('whoever missed answers to a refresh stays signed in; a token from long ago ends its session', async () => {
+  test('a phone that missed the answers to a refresh stays signed in; a token from long ago ends its session', async () => {
     const client = connect(server)
     await signUp(server, client, 'missed@example.com')
     const first = (await client.auth.getSession()).data.session!.refresh_token
@@ -65,7 +65,7 @@ describe('accounts', () => {
     const second = await refresh(first)
     const third = await refresh(second!)
     expect(third).toBeTruthy()
-    // A late twin of an earlier request, not a thief.
+    // A late duplicate of an earlier request, not a thief.
     expect(await refresh(first)).toBeUndefined()
     expect(await refresh(third!)).toBeTruthy()
     await server.db.query(`update auth.sessions set renewed_at = now() - interval '1 hour'`)
@@ -73,7 +73,7 @@ describe('accounts', () => {
     expect(await refresh(third!)).toBeUndefined()
   })
 
-  test('a phone whose clock is hours ahead goes on with its token, as others do', async () => {
+  test('a phone whose clock is hours ahead keeps using its token', async () => {
     vi.useFakeTimers({ toFake: ['Date'] })
     onTestFinished(() => void vi.useRealTimers())
     const now = Date.now()
@@ -100,7 +100,7 @@ describe('accounts', () => {
     expect((await mine.auth.refreshSession()).error).toBeNull()
   })
 
-  test('a password and a photo key chosen by a stranger for an unconfirmed address open nothing', async () => {
+  test('a password and a photo key that a stranger chose for an unconfirmed address give no access', async () => {
     const email = 'owner@example.com'
     const options = { data: { photo_sync_v1: 'stranger' } }
     await connect(server).auth.signUp({ email, password: 'stranger-1', options })
@@ -126,7 +126,7 @@ describe('accounts', () => {
 })
 
 describe('rows', () => {
-  test('every table refuses another user and a signed-out caller', async () => {
+  test('every table refuses other users and signed-out callers', async () => {
     const { rows } = await server.db.query<{ name: string }>(
       `select relname as name from pg_class
       where relnamespace = 'public'::regnamespace and relkind = 'r' and not relrowsecurity`,
@@ -146,7 +146,7 @@ describe('rows', () => {
       expect((await ann.from(table).upsert(row)).error, table).toBeNull()
       for (const other of [bob, nobody]) {
         const read = await other.from(table).select()
-        // Signed out, an empty answer would look like an account that holds nothing.
+        // For a signed-out caller, an empty answer would look like an account without data.
         expect(read.error?.code ?? read.data, table).toEqual(other === nobody ? '42501' : [])
         expect((await other.from(table).upsert(row)).error?.code, table).toBe('42501')
         await other.from(table).delete().not(Object.keys(row)[0]!, 'is', null)
@@ -155,7 +155,7 @@ describe('rows', () => {
     }
   })
 
-  test('procedures that act with the rights of the schema are closed to the signed-out, but for what everybody may see or tell', async () => {
+  test('signed-out callers can run only those procedures with the schema’s rights that are meant for everybody', async () => {
     const { rows } = await server.db.query<{ proname: string }>(
       `select proname from pg_proc where pronamespace = 'public'::regnamespace and prosecdef
       and prorettype <> 'trigger'::regtype and has_function_privilege('anon', oid, 'execute') order by proname`,
@@ -185,7 +185,7 @@ describe('rows', () => {
     ])
   })
 
-  test('settings of the app are read by everybody and written by no client', async () => {
+  test('everybody can read the app’s settings, and no client can write them', async () => {
     const nobody = connect(server)
     await server.db.query(`insert into public.app_config values ('rules_reference', '{"pdfUrl":""}')`)
     const row = { key: 'rules_reference', value: { pdfUrl: 'x' } }
@@ -216,7 +216,7 @@ describe('rows', () => {
     expect(seen).toEqual(ids)
   })
 
-  test('a write with an older time leaves the row as it is and names it among none', async () => {
+  test('a write with an older time leaves the row as it is and returns no id', async () => {
     const client = connect(server)
     const me = await signUp(server, client, 'older@example.com')
     const write = (minute: number, name: string) =>
@@ -231,7 +231,7 @@ describe('rows', () => {
     expect(data).toEqual({ data: { name: 'same time' } })
   })
 
-  test('a list comes back with its fields in their order', async () => {
+  test('a list comes back with its fields in the same order', async () => {
     const client = connect(server)
     const me = await signUp(server, client, 'order@example.com')
     const data = { zeta: 1, a: { bb: 'Größe “✓”, \\ "q"', b: null }, units: [] }
@@ -240,7 +240,7 @@ describe('rows', () => {
     expect(JSON.stringify(back.data!.data)).toBe(JSON.stringify(data))
   })
 
-  test('a share carries the digest of its code and ends with its list', async () => {
+  test('a share contains the digest of its code and is deleted with its list', async () => {
     const client = connect(server)
     const me = await signUp(server, client, 'share@example.com')
     const row = { roster_id: 'shared', user_id: me, name: 'n', faction_id: 'f', edition: '11e', units: 1 }
@@ -273,7 +273,7 @@ describe('rows', () => {
       expect((await client.from('list_links').select()).error?.code).toBe('42501')
   })
 
-  test('friends read the lists that are shared with them, and nobody else does', async () => {
+  test('friends can read the lists that are shared with them, and nobody else can', async () => {
     const [ann, bob] = [connect(server), connect(server)]
     const me = await signUp(server, ann, 'friend-ann@example.com')
     const friend = await signUp(server, bob, 'friend-bob@example.com')
@@ -316,7 +316,7 @@ describe('rows', () => {
     ['iron_marshal', 'This username is taken.'],
     ['no', 'A username has 3 to 24 letters, digits or underscores.'],
     ['no-dash', 'A username has 3 to 24 letters, digits or underscores.'],
-  ])('the username %s: %s', async (username, message) => {
+  ])('the answer to the username %s is: %s', async (username, message) => {
     const client = connect(server)
     const id = await signUp(server, client, `${crypto.randomUUID()}@example.com`)
     const { error } = await client.from('profiles').upsert({ id, username })
@@ -343,12 +343,12 @@ describe('rows', () => {
   test.each([
     ['a table', 'nope', 'id', /Could not find the table/],
     ['a column', 'rosters', 'id"; drop table rosters --', /cannot read|'.*' column/i],
-  ])('the name of %s comes from the catalogue', async (_, table, column, message) => {
+  ])('the name of %s has to be in the catalogue', async (_, table, column, message) => {
     expect((await connect(server).from(table).select(column)).error?.message).toMatch(message)
   })
 })
 
-test('a long answer is packed for whoever can read that, a short one for nobody', async () => {
+test('a long answer is compressed for clients that accept that, a short one never', async () => {
   const client = connect(server)
   const user = await signUp(server, client, 'packed@example.com')
   await client.from('rosters').insert(list(user, 'long', 0, { text: 'Größe '.repeat(1000) }))
@@ -365,7 +365,7 @@ test('a long answer is packed for whoever can read that, a short one for nobody'
   expect((await read('id', 'gzip'))[0]).toBeNull()
 })
 
-test('two phones on one channel hear each other and know who is there', async () => {
+test('two phones on one channel receive each other’s messages and know who is there', async () => {
   const [one, two] = [connect(server), connect(server)]
   const heard: unknown[] = []
   const join = (client: typeof one, key: string) => {
@@ -387,7 +387,7 @@ test('two phones on one channel hear each other and know who is there', async ()
   await two.removeChannel(b)
   await expect.poll(() => Object.keys(a.presenceState())).toEqual(['a'])
 
-  // Left once more after it was opened anew, the channel stays open.
+  // A second goodbye to the old channel doesn't close the one opened since.
   const again = await join(two, 'again')
   await two.removeChannel(b)
   expect(await again.send({ type: 'broadcast', event: 'state', payload: { text: 'still here' } })).toBe('ok')
@@ -395,7 +395,7 @@ test('two phones on one channel hear each other and know who is there', async ()
   for (const client of [one, two]) await client.removeAllChannels()
 })
 
-test('rows, sessions and the signing secret outlive a restart and a longer path; the folder has one owner', async () => {
+test('rows, sessions and the signing secret survive a restart and a longer path, and only one server can use the folder', async () => {
   const parent = await mkdtemp(join(tmpdir(), 'quorvel-'))
   const [near, far] = [join(parent, 'data'), join(parent, 'x'.repeat(100))]
   let own = await startServer({ dataDir: near })
@@ -414,7 +414,7 @@ test('rows, sessions and the signing secret outlive a restart and a longer path;
   await rm(parent, { recursive: true })
 })
 
-describe('sign-in at a provider', () => {
+describe('sign-in through a provider', () => {
   const user = { email: 'carl@example.com', verified: true }
   const provider = createServer((request, response) => {
     response.end(JSON.stringify(request.url === '/token' ? { access_token: 't' } : user))
@@ -453,7 +453,7 @@ describe('sign-in at a provider', () => {
     return new URL(answer.headers.get('location') ?? 'none:').searchParams
   }
 
-  test('the code opens a session only together with the verifier of the app that began', async () => {
+  test('the code opens a session only with the verifier of the app that began the sign-in', async () => {
     const { client, location } = await visit()
     const code = (await comeBack(location)).get('code')!
     const thief = (await visit()).client
@@ -463,7 +463,7 @@ describe('sign-in at a provider', () => {
     expect((await client.auth.exchangeCodeForSession(code)).data.user?.email).toBe('carl@example.com')
   })
 
-  test('an address that the provider has not confirmed proves nothing', async () => {
+  test('an address that the provider has not confirmed signs nobody in', async () => {
     user.verified = false
     const { location } = await visit()
     const back = await comeBack(location)
@@ -473,14 +473,14 @@ describe('sign-in at a provider', () => {
     ])
   })
 
-  test('a proxy that was asked by https is gone back to by https', async () => {
+  test('behind a proxy with https, the provider sends the browser back to an https address', async () => {
     const address = `${own.url}/auth/v1/authorize?provider=discord&redirect_to=quorvel://auth-callback`
     const answer = await fetch(address, { headers: { 'x-forwarded-proto': 'https' }, redirect: 'manual' })
     const { searchParams } = new URL(answer.headers.get('location')!)
     expect(searchParams.get('redirect_uri')).toMatch(/^https:.*callback$/)
   })
 
-  test('a stranger has only so many sign-ins kept that never come back', async () => {
+  test('only so many unfinished sign-ins are kept for a stranger', async () => {
     const address = `${own.url}/auth/v1/authorize?provider=discord&redirect_to=quorvel://auth-callback`
     const ask = async (caller: string) =>
       (await fetch(address, { headers: { 'x-forwarded-for': caller }, redirect: 'manual' })).status
@@ -489,7 +489,7 @@ describe('sign-in at a provider', () => {
     expect(await ask('203.0.113.10')).toBe(302)
   })
 
-  test('codes go to the app alone, and a provider without keys says so', async () => {
+  test('codes go only to the app, and a provider without keys is reported as not set up', async () => {
     const statusFor = async (address: string) => (await visit(address)).status
     const own = ['https://attic.local/auth-callback', 'http://attic.local/auth-callback']
     expect(await Promise.all(own.map(statusFor))).toEqual([302, 302])

@@ -3,13 +3,13 @@ import { Expiring } from './expiring.ts'
 import { drawToken } from './tokens.ts'
 import { Tries } from './tries.ts'
 
-/** An outside identity provider: its three OAuth addresses, and where its user record holds what counts. */
+/** An outside identity provider: its three OAuth addresses, and what matters in its user record. */
 interface Provider {
   authorize: string
   token: string
   user: string
   scope: string
-  /** The field that tells whether the address was confirmed; one that was not proves nothing. */
+  /** The field that tells whether the email address was confirmed; an unconfirmed one proves nothing. */
   confirmed: string
 }
 
@@ -43,12 +43,13 @@ interface Attempt {
 }
 
 const ATTEMPT_MS = 600_000
-/** Of a network address in 15 minutes: each is kept until the browser comes back. */
+/** Per network address and 15 minutes: each attempt is kept until the browser comes back. */
 const MOST_ATTEMPTS = 300
 
 /**
- * The code opens the account to whoever gets it with its verifier, so it goes to the app alone. That is also any page at
- * the address that this server was asked at, or at one of its names; by https, too, where a proxy stands before it.
+ * Whoever has the code and its verifier can open the account, so the code is sent only to the app. That includes any
+ * page at the address of this request, or at one of the server's host names, and also over https, if there is a proxy
+ * in front.
  */
 function leadsToApp(address: string, asked: URL, names: readonly string[]): boolean {
   const url = URL.canParse(address) ? new URL(address) : undefined
@@ -100,10 +101,12 @@ export function createSocialSignIn(
   }
 
   return {
-    /** By provider: whether this server is set up for it. */
+    /** Whether this server is set up for each provider. */
     offered: Object.fromEntries(Object.keys(providers).map((name) => [name, !!keys[name]])),
 
-    /** Where the browser goes first: the provider's own page, or back with the reason why not. */
+    /**
+     * Returns the address to which the browser goes first: the provider's own page, or back to the app with an error.
+     */
     start(query: URLSearchParams, callback: string, caller: string): string {
       const back = query.get('redirect_to') ?? ''
       const asked = new URL(callback)
@@ -131,7 +134,7 @@ export function createSocialSignIn(
       return url.href
     },
 
-    /** Where the browser goes when the provider sends it back. */
+    /** Returns the address to which the browser goes when it comes back from the provider. */
     async finish(query: URLSearchParams): Promise<string> {
       const attempt = attempts.take(query.get('state') ?? '')
       if (!attempt)

@@ -30,7 +30,7 @@ afterAll(async () => {
 interface Sender {
   agent?: Agent
   headers?: Record<string, string>
-  /** The network address that asks. */
+  /** The network address from which the request comes. */
   localAddress?: string
 }
 
@@ -55,10 +55,10 @@ const PHONE = { localAddress: '127.0.0.8' }
 const STRANGER = { localAddress: '127.0.0.9' }
 
 let counted = 0
-/** Somebody whom no other test has counted. */
+/** A sender whose requests no other test has counted. */
 const newCaller = (): Sender => ({ localAddress: `127.0.1.${++counted}` })
 
-/** A connection for live messages, and whether it stands. */
+/** Opens a connection for live messages, and tells whether the server accepted it. */
 async function dial(sender: Sender): Promise<{ socket: WebSocket; opened: boolean }> {
   const socket = new WebSocket(`${server.url}/realtime/v1/websocket`, sender)
   const opened = await new Promise<boolean>((resolve) => {
@@ -82,7 +82,7 @@ test.each<[string, Record<string, string>, number]>([
   ['a foreign name that points here', { host: 'evil.example:4300' }, 503],
   ['a page of another port', { origin: 'http://localhost:8081' }, 200],
   ['a foreign page', { origin: 'https://evil.example' }, 503],
-])('a request by %s', async (_, headers, status) => {
+])('a request by %s is refused only if it is foreign', async (_, headers, status) => {
   expect(await statusOf('/auth/v1/settings', { headers })).toBe(status)
   const { socket, opened } = await dial({ headers })
   expect(opened).toBe(status === 200)
@@ -95,7 +95,7 @@ test('only the machine itself sees the codes', async () => {
   expect(await statusOf('/outbox', PHONE)).toBe(403)
 })
 
-test('a proxy on the machine shows the codes to nobody, even where it calls itself localhost', async () => {
+test('a proxy on the machine shows the codes to nobody, even if it calls itself localhost', async () => {
   expect(await statusOf('/outbox', { headers: { 'x-forwarded-for': '203.0.113.9' } })).toBe(403)
   const line = openLine(Number(new URL(server.url).port), '127.0.0.1')
   line.write('GET /outbox HTTP/1.0\r\nHost: localhost\r\nConnection: close\r\n\r\n')
@@ -110,14 +110,14 @@ test.each([
   ['a home of IPv6', '127.0.0.1', '2001:db8:1:ab12:a:b:c:d', '2001:db8:1:ab'],
   ['its first network', '127.0.0.1', '2001:db8:1:2:a:b:c:d', '2001:db8:1'],
   ['that network in short', '127.0.0.1', '2001:db8:1::d', '2001:db8:1'],
-])('who is counted: %s', (_, remoteAddress, forwarded, caller) => {
+])('requests are counted by the sender’s own address: %s', (_, remoteAddress, forwarded, caller) => {
   const socket = { remoteAddress, localAddress: '127.0.0.1' }
   expect(callerOf({ socket, headers: { 'x-forwarded-for': forwarded } } as unknown as IncomingMessage)).toBe(
     caller,
   )
 })
 
-test('who guesses has to stop, and the owner still gets in', async () => {
+test('whoever guesses passwords or codes has to stop, and the owner still gets in', async () => {
   const email = 'guessed@example.com'
   await signUp(server, connect(server), email)
   const signIn = (sender: Sender, password: string) =>
@@ -139,7 +139,7 @@ test('who guesses has to stop, and the owner still gets in', async () => {
   expect(await verify(PHONE, code)).toBe(200)
 })
 
-test('a stranger’s sign-up for the same address sets neither password nor photo key, nor takes the owner’s code', async () => {
+test('a stranger’s sign-up for the same address sets neither password nor photo key, and leaves the owner’s code valid', async () => {
   const email = 'both@example.com'
   const signUpAs = (sender: Sender, password: string) =>
     statusOf('/auth/v1/signup', sender, { email, password, data: { photo_sync_v1: password } })
@@ -153,7 +153,7 @@ test('a stranger’s sign-up for the same address sets neither password nor phot
   expect(data.user?.user_metadata).toEqual({ photo_sync_v1: 'owner-1' })
 })
 
-test('a sign-up that nobody confirmed goes after some days', async () => {
+test('a sign-up that nobody confirms is deleted after some days', async () => {
   await server.db.exec(`insert into auth.users (email, confirmed_at, created_at) values
     ('never@example.com', null, now() - interval '8 days'), ('lately@example.com', null, now() - interval '1 day'),
     ('settled@example.com', now(), now() - interval '8 days')`)
@@ -164,7 +164,7 @@ test('a sign-up that nobody confirmed goes after some days', async () => {
   expect(rows.map(({ email }) => email)).toEqual(['lately@example.com', 'settled@example.com'])
 })
 
-test('the owner finds their code also after others have asked for 300', async () => {
+test('the owner can still find their code after others have asked for 300', async () => {
   const ask = (sender: Sender, email: string) =>
     statusOf('/auth/v1/otp', sender, { email, create_user: true })
   await ask(PHONE, 'patient@example.com')
@@ -197,18 +197,18 @@ test('an aborted download closes its file', async () => {
   await expect.poll(isOpen).toBe(false)
 })
 
-test('who has read a file gets the next one on the same line, also while the server is busy', async () => {
+test('after one file, a client gets the next on the same connection, even while the server is busy', async () => {
   await writeFile(join(webDir, 'small.js'), 'run()')
   await writeFile(join(webDir, 'empty.js'), '')
   const agent = new Agent({ keepAlive: true, maxSockets: 1 })
-  // File after file waits behind these.
+  // Each file has to wait for these.
   const busy = Array.from({ length: 100 }, () => new Promise((resolve) => scrypt('x', 'y', 32, resolve)))
   for (let n = 0; n < 20; n++) expect(await statusOf(n % 2 ? '/small.js' : '/empty.js', { agent })).toBe(200)
   agent.destroy()
   await Promise.all(busy)
 })
 
-test('who takes anything gets the page at an address of the app, and no page for a missing file', async () => {
+test('a client that accepts anything gets the page at an address of the app, but not for a missing file', async () => {
   await writeFile(join(webDir, 'index.html'), '<html>')
   const anything = { headers: { accept: '*/*' } }
   for (const path of ['/', '/join/ABCD']) {
@@ -218,12 +218,12 @@ test('who takes anything gets the page at an address of the app, and no page for
   for (const path of ['/missing.js', '/api/geo']) expect(await statusOf(path, anything)).toBe(404)
 })
 
-test('who asks where they are is told by their own address, not by that of the proxy', async () => {
+test('players are located by their own address, not by that of the proxy', async () => {
   const answer = await fetch(`${server.url}/api/geo`, { headers: { 'x-forwarded-for': ABROAD } })
   expect(await answer.json()).toEqual({ lat: 48.4, lng: 10, city: 'Ulm' })
 })
 
-test('phones that go out of reach while they send hold up nobody else of their address', async () => {
+test('phones that go out of reach while sending do not hold up others from the same address', async () => {
   const club = newCaller()
   const { port } = new URL(server.url)
   const lost = Array.from({ length: 20 }, () => openLine({ port: Number(port), host: '127.0.0.1', ...club }))
@@ -234,7 +234,7 @@ test('phones that go out of reach while they send hold up nobody else of their a
   for (const line of lost) line.destroy()
 })
 
-test('who is signed out sends little, and is told when it was too much', async () => {
+test('signed-out senders can send only little, and are told if it was too much', async () => {
   const client = connect(server)
   const id = await signUp(server, client, 'large@example.com')
   const row = { id: 'large', user_id: id, data: { text: 'x'.repeat(1 << 20) }, updated_at: new Date() }
@@ -247,7 +247,7 @@ test('who is signed out sends little, and is told when it was too much', async (
 test.each([
   'event_players?select=events(event_players(events(name)))',
   'events?select=a:description,b:description',
-])('no address asks for more than there is: %s', async (address) => {
+])('a query that would multiply its answer is refused: %s', async (address) => {
   expect(await statusOf(`/rest/v1/${address}`)).toBe(400)
 })
 
@@ -263,7 +263,7 @@ test.each([
   expect(answer.status).toBe(400)
 })
 
-test('who tries the codes of other rooms has to stop; nobody else is held up', async () => {
+test('whoever tries the codes of other rooms has to stop, and nobody else is held up', async () => {
   const thief = newCaller()
   const tell = (sender: Sender, rooms: number[]) =>
     statusOf('/realtime/v1/api/broadcast', sender, {
@@ -278,7 +278,7 @@ test('who tries the codes of other rooms has to stop; nobody else is held up', a
   for (const { socket } of [stranger, phone]) socket.terminate()
 })
 
-test('a request hears of 200 linked games at the most, however it lists their keys', async () => {
+test('a request learns of at most 200 linked games, however it lists their keys', async () => {
   await server.db.exec(`insert into public.game_claims (game_key, claim_a, created_at)
     select 'room:' || n, '{}', now() from generate_series(0, 200) n`)
   const keys = Array.from({ length: 6000 }, (_, n) => `room:${n}`)
@@ -286,7 +286,7 @@ test('a request hears of 200 linked games at the most, however it lists their ke
   expect(data).toHaveLength(200)
 })
 
-test('60 phones of one address follow an event and play in it, also when all come back at once', async () => {
+test('60 phones from one address can follow an event and play in it, even if all come back at once', async () => {
   const club = newCaller()
   const answers = new Set<unknown>()
   for (let round = 0; round < 3; round++) {
@@ -309,7 +309,7 @@ test('60 phones of one address follow an event and play in it, also when all com
   expect(answers).toEqual(new Set(['ok', 200]))
 })
 
-test('over a slow line a device gets all that the player’s other one sends, which waits for it', async () => {
+test('over a slow connection, a device gets everything from the player’s other one, which waits for it', async () => {
   const { socket } = await dial(newCaller())
   await joinAs(socket, 'photos')
   let pieces = 0
@@ -326,7 +326,7 @@ test('over a slow line a device gets all that the player’s other one sends, wh
   await client.removeAllChannels()
 })
 
-test('a device that went out of reach soon holds up no more what the player’s others send each other', async () => {
+test('a device that went out of reach soon stops holding up messages between the player’s others', async () => {
   const { socket } = await dial(newCaller())
   await joinAs(socket, 'more-photos')
   socket.pause()
@@ -340,7 +340,7 @@ test('a device that went out of reach soon holds up no more what the player’s 
   const clock = vi.spyOn(performance, 'now')
   onTestFinished(() => clock.mockRestore())
   let now = performance.now()
-  // A busy machine may have filled the line only now.
+  // On a busy machine, the connection may have filled up only now.
   const answerLater = () => {
     now += 20_000
     clock.mockReturnValue(now)
@@ -351,7 +351,7 @@ test('a device that went out of reach soon holds up no more what the player’s 
   await client.removeAllChannels()
 })
 
-test('an address has only so many sockets', async () => {
+test('an address can open only so many sockets', async () => {
   const stranger = newCaller()
   const crowd = await Promise.all(Array.from({ length: 201 }, () => dial(stranger)))
   expect(crowd.filter(({ opened }) => !opened)).toHaveLength(1)
@@ -372,7 +372,7 @@ test.each<[string, string, (n: number) => object, number]>([
   ['lists', 'army_lists/x', (n) => ({ id: `list ${n}` }), 300],
   ['reported names', 'rpc/report_name', (n) => ({ p_name: `${n}`, p_context: 'x', p_context_id: 'x' }), 10],
   ['installations', 'rpc/telemetry_event', (n) => ({ p_install_id: `${n}`, p_props: {} }), 300],
-])('a stranger has only so many %s stored', async (_, path, body, most) => {
+])('a stranger can have only so many %s stored', async (_, path, body, most) => {
   const stranger = newCaller()
   const store = (sender: Sender, n: number) => statusOf(`/rest/v1/${path}`, sender, body(n))
   const asked = await Promise.all(Array.from({ length: most + 2 }, (_, n) => store(stranger, n)))
@@ -381,7 +381,7 @@ test.each<[string, string, (n: number) => object, number]>([
   expect(await statusOf(`/rest/v1/${path}`, PHONE, body(0), 'PUT')).toBe(405)
 })
 
-test('when a player joins an event is told to that player, and to no stranger who asks for it', async () => {
+test('a player who joins an event is told of it, and a stranger who asks for that is not', async () => {
   const [ann, eve] = [connect(server), connect(server)]
   const me = await signUp(server, ann, 'watched@example.com')
   await signUp(server, eve, 'watching@example.com')
@@ -435,7 +435,8 @@ test.each<
   const socket = new WebSocket(`${server.url}/realtime/v1/websocket`, newCaller())
   socket.on('error', () => {})
   await new Promise((resolve) => socket.on('open', resolve))
-  // A busy server takes its time to see that nobody reads; whoever reads in between begins anew.
+  // A busy server takes a while to notice that nobody reads, and reading in between resets that, so the wait gets
+  // longer.
   let patience = 500
   const isCutOff = async () => {
     patience *= 2
@@ -444,7 +445,7 @@ test.each<
       socket.send(JSON.stringify([joinRef, '1', topic, event, payload])),
     )
     await new Promise((resolve) => setTimeout(resolve, patience))
-    // Only who reads hears that the line is closed.
+    // A paused socket doesn't notice that the connection was closed.
     socket.resume()
     return new Promise((resolve) => {
       socket.once('close', () => resolve(true))
@@ -454,7 +455,7 @@ test.each<
   await expect.poll(isCutOff, { timeout: 100_000 }).toBe(true)
 })
 
-test('a presence key that every object knows disturbs nobody', async () => {
+test('a presence key that is a property of every object disturbs nobody', async () => {
   const join = (key: string) => {
     const client = connect(server)
     const seen: string[] = []
@@ -473,7 +474,7 @@ test('a presence key that every object knows disturbs nobody', async () => {
   for (const { client } of [odd, ann]) await client.removeAllChannels()
 })
 
-/** Sends all that over one line without reading an answer. */
+/** Sends the text over one connection without reading any answer. */
 async function shout(text: string) {
   const line = openLine({ port: Number(new URL(server.url).port), host: '127.0.0.1', ...newCaller() })
   line.on('error', () => {}).pause()
@@ -481,7 +482,7 @@ async function shout(text: string) {
   return line
 }
 
-/** Joins a channel with these wishes, so often. */
+/** Joins a channel with these subscriptions, as many times as given. */
 async function wish(changes: unknown[], times = 1) {
   const { socket } = await dial(newCaller())
   const config = { postgres_changes: changes }
@@ -496,7 +497,7 @@ const GAME = { source: 'personal', edition: '11e', faction_a: 'orks', score_a: 1
 const tellGames = (sender: Sender, games: object[]) =>
   statusOf('/rest/v1/rpc/submit_game_stats', sender, { in_rows: games })
 
-/** An organizer, and what the service says to an invitation. */
+/** Signs up an organiser with an event. `invite` returns why an invitation was refused, if it was. */
 async function organizer(email: string, code: string) {
   const client = connect(server)
   const id = await signUp(server, client, email)
@@ -684,12 +685,12 @@ test.each<[string, () => Promise<unknown>, unknown]>([
       const first = await invite(id)
       await guest.from('event_invites').delete().match({ event_id, user_id: id })
       const second = await invite(id)
-      // The account goes with what it was asked.
+      // The account can be deleted, along with its invitations.
       return [first, second, (await guest.rpc('delete_account')).error]
     },
     [undefined, 'invite_declined', null],
   ],
-])('others are answered after %s', async (_, burden, answer) => {
+])('others still get an answer after %s', async (_, burden, answer) => {
   expect(await burden()).toEqual(answer)
   await server.db.exec(`update public.events set name = name`)
   const began = ownTime()

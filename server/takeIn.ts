@@ -11,9 +11,12 @@ import {
   takenOverIn,
 } from './database.ts'
 
-/** Letters that go over at a time. Most rows hold a few words, and some a picture of 5 MB. */
+/** Characters that are copied at a time. Most rows hold a few words, and some a picture of 5 MB. */
 const PIECE = 1 << 20
-/** After thousands of short rows, as many long ones would take minutes, in which the other database gives up. */
+/**
+ * Rows that are copied at a time. If thousands of short ones were followed by as many long ones, these would take
+ * minutes, and the other database would give up.
+ */
 const MOST_ROWS = 500
 
 async function copyTable(from: Transaction, to: Transaction, name: string): Promise<number> {
@@ -32,12 +35,13 @@ async function copyTable(from: Transaction, to: Transaction, name: string): Prom
   return copied
 }
 
-/** Puts all rows of a database in place of another one's, with tables that refer to each other. */
+/** Replaces all rows of the database `to` with those of `from`, in tables that refer to each other. */
 async function copyRows(from: Transaction, to: Transaction): Promise<number> {
   const { rows: tables } = await from.query<{ name: string }>(`
     select format('%I.%I', schemaname, tablename) as name from pg_tables
     where schemaname not in ('pg_catalog', 'information_schema', 'local')`)
-  // Older rows may be longer than new ones are allowed to be. They stay as they are.
+  // Older rows may break limits that only hold for new ones. They are copied as they are, so these limits are lifted
+  // meanwhile.
   const { rows: limits } = await to.query<{ drop: string; add: string }>(`
     select format('alter table %s drop constraint %I', conrelid::regclass, conname) as drop,
       format('alter table %s add constraint %I %s', conrelid::regclass, conname, pg_get_constraintdef(oid)) as add
@@ -61,8 +65,9 @@ async function copyRows(from: Transaction, to: Transaction): Promise<number> {
 }
 
 /**
- * At the first start with a database, takes over what a folder holds, which stays as it is but for a mark. Gives the
- * secret that signs the access tokens: it is kept with the rows, and its being there says that the database has begun.
+ * At the first start with a database, copies everything from a folder, which stays as it is except for a marker file.
+ * Returns the secret that signs the access tokens. It is stored with the rows, and shows that the database has been set
+ * up.
  */
 export async function takeIn(db: Database, folder?: string): Promise<string> {
   await migrationsOf(db)

@@ -15,14 +15,14 @@ export async function tellPostgres(...statements: string[]): Promise<void> {
 
 const nameOne = () => `quorvel_${crypto.randomUUID().replaceAll('-', '')}`
 
-/** An empty database, or a copy, that is gone after `drop`. */
+/** Creates an empty database, or a copy of a template; `drop` deletes it again. */
 export async function makeDatabase(template = 'template0') {
   const name = nameOne()
   await tellPostgres(`create database ${name} template ${template}`)
   return { name, url: addressOf(name), drop: () => tellPostgres(`drop database ${name} with (force)`) }
 }
 
-/** In place of an embedded database in memory: a copy of a new one. */
+/** Opens a copy of a new database, instead of an embedded one in memory. */
 export async function openCopy() {
   const { url, drop } = await makeDatabase(process.env.QUORVEL_NEW_POSTGRES)
   const { db, close } = await openPostgres(url)

@@ -10,7 +10,7 @@ import { makeDatabase, postgres } from './testDatabases.ts'
 const ENGINE = '../node_modules/@electric-sql/pglite/package.json'
 const KEPT = fileURLToPath(new URL('../node_modules/.cache/quorvel/', import.meta.url))
 
-/** All that a new database is made of. */
+/** A hash of everything that goes into a new database. */
 async function fingerprint(): Promise<string> {
   const migrations = await readdir(new URL('./migrations/', import.meta.url))
   const files = [ENGINE, 'database.ts', 'hosted.sql', ...migrations.map((name) => `migrations/${name}`)]
@@ -19,14 +19,14 @@ async function fingerprint(): Promise<string> {
   return hash.digest('hex')
 }
 
-/** Before all tests: makes the new database that their servers copy. To make one takes each of them seconds. */
+/** Runs before all tests: creates the new database that their servers copy, since creating one takes seconds. */
 export default async function setUp(): Promise<(() => Promise<void>) | undefined> {
   const folder = join(KEPT, await fingerprint())
   if (!existsSync(folder)) {
     await mkdir(KEPT, { recursive: true })
     const older = (await readdir(KEPT)).filter((name) => !name.includes('.'))
     for (const name of older) await rm(join(KEPT, name), { recursive: true })
-    // Another run may be making it, too.
+    // Another test run may be creating it at the same time.
     const made = `${folder}.${process.pid}`
     const { db, close } = await openDatabase(made)
     const packed = await db.dumpDataDir('none')

@@ -6,7 +6,10 @@ import { answerProcedure, answerTable, readCatalogue } from './tables.ts'
 
 type Server = Awaited<ReturnType<typeof startServer>>
 
-/** Brings what is asked for rows and procedures to the server without a connection, which takes most of the time. */
+/**
+ * A `fetch` that hands requests for rows and procedures to the server without a connection, which would take most of
+ * the time.
+ */
 export async function fetchWithin({ db }: Server): Promise<typeof fetch> {
   const catalogue = await readCatalogue(db)
   return async (address, request = {}) => {
@@ -39,7 +42,7 @@ export function connect(server: Server, fetch?: typeof globalThis.fetch): Supaba
     global: { fetch },
     realtime: { transport: WebSocket as unknown as typeof globalThis.WebSocket },
   })
-  // Nor does the app's own.
+  // The app's own client doesn't retry either.
   ;(client as unknown as { rest: { retry: boolean } }).rest.retry = false
   return client
 }
@@ -48,7 +51,7 @@ export function connect(server: Server, fetch?: typeof globalThis.fetch): Supaba
 export const codeFor = (server: Server, address: string): string =>
   server.outbox.findLast((mail) => mail.to === address)!.code
 
-/** Creates an account with this password and signs the client in to it; answers its id. */
+/** Creates an account with this password and signs the client in; returns the account's id. */
 export async function signUp(
   server: Server,
   client: SupabaseClient,

@@ -2,7 +2,7 @@ import { createHash, createHmac, randomBytes, scrypt, timingSafeEqual } from 'no
 import { promisify } from 'node:util'
 import { type Claims, Refusal } from './database.ts'
 
-/** A secret for one use: a refresh token, an authorization code. */
+/** Creates a secret for one use: a refresh token, or an authorisation code. */
 export const drawToken = () => randomBytes(24).toString('base64url')
 
 export const digest = (text: string) => createHash('sha256').update(text).digest('base64url')
@@ -21,7 +21,7 @@ export async function hashPassword(password: string): Promise<string> {
 
 let nobody: Promise<string> | undefined
 
-/** Without a stored hash it takes as long to say no, so that the time does not tell who has an account. */
+/** A refusal takes just as long without a stored hash, so that the time doesn't reveal who has an account. */
 export async function passwordMatches(password: string, stored: string | null | undefined): Promise<boolean> {
   nobody ??= hashPassword(drawToken())
   const [salt, key] = (stored ?? (await nobody)).split('.').map((part) => Buffer.from(part, 'hex'))

@@ -5,7 +5,7 @@ import { Turns } from './turns.ts'
 const responseTo = (remoteAddress: string) =>
   ({ closed: false, req: { socket: { remoteAddress }, headers: {} } }) as unknown as ServerResponse
 
-/** Addresses that ask for so many ms of the database's time. */
+/** Addresses whose requests take a given time in the database, in ms. */
 function crowd() {
   const turns = new Turns()
   const order: string[] = []
@@ -22,7 +22,7 @@ function crowd() {
   return { order, ask }
 }
 
-test('who has had much of the database’s time waits behind who has had little', async () => {
+test('an address that has used much of the database’s time waits behind one that has used little', async () => {
   const { order, ask } = crowd()
   const club: Promise<void>[] = []
   const comes = () => club.push(...Array.from({ length: 5 }, () => ask('club', 1)))
@@ -31,7 +31,7 @@ test('who has had much of the database’s time waits behind who has had little'
   expect(order).toEqual(['stranger', 'stranger', ...Array(5).fill('club'), 'stranger', 'stranger'])
 })
 
-test('a phone that had one slow answer isn’t shut out while many others ask', async () => {
+test('a phone with one slow answer is not shut out while many others send requests', async () => {
   const { order, ask } = crowd()
   const asks = async (address: string, times: number[]) => {
     for (const ms of times) await ask(address, ms)
@@ -53,7 +53,7 @@ test('a database that answers two addresses at once answers none of them twice a
   )
   const end = async (turn: number) => {
     ends[turn]!()
-    // The next one begins in the next round of events.
+    // The next one begins in a later round of the event loop.
     for (let round = 0; round < 3; round++) await new Promise(setImmediate)
     return begun.join(' ')
   }

@@ -2,7 +2,7 @@ import type { ServerResponse } from 'node:http'
 import { gone } from './door.ts'
 import { callerOf } from './hosts.ts'
 
-/** So many times as long as it had the database, an address lets others go first. */
+/** After its turn, an address lets others go first for this many times as long as the turn took. */
 const REST = 9
 
 interface Line {
@@ -14,8 +14,8 @@ interface Line {
 }
 
 /**
- * The database does one thing after the other, or a few at once, each for another address. The addresses take turns: a
- * single one gets no larger share by asking for more, or for what takes long. How long it waits afterwards doesn't depend on
+ * Lets addresses take turns with the database, which handles one request at a time, or a few from different addresses.
+ * An address gets no larger share by sending more or slower requests. How long it waits afterwards doesn't depend on
  * how many others there are: in a crowd, one slow answer would otherwise shut a phone out.
  */
 export class Turns {
@@ -38,7 +38,7 @@ export class Turns {
     } finally {
       const now = performance.now()
       line.rests = now + REST * (now - began)
-      // In between the sockets have their turn, and who asks only now may come first.
+      // The sockets get their turn in between, and a request that comes only now may go first.
       setImmediate(() => this.next(line))
     }
   }

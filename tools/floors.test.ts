@@ -4,7 +4,10 @@ import { expect, test } from 'vitest'
 
 const SRC = join(import.meta.dirname, '../src')
 
-/** From the ground up. A folder imports from those below it; features on one floor don't know each other. */
+/**
+ * Layers, from the ground up. A folder imports only from layers below it; features on the same layer don't import each
+ * other.
+ */
 const COMMON = [
   ['platform'],
   ['basics'],
@@ -19,7 +22,7 @@ const COMMON = [
   ['community/screens', 'events/screens'],
 ]
 
-/** Every game has the same, and knows no other game. */
+/** Every game has the same layers, and imports from no other game. */
 const GAMES = ['w40k', 'hh3', 'killteam', 'necromunda']
 const FLOORS_OF_A_GAME = [
   'data',
@@ -37,7 +40,7 @@ const TOP = ['shell']
 
 const isGame = (folder: string | undefined) => GAMES.includes(folder ?? '')
 
-/** The floor of a module, named by its path under `src`; below 0 for none. */
+/** The layer of a module, given by its path under `src`; below 0 if it has none. */
 function floorOf(path: string): number {
   const [top = '', folder = ''] = path.split('/')
   if (TOP.includes(top)) return COMMON.length + FLOORS_OF_A_GAME.length

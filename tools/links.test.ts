@@ -10,9 +10,9 @@ const filesIn = (folder: string): string[] =>
     file.replaceAll('\\', '/'),
   )
 
-/** "/hh3/unit/[id]": groups are in no address. */
+/** "/hh3/unit/[id]", for example: route groups aren't part of an address. */
 const plain = (address: string): string => address.replace(/\/\([^()]+\)|\/index$/g, '') || '/'
-/** Each also as a text that is put together leads there: `/unit/${id}` fits "/unit/[]". */
+/** The pages, also in the form in which a template string links to them: `/unit/${id}` matches "/unit/[]". */
 const PAGES = new Set(
   filesIn('app').flatMap((file) => {
     const page = plain(`/${file.replace(/\.tsx$/, '')}`)
@@ -20,7 +20,10 @@ const PAGES = new Set(
   }),
 )
 
-/** A text that begins with a slash. Files have a dot, and a service's path ends with another slash. */
+/**
+ * A string that begins with a slash. Names of files contain a dot, and paths of services end with another slash, so
+ * neither matches.
+ */
 const ADDRESS = /(?<!\btr\()(['"`])(\/[a-z(](?:[\w/()[\]-]|\$\{[^}]*\})*)(?<!\/)(?:[?#][^'"`]*)?\1/g
 /** The name of a page of the same game. */
 const NAME = /\b(?:wayTo|useLikelyWay)\('([a-z][^'?#]*)/g
@@ -32,7 +35,7 @@ test('each link inside the app leads to a page', () => {
     const home = GAMES.includes(game) ? `/${game}/` : '/'
     const text = readFileSync(join(ROOT, 'src', file), 'utf8')
     const addresses = [...text.matchAll(ADDRESS)].map((found) => found[2]!)
-    // Sheets have ways too.
+    // Without the hook, `wayTo` opens a sheet, not a page.
     const names = /\buse(?:Likely)?Way/.test(text)
       ? [...text.matchAll(NAME)].map(([, name]) => home + name)
       : []

@@ -5,11 +5,14 @@ import { UnknownAddress } from '@/shell/UnknownAddress'
 
 const SharedList = parts.sharedList.page('SharedListScreen')
 
-/** Links to the web app all come here, and say behind the "#" what they open. Lists stay. */
+/**
+ * All links to the web app lead here; the part after the "#" says what they open. Lists are shown on this page,
+ * everything else redirects.
+ */
 export default function LinkedPage() {
   const { '#': rest = '' } = useLocalSearchParams<{ '#'?: string }>()
   const link = readLink(`#${rest}`)
-  // A link to a list begins with "#/pretty", also where the rest of it was cut off.
+  // A link to a list begins with "#/pretty", even if the rest of it was cut off.
   if (!link && /^\/[^p]/.test(rest)) return <UnknownAddress />
   return link && link.kind !== 'list' ? <Redirect href={link.route} /> : <SharedList />
 }

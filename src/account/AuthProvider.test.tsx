@@ -30,7 +30,7 @@ vi.mock('@/backend/client', () => ({
     }),
   },
 }))
-// Read at once: the refresh before it has its own tests.
+// Read without refreshing the session first, which has its own tests.
 vi.mock('@/backend/session', () => ({ withSessionRetry: (_: unknown, request: () => unknown) => request() }))
 
 const sessionOf = (id: string) => ({ access_token: `token of ${id}`, user: { id } }) as Session
@@ -61,7 +61,7 @@ beforeEach(async () => {
 })
 afterEach(() => unmount())
 
-test('offline, the stored user keeps the name under which the device stores; a sign-out ends it', async () => {
+test('offline, the device’s data stays that of the stored user until a sign-out', async () => {
   expect([auth.identity, auth.loading]).toEqual([null, true])
   await act(async () => fake.cached('ann'))
   expect(auth.identity).toBe('ann')
@@ -73,20 +73,20 @@ test('offline, the stored user keeps the name under which the device stores; a s
   expect(auth.identity).toBe('anon')
 })
 
-test('a device that knows nobody is "anon" once it has looked', async () => {
+test('a device without a stored user is "anon" once it has checked', async () => {
   expect(auth.identity).toBeNull()
   await act(async () => fake.cached(null))
   expect(auth.identity).toBe('anon')
 })
 
-test('a sign-out in another window, told before this one listened, counts', async () => {
+test('a sign-out in another window counts, even if it came before this one listened', async () => {
   await act(async () => fake.cached('ann'))
   await act(async () => fake.event('INITIAL_SESSION', null))
   await act(async () => fake.cached(null))
   expect(auth.identity).toBe('anon')
 })
 
-test('whoever signs in takes the place of the stored user, also while the session cannot be refreshed', async () => {
+test('whoever signs in replaces the stored user, even while the session cannot be refreshed', async () => {
   await act(async () => fake.cached('ann'))
   await act(async () => fake.event('SIGNED_IN', sessionOf('bob')))
   expect(auth.identity).toBe('bob')
@@ -108,7 +108,7 @@ test('a profile belongs to its user, and outlives a failed read', async () => {
   expect(auth.profile).toEqual({ username: 'bob', displayName: null })
 })
 
-test('who starts without a network is still signed in, under their name, until the session is ended', async () => {
+test('a player who starts the app offline is still signed in, under their name, until the session is ended', async () => {
   fake.profile = async () => ({ data: { username: 'ann', display_name: 'Ann' }, error: null })
   await act(async () => fake.cached(null))
   await act(async () => fake.event('SIGNED_IN', sessionOf('ann')))

@@ -8,12 +8,15 @@ import { type Profile, readProfile, recallProfile } from '@/account/profile'
 export interface Auth {
   session: Session | null
   user: User | null
-  /** Also while the session can't be renewed: then as it was last read. */
+  /** Stays while the session can't be renewed, as it was last read. */
   profile: Profile | null
   /** Reads the profile again. */
   refreshProfile(): Promise<void>
   loading: boolean
-  /** Under whose name stores keep their data; null while that is not known yet, and nothing is to be loaded. */
+  /**
+   * The user id (or "anon") under which stores keep their data; null while that is not known yet, and nothing is to be
+   * loaded.
+   */
   identity: string | null
   signInWithPassword: typeof accounts.signInWithPassword
   signUpWithPassword: typeof accounts.signUpWithPassword
@@ -36,10 +39,10 @@ export function useAuth(): Auth {
   return auth
 }
 
-/** Whether to offer signing in. Without a network there may be no session, and so no `user`, for who is signed in. */
+/** Whether the player is signed in. Without a network they may have no session, and so no `user`. */
 export const useSignedIn = (): boolean => useStore(account, isSignedIn)
 
-/** Shows the screens who is signed in, with the profile. */
+/** Provides the signed-in user and their profile. */
 export function AuthProvider({ children }: { children: ReactNode }) {
   const state = useStore(account)
   const [read, setRead] = useState<{ userId: string; profile: Profile } | null>(null)
@@ -71,7 +74,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
     if (!owner) return
     const recall = async () => {
       const profile = await recallProfile(owner).catch(() => null)
-      // What the service says counts, also where it was faster.
+      // The service's answer counts, even if it came first.
       if (profile && latestOwner.current === owner)
         setRead((known) => (known?.userId === owner ? known : { userId: owner, profile }))
     }

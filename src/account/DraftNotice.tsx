@@ -16,7 +16,7 @@ const askFirst = (startAnew: () => void) =>
     ],
   })
 
-/** Stands over a form that came back with what was left in it. */
+/** Shown above a form that was restored with unsaved entries. */
 export const DraftNotice = ({
   of: { begun, startAnew },
 }: {

@@ -22,7 +22,7 @@ let cachedUserId: typeof import('@/backend/storedSession').cachedUserId
 const realFetch = globalThis.fetch
 const requests: string[] = []
 let offline = false
-/** Answers wait for this. */
+/** Holds back the answers until it resolves. */
 let held: Promise<void> | undefined
 
 beforeAll(async () => {
@@ -89,7 +89,7 @@ test('a device whose session was ended from another one is told how to change th
   expect(await accounts.signInWithPassword(email, 'secret-1')).toEqual({})
 })
 
-test('a sign-up whose right code was heard, but not answered, is over with the next try', async () => {
+test('a sign-up whose code was accepted, but whose answer got lost, succeeds with the next try', async () => {
   const email = 'unheard@example.com'
   await accounts.signUpWithPassword(email, 'secret-1')
   const code = codeFor(server, email)
@@ -100,7 +100,7 @@ test('a sign-up whose right code was heard, but not answered, is over with the n
   expect(await confirm('secret-1')).toEqual({})
 })
 
-test('who has left the Wi-Fi to read the mail gets a new code for the sign-up', async () => {
+test('a player who has left the Wi-Fi to read the email can get a new code for the sign-up', async () => {
   const email = 'moved@example.com'
   await realFetch(`${server.url}/auth/v1/signup`, {
     method: 'POST',
@@ -113,7 +113,7 @@ test('who has left the Wi-Fi to read the mail gets a new code for the sign-up', 
   expect(await confirm()).toEqual({})
 })
 
-test('an address that has an account is told so, and gets no code', async () => {
+test('signing up with an address that has an account says so, and sends no code', async () => {
   await signedUp('twice@example.com')
   const sent = server.outbox.length
   const { error } = await accounts.signUpWithPassword('twice@example.com', 'other-1')
@@ -121,7 +121,7 @@ test('an address that has an account is told so, and gets no code', async () => 
   expect(server.outbox).toHaveLength(sent)
 })
 
-test('offline, every operation answers in words, and the session stays', async () => {
+test('offline, every operation fails with a readable message, and the session stays', async () => {
   const id = await signedUp('offline@example.com')
   offline = true
   const { error } = await accounts.signInWithPassword('offline@example.com', 'secret-1')
@@ -180,7 +180,7 @@ test.each([
   stop()
 })
 
-test('a sign-out on another device leaves this one what it has, and so does the end of the account there', async () => {
+test('signing out or deleting the account on another device leaves this one its data', async () => {
   const { account, identityOf, watchAccount } = identity
   const id = await signedUp('elsewhere@example.com')
   const stop = watchAccount()
@@ -209,7 +209,7 @@ test('a sign-out on another device leaves this one what it has, and so does the 
   stop()
 })
 
-test('whoever signs out offline of an account that was deleted elsewhere has it all again once that is known', async () => {
+test('after signing out offline of an account that was deleted elsewhere, the player gets their data back', async () => {
   const { account, recallAccount, watchAccount } = identity
   const id = await signedUp('ended@example.com')
   let stop = watchAccount()
@@ -283,7 +283,7 @@ test('what the device keeps for a deleted account is handed to the signed-out us
 
 describe('the stored session', () => {
   test.each(['not json', '{}', '{"user":{"id":""}}', '{"user":{"id":7}}'])(
-    '%s names nobody',
+    '%s identifies no user',
     async (text) => {
       const key = (backend.auth as unknown as { storageKey: string }).storageKey
       await storage.set(key, text)

@@ -61,7 +61,7 @@ export async function signUpWithPassword(
 
 export const sendEmailCode = (email: string) => settle(backend.auth.signInWithOtp({ email: clean(email) }))
 
-/** The service knows a sign-up by the network that it came from: from another one, it is made again. */
+/** The service recognises a sign-up by the network that it came from. On another network, signs up again. */
 export async function resendSignupCode(email: string, password?: string): Promise<Outcome> {
   const { error } = await answerOf(backend.auth.resend({ type: 'signup', email: clean(email) }))
   const isUnknown = (error as { code?: string } | null)?.code === 'signup_expired'
@@ -69,8 +69,8 @@ export async function resendSignupCode(email: string, password?: string): Promis
 }
 
 /**
- * A code is good once. Where it was, and the answer got lost on the way, the `password` of the sign-up that it confirmed
- * lets the player in.
+ * A code can be used only once. If it was accepted but the answer got lost, the `password` of the confirmed sign-up
+ * signs the player in.
  */
 export async function verifyCode(
   email: string,
@@ -121,7 +121,8 @@ export async function changePassword(
   password: string,
 ): Promise<Outcome> {
   if (!email) return signInAgain()
-  // The service refuses the old password only once it has taken the code, which holds for one try.
+  // Check this first: the service only refuses the old password after it has used up the code, which is good for one
+  // try.
   if ('code' in proof && !(await proofOf(email, { current: password })).error)
     return outcomeOf({ code: 'same_password' })
   const proved = await proofOf(email, proof)
@@ -152,13 +153,16 @@ async function endSession(): Promise<void> {
 async function endEverywhere(session: Session): Promise<Answer> {
   const isOver = (session.expires_at ?? 0) * 1000 < Date.now()
   const { data } = isOver ? await proofClient().auth.refreshSession(session) : { data: { session } }
-  // That can take half a minute. Whoever has signed in here again by then stays.
+  // That can take half a minute. A player who has signed in here again by then stays signed in.
   if (account.getState().session?.user.id === session.user.id)
     return backend.auth.signOut({ scope: 'others' })
   return backend.auth.admin.signOut((data.session ?? session).access_token, 'global')
 }
 
-/** Answers whether the account has all that was changed here. What it lacks stays until its player signs in here again. */
+/**
+ * Returns whether the account has everything that was changed here. What it lacks stays on the device until the player
+ * signs in here again.
+ */
 export async function signOut(): Promise<boolean> {
   const hasAll = await withTimeout(sendLastChanges(), REFRESH_TIMEOUT_MS, false)
   const { session, cachedId } = account.getState()
@@ -173,7 +177,7 @@ export async function signOut(): Promise<boolean> {
   return hasAll
 }
 
-/** Nobody could sign in again to what the device has of a deleted account. */
+/** Gives the device's data to the signed-out user, since nobody can sign in to a deleted account again. */
 export async function leaveDeleted(userId: string): Promise<void> {
   await handToDevice(userId, [sessionKey, lastUserKey])
   await endSession()
@@ -183,7 +187,7 @@ export async function deleteAccount(userId: string | undefined): Promise<Outcome
   const { data, error } = await answerOf(
     backend.functions.invoke<{ error?: string }>('delete-account', { method: 'POST' }),
   )
-  // The client's own words for it are no player's.
+  // The client's own message for this isn't meant for players.
   if ((error as Error | undefined)?.name === 'FunctionsHttpError')
     return { error: tr('Your account couldn’t be deleted. Try again later.') }
   if (error) return outcomeOf(error)

@@ -6,7 +6,7 @@ import { newWaitingKey } from '@/sync/shelf'
 import { ANON } from '@/sync/signedOut'
 import { signedOutKey, waitingKeyOf } from '@/sync/systemKeys'
 
-/** What of a store only makes sense beside an account. */
+/** The keys of a store that only make sense for an account. */
 const BESIDE_ACCOUNT: Record<Exclude<keyof ShelfKeys<never>, 'items' | 'extras'>, RegExp> = {
   deleted: /\.deleted/,
   seen: /\.seen/,
@@ -29,8 +29,8 @@ const entriesOf = (stored: unknown): unknown[] | undefined => {
 }
 
 /**
- * Lists are joined, the account's items first, and so are collections: of two entries for one unit their reader takes
- * the newer one. Of any other value the account's is the one in use.
+ * Merges two stored values. Lists are joined, the account's items first, and so are collections: of two entries for one
+ * unit their reader takes the newer one. Of any other value, the account's is kept.
  */
 function joined(account: string, anon: string | null): string {
   const [own, others] = [read(account), read(anon)]
@@ -42,9 +42,9 @@ function joined(account: string, anon: string | null): string {
 }
 
 /**
- * Gives what the device keeps for an account to the signed-out user, so that it outlives the account. Holds for
- * every store whose keys end in ":" and the identity, or in these, "@" and an edition. What is stored of the
- * sign-in goes with the same write: were the app started once more under the account, that would take everything back.
+ * Gives what the device keeps for an account to the signed-out user, so that it outlives the account. Covers every
+ * store whose keys end in ":" and the identity, perhaps followed by "@" and an edition. The stored sign-in is removed
+ * in the same write: if the app started under the account once more, it would take everything back.
  */
 export async function handToDevice(userId: string, signInKeys: readonly string[]): Promise<void> {
   const owned = `:${userId}`
@@ -67,7 +67,7 @@ export async function handToDevice(userId: string, signInKeys: readonly string[]
     const others = readArray(changes.get(waiting) ?? (await storage.get(waiting)))
     changes.set(waiting, JSON.stringify([...others, read(battle)]))
   }
-  // Else the settings would pass for another player's with the next account.
+  // Otherwise the next account would take the settings for another player's.
   if ((await storage.get(AGREED_KEY))?.includes(userId)) changes.set(AGREED_KEY, null)
   await storage.setMany([...changes])
 }

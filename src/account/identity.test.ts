@@ -104,7 +104,7 @@ test('tied stores hold the items of whoever is signed in, and write each user’
   late.stop()
 })
 
-test('a new token is no new user; a store that is untied hears nothing more', async () => {
+test('a new token does not mean a new user, and a store that is untied hears nothing more', async () => {
   const stop = watchAccount()
   await settle()
   const heard = vi.fn()
@@ -169,7 +169,7 @@ test('lists that another window has handed over restart this one, unless it show
   stop()
 })
 
-test('who signs in to an account that is in use elsewhere takes along what was made signed out only once asked', async () => {
+test('signing in to an account that is in use elsewhere takes over what was made signed out only after asking', async () => {
   await deviceStorage.remove(lastUserKey)
   const storage = createMemoryStore({ 'notes.v1:anon': '[{"id":"of a friend"}]' })
   const kind: ItemKind<Note, never> = { ...kindOf('notes'), keys: accountKeys('notes') }

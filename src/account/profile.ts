@@ -29,7 +29,7 @@ export async function readProfile(userId: string): Promise<Profile | null> {
   return profile
 }
 
-/** The names that the device has kept. Whether somebody still has none, only the service knows. */
+/** The names that the device has stored; null if it has none, since only the service knows whether the user has any. */
 export async function recallProfile(userId: string): Promise<Profile | null> {
   const kept = asRecord(JSON.parse((await storage.get(keyOf(userId))) ?? 'null'))
   const [username = null, displayName = null] = [asText(kept?.username), asText(kept?.displayName)]

@@ -33,8 +33,8 @@ export async function signInWithProvider(provider: 'google' | 'discord'): Promis
 }
 
 /**
- * A session comes only from a code that this device's own verifier opens: a link with ready tokens in it could
- * sign the user in to somebody else's account.
+ * Only accepts a code that matches this device's own verifier: a link with ready tokens in it could sign the user in to
+ * somebody else's account.
  */
 export async function sessionFromUrl(url: string): Promise<Result> {
   const query = new URL(url).searchParams
@@ -45,7 +45,7 @@ export async function sessionFromUrl(url: string): Promise<Result> {
   return resultOf((await backend.auth.exchangeCodeForSession(code)).error)
 }
 
-/** Nothing when the device has no sign-in of its own, or it failed: then the browser serves. */
+/** Undefined if the device has no sign-in of its own, or if that failed: the browser is used then. */
 export async function signInWithGoogleNative(clientId = googleClientId): Promise<Result | undefined> {
   if (clientId.startsWith('TODO')) return undefined
   let token: string | undefined

@@ -24,7 +24,7 @@ const LogForm = ({ shown }: { shown: object }) => void Object.assign(shown, useG
 const EditForm = ({ shown }: { shown: object }) =>
   void Object.assign(shown, useDraft<object>('edit', {}, { foe: 'Ana' }))
 
-/** The form as a page that is opened now shows it. Pages before it have ended without a word. */
+/** Opens the form on a new page, as if the app had been closed without warning before. */
 async function opened(Page = Form): Promise<Draft<Game>> {
   const shown = {} as Draft<Game>
   await act(async () => createRoot(document.createElement('div')).render(<Page shown={shown} />))
@@ -33,7 +33,7 @@ async function opened(Page = Form): Promise<Draft<Game>> {
 
 beforeEach(() => signIn(null))
 
-test('what was entered is there again, until it is saved', async () => {
+test('what was entered is restored until it is saved', async () => {
   const page = await opened()
   await act(async () => {
     page.change({ foe: 'Ana' })
@@ -42,12 +42,12 @@ test('what was entered is there again, until it is saved', async () => {
   const next = await opened()
   expect([next.begun, next.form]).toEqual([true, { foe: 'Anas', size: undefined }])
   next.forget()
-  // A count in a field that is still open.
+  // A number from a field that was still open.
   await act(async () => next.change({ size: 750 }))
   expect(await opened()).toMatchObject({ begun: false, form: { foe: '', size: 500 } })
 })
 
-test('a game that was begun to be logged is another one a week later', async () => {
+test('a half-logged game is not restored a week later', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const page = await opened(LogForm)
   await act(async () => page.change({ foe: 'Ana' }))
@@ -59,14 +59,14 @@ test('a game that was begun to be logged is another one a week later', async () 
   page.forget()
 })
 
-test('a form whose entries were taken back was not begun', async () => {
+test('a form whose entries were cleared again does not count as begun', async () => {
   const page = await opened()
   await act(async () => page.change({ foe: 'A', at: 'B', result: 'win' }))
   await act(async () => page.change({ foe: '', at: '', result: undefined }))
   expect((await opened()).begun).toBe(false)
 })
 
-test('who signs in goes on with what they have begun, and no other account sees it', async () => {
+test('a player who signs in can continue what they have begun, and no other account sees it', async () => {
   const page = await opened()
   await act(async () => page.change({ foe: 'Ana' }))
   signIn('kim')
@@ -79,7 +79,7 @@ test('who signs in goes on with what they have begun, and no other account sees 
   expect((await opened()).begun).toBe(false)
 })
 
-test('a change to what somebody else has changed since does not come back', async () => {
+test('an unsaved change is not restored if somebody else has changed the record since', async () => {
   saved = { foe: 'Ana' }
   const page = await opened()
   await act(async () => page.change({ foe: 'Anna' }))

@@ -23,7 +23,7 @@ test('an error thrown while the stored log is read loses neither it nor the stor
   expect(JSON.parse(storage.texts.get(KEY)!)).toHaveLength(2)
 })
 
-test('a stored log that cannot be read is not overwritten, and joins in at the next error', async () => {
+test('a stored log that cannot be read is not overwritten, and is merged at the next error', async () => {
   const stored = JSON.stringify([{ at: 'then', source: 'fatal', message: 'old' }])
   const { storage, log } = await fresh(stored)
   storage.fail = true
@@ -53,7 +53,7 @@ test('the six newest errors stay, thrown values of any kind have a message', asy
   expect(log.crashLogText()).toMatch(/^\[.+Z\] \(boundary\) six\n\n\[/)
 })
 
-test('a browser’s uncaught errors and rejections are recorded once each, without what is no fault of the app', async () => {
+test('a browser’s uncaught errors and rejections are recorded once each, except those that are not the app’s fault', async () => {
   const page = new EventTarget()
   vi.stubGlobal('window', page)
   const { log } = await fresh()
@@ -64,7 +64,7 @@ test('a browser’s uncaught errors and rejections are recorded once each, witho
 
   for (const timer of ['one', 'other', 'one', 'other']) tell('error', { error: thrownAt(timer) })
   const reason = new Error('promise')
-  // Two have waited for the same.
+  // Two callers have waited for the same promise.
   tell('unhandledrejection', { reason })
   tell('unhandledrejection', { reason })
   tell('error', { error: null, message: 'ResizeObserver loop completed with undelivered notifications.' })
@@ -78,7 +78,7 @@ test('a browser’s uncaught errors and rejections are recorded once each, witho
     ['error', 'other'],
     ['error', 'one'],
   ])
-  // Once it has been pushed out, one that comes back is news.
+  // An error that has dropped out of the log is recorded again.
   for (const timer of ['a', 'b', 'c', 'd', 'e', 'f', 'one']) tell('error', { error: thrownAt(timer) })
   expect(log.getCrashLog()[0]!.message).toBe('one')
 })

@@ -79,7 +79,7 @@ export function installCrashLogger(): void {
   installed = true
   ensureCrashLogLoaded()
   onUncaught((error, isFatal) => {
-    // A browser also tells of requests that had no network.
+    // A browser also reports requests that failed for want of a network.
     if (isWebApp && isUnanswered(error)) return
     recordCrash(isFatal ? 'fatal' : 'error', error)
   })

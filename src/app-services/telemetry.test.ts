@@ -65,7 +65,7 @@ test('the first 20 events wait for the first answer, and go out in their order',
   stopTelemetry()
 })
 
-test('a device that keeps no id is never heard of', async () => {
+test('a device that cannot store an id never sends anything', async () => {
   device.keeps = false
   const { startTelemetry, track } = await start()
   startTelemetry(() => ({ rosters: 0, battles: 0 }))

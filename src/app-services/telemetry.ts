@@ -44,7 +44,7 @@ function newInstallId(): string {
   return digits.replace(/^(.{8})(.{4})(.{3}).(.{3})(.{12})$/, `$1-$2-4$3-${variant}$4-$5`)
 }
 
-/** The id of this installation; none where the device keeps none, and then nothing is ever sent. */
+/** The id of this installation; null if the device can't store one, and then nothing is ever sent. */
 async function findInstallId(): Promise<string | null> {
   const stored = await readSetting(ID_KEY)
   if (stored && ID.test(stored)) return stored
@@ -116,7 +116,10 @@ function engage(): void {
   void ping()
 }
 
-/** Pings now, every five minutes, and when the app leaves the foreground. Returns the function that ends it. */
+/**
+ * Pings once the app is in use, every five minutes, and when the app leaves the foreground. Returns the function that
+ * ends it.
+ */
 export function startTelemetry(count: () => Counts): () => void {
   if (endSchedule || !enabled) return stopTelemetry
   counts = count

@@ -1,4 +1,4 @@
 import { webService } from '@/platform/webService'
 
-/** The server that the web app comes from carries the backend too, unless a setting names another. */
+/** The web app uses the server that it was loaded from as its backend, unless a setting names another. */
 export const address = process.env.EXPO_PUBLIC_BACKEND_URL || webService || 'http://localhost:4300'

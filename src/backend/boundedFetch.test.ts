@@ -38,7 +38,7 @@ test.each([
   expect(vi.getTimerCount()).toBe(0)
 })
 
-test('server functions take their time, with the options of the caller', () => {
+test('server functions have no time limit, and get the caller’s options unchanged', () => {
   const base = answerAfter(1)
   const options = { method: 'POST' }
   void boundedFetch(base)('https://x/functions/v1/report', options)
@@ -49,7 +49,7 @@ test('server functions take their time, with the options of the caller', () => {
 test.each([
   ['/rest/v1/rosters', 'Gaz'],
   ['/functions/v1/report-bug', 'Gaz'],
-  // A password is as it was typed.
+  // Passwords are sent exactly as typed.
   ['/auth/v1/token', 'G\0az'],
 ])('%s: a NUL in "Gaz" arrives as %j', async (path, arrived) => {
   const base = vi.fn(async (_: unknown, _sent?: RequestInit) => new Response('{}'))
@@ -57,7 +57,7 @@ test.each([
   expect(JSON.parse(String(base.mock.calls[0]![1]!.body))).toEqual({ text: arrived })
 })
 
-test('a caller that gives up is told by the request itself', async () => {
+test('if the caller gives up, the request itself is aborted', async () => {
   const caller = new AbortController()
   caller.abort()
   const request = boundedFetch(answerAfter(1))('https://x/rest/v1/', { signal: caller.signal })
@@ -74,7 +74,7 @@ test.each([
   expect(isNetworkFailure(failure)).toBe(true)
 })
 
-test('a gateway that refuses one row with a page is no lost connection to those who send the others', async () => {
+test('a gateway’s refusal of a row keeps its status, so that the other rows are still sent', async () => {
   const page = new Response('<h1>Forbidden</h1>', { status: 403, headers: { 'Content-Type': 'text/html' } })
   const answer = await boundedFetch(async () => page)('https://x/rest/v1/rosters')
   expect(answer.status).toBe(403)
@@ -89,12 +89,15 @@ test.each([
   ['PATCH', '', true],
   ['POST', 'true', true],
   ['POST', '{"id":"a"', false, 201],
-])('%s answered %j: a phone may have lost the rest', async (method, text, isWhole, status = 200) => {
-  const base = async () => new Response(text, { status })
-  const answer = await boundedFetch(base)('https://x/rest/v1/rosters', { method })
-  const failure = await answer.text().then(
-    () => null,
-    (error) => error,
-  )
-  expect(isNetworkFailure(failure)).toBe(!isWhole)
-})
+])(
+  '%s answered %j: an answer that was cut off counts as a network failure',
+  async (method, text, isWhole, status = 200) => {
+    const base = async () => new Response(text, { status })
+    const answer = await boundedFetch(base)('https://x/rest/v1/rosters', { method })
+    const failure = await answer.text().then(
+      () => null,
+      (error) => error,
+    )
+    expect(isNetworkFailure(failure)).toBe(!isWhole)
+  },
+)

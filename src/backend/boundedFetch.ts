@@ -28,14 +28,14 @@ export function timeoutError(ms: number): Error {
 }
 
 /**
- * The service answers with no pages: one comes from a Wi-Fi that wants its terms accepted first, or from a gateway. Taken
- * for an answer, it would sign the player out, or count as done.
+ * Treats an HTML page as no answer. The service never sends one: it comes from a Wi-Fi that first wants its terms
+ * accepted, or from a gateway. Taken for an answer, it would sign the player out, or count as success.
  */
 function fromService(response: Response, url: string): Response {
   const { headers, status } = response
   if (!headers.get('content-type')?.startsWith('text/html')) return response
   const message = 'Failed to fetch: a page came instead'
-  // A gateway may refuse a row for its size or its words. By the status, the others are sent all the same.
+  // A gateway may refuse a row for its size or its words. Keep the status, so that the other rows are still sent.
   if (url.includes('/rest/v1/') && status >= 400 && status < 500)
     return new Response(JSON.stringify({ message }), { status })
   throw new TypeError(message)
@@ -44,8 +44,8 @@ function fromService(response: Response, url: string): Response {
 const LAST: Readonly<Record<string, string>> = { '[': ']', '{': '}' }
 
 /**
- * Where the network breaks off, a phone gives out what had come by then as the whole answer. Taken for one, nothing at all
- * would be an empty account. Rows end as they begin.
+ * Fails if an answer was cut off. When the network breaks off, a phone returns what has arrived so far as the whole
+ * answer, and an empty one would look like an empty account. Rows are complete if their last bracket matches the first.
  */
 function onlyWhole(response: Response, method = 'GET'): Response {
   if (!response.ok || response.status === 204) return response
@@ -60,13 +60,13 @@ function onlyWhole(response: Response, method = 'GET'): Response {
   return response
 }
 
-/** Passwords go out as they were typed. */
+/** Removes what the service can't store. Passwords, though, are sent as they were typed. */
 const withStorable = (url: string, init?: RequestInit): RequestInit | undefined =>
   typeof init?.body === 'string' && /\/(rest|functions)\/v1\//.test(url)
     ? { ...init, body: storable(init.body) }
     : init
 
-/** A fetch that gives up on account and table requests that get no answer; reading an answer takes as long as it takes. */
+/** A fetch that gives up on account and table requests if no answer comes in time; reading an answer has no limit. */
 export function boundedFetch(base?: typeof fetch, limits = DEFAULT_LIMITS): typeof fetch {
   return (input, given) => {
     const url = requestUrl(input)

@@ -10,10 +10,10 @@ import { sessionKey } from './storedSession'
 
 const HEARTBEAT_MS = 15_000
 
-/** Public: it names the project, and gives no rights. The server of the web app asks for none. */
+/** Public: it names the project, and gives no rights. The web app's own server needs none. */
 const accessKey = process.env.EXPO_PUBLIC_BACKEND_KEY || 'quorvel'
 
-/** Scripts may run where there is no WebSocket; there the client works without live channels. */
+/** Stands in where there is no WebSocket; the client then works without live channels. */
 class NoSocket {
   constructor() {
     throw new Error('no WebSocket here')
@@ -35,7 +35,7 @@ function connect(
   return client
 }
 
-/** The token to go on with; another request may have renewed it already. */
+/** The token for the next attempt; another request may have renewed it already. */
 async function tokenInsteadOf(refused: string): Promise<string | undefined> {
   const held = (await backend.auth.getSession()).data.session?.access_token
   if (!held || !refused.endsWith(held)) return held
@@ -54,11 +54,11 @@ export const backend: SupabaseClient = connect(
   renewingFetch(boundedFetch(), tokenInsteadOf),
 )
 
-/** A throwaway client that proves a password or a code without touching the signed-in session. */
+/** A throwaway client that checks a password or a code without touching the signed-in session. */
 export const proofClient = (): SupabaseClient =>
   connect({ persistSession: false, autoRefreshToken: false, storageKey: 'quorvel-proof' })
 
-/** The outside providers that the backend is set up for. */
+/** Whether the backend is set up for an outside provider. */
 export async function offeredProviders(): Promise<(provider: string) => boolean> {
   const answer = await boundedFetch()(`${address}/auth/v1/settings`, { headers: { apikey: accessKey } })
   const { external } = (await answer.json()) as { external: Record<string, unknown> }
@@ -78,7 +78,7 @@ onAppActivity((activity) => {
   }
 })
 
-// By itself the library would wait up to ten seconds for its next try.
+// Reconnect at once: the library itself would wait up to ten seconds for its next attempt.
 onNetworkReturn(async () => {
   const { realtime } = backend
   if (realtime.isConnected() || !realtime.getChannels().length) return

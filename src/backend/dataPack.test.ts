@@ -31,7 +31,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('a newer pack with a wrong hash leaves the old one for the next start, offline', async () => {
+test('if a newer pack has a wrong hash, the old one stays for the next offline start', async () => {
   serve(old)
   expect(await loadDataPack(pack)).toEqual({ v: 1 })
   serve(newer, { sha256: hashOf('else') })

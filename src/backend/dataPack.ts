@@ -4,18 +4,18 @@ import { webService } from '@/platform/webService'
 import { ShownError } from './errors'
 import { downloadWatched, fetchWithTimeout, type OnProgress } from './timeLimits'
 
-/** A game's data that comes as a download. */
+/** A game's data that is downloaded from the web service. */
 export interface DataPack<T> {
   /** Path on the web service. */
   manifest: string
   files: PackFiles
-  /** The newest form of the data that this app reads. */
+  /** The newest schema of the data that this app can read. */
   schema: number
-  /** Tells, in English, that the data needs a newer app. */
+  /** Message, in English, that the data needs a newer app. */
   tooNew: string
-  /** Throws on a text that isn't this data. */
+  /** Throws if the text isn't this data. */
   parse: (text: string) => T
-  /** Called with newer data that came while the app was working with older. */
+  /** Called with newer data that arrives while the app is working with older data. */
   onNewer: (pack: T) => void
 }
 
@@ -44,7 +44,7 @@ function download<T>(pack: DataPack<T>, manifest: DataPackManifest, onProgress?:
 }
 
 async function fetchNewest<T>(pack: DataPack<T>, onProgress?: OnProgress): Promise<T> {
-  // Told at once: who waits for data from the device is not told of a download.
+  // Report it at once: only a download has progress, so a page that waits can tell it from data on the device.
   onProgress?.({ received: 0, total: 0 })
   const manifest = await fetchManifest(pack)
   onProgress?.({ received: 0, total: manifest.bytes })
@@ -56,7 +56,10 @@ async function refresh<T>(pack: DataPack<T>, kept: { sha256: string }): Promise<
   if (!isSamePack(manifest, kept)) pack.onNewer(await download(pack, manifest))
 }
 
-/** The data from the device, with a look for newer behind it; from the web service where the device has none. */
+/**
+ * The data from the device, while a newer version is looked for in the background. If the device has none, it is
+ * downloaded.
+ */
 export async function loadDataPack<T extends { schemaVersion?: number }>(
   pack: DataPack<T>,
   onProgress?: OnProgress,

@@ -9,7 +9,7 @@ test.each([
   [null, false],
   ['Network request failed', true],
   [new TypeError('Failed to fetch'), true],
-  // An answer that broke off half-way, as Firefox has it.
+  // An answer that was cut off, in Firefox's words.
   [new TypeError('Content-Length header of network response exceeds response Body.'), true],
   [new TypeError('Error in input stream'), true],
   [new Error('fetch failed: Unable to resolve host "lists.example.org"'), true],
@@ -25,11 +25,11 @@ test.each([
   [named('AsyncRequireError'), true],
   [timeoutError(10_000), false],
   [new Error('Invalid login credentials'), false],
-])('%s: a network failure %s', (error, expected) => {
+])('%s is a network failure: %s', (error, expected) => {
   expect(isNetworkFailure(error)).toBe(expected)
 })
 
-test('a message meant for the user comes before the connection text', () => {
+test('a message meant for the user takes precedence over the connection text', () => {
   expect(downloadProblem(new ShownError('A network error of its own'), 'x')).toBe(
     'A network error of its own',
   )
@@ -40,7 +40,7 @@ test('a message meant for the user comes before the connection text', () => {
     undefined,
     'Email not confirmed',
   ])
-  // As the client for tables hands on that the app has given up waiting.
+  // How the client for tables reports that the app has given up waiting.
   const givenUp = { code: '', message: `AbortError: ${timeoutError(25_000).message}` }
   expect(accountProblem(givenUp)).toMatch(/^Couldn’t reach Quorvel/)
   // The service says it in English, the app in the player's language.
@@ -84,10 +84,13 @@ test.each<[string, object, (() => Promise<unknown>) | undefined, number]>([
   ['a key that is taken', { code: '23505', message: 'duplicate key' }, undefined, 1],
   ['a refresh that fails', { message: 'JWT expired' }, () => Promise.reject(new Error('x')), 1],
   ['a refresh that never ends', { message: 'JWT expired' }, () => new Promise(() => {}), 1],
-])('after %s the request runs in all', async (_, error, refresh, times) => {
-  const request = vi.fn(async () => ({ data: null, error }))
-  const result = withSessionRetry(clientWith(undefined, refresh), request)
-  await vi.advanceTimersByTimeAsync(4000)
-  expect((await result).error).toBe(error)
-  expect(request).toHaveBeenCalledTimes(times)
-})
+])(
+  'after %s, the request is repeated only if the session was stale and could be refreshed',
+  async (_, error, refresh, times) => {
+    const request = vi.fn(async () => ({ data: null, error }))
+    const result = withSessionRetry(clientWith(undefined, refresh), request)
+    await vi.advanceTimersByTimeAsync(4000)
+    expect((await result).error).toBe(error)
+    expect(request).toHaveBeenCalledTimes(times)
+  },
+)

@@ -12,7 +12,7 @@ export const messageOf = (error: unknown): string =>
 /** An error whose message is shown to the user as it is. */
 export class ShownError extends Error {}
 
-/** A data pack's request got no answer in time, or its download came to a halt. */
+/** Thrown if a data pack's request gets no answer in time, or its download stalls. */
 export class TimedOut extends Error {
   constructor(kind: 'request' | 'download') {
     super(`${kind} timed out`)
@@ -20,12 +20,15 @@ export class TimedOut extends Error {
   }
 }
 
-/** The last one is that of the app's own scripts. */
+/** Names of errors that mean there was no answer; the last one is for the app's own scripts. */
 const TRANSPORT_FAILURES = ['AuthRetryableFetchError', 'FunctionsFetchError', 'AsyncRequireError']
-/** Every browser has words of its own, and so has the phone. With a status in brackets, the server has answered. */
+/**
+ * Every browser words this differently, and so does the phone. If there is a status in brackets, the server has
+ * answered.
+ */
 const NETWORK_WORDING =
   /failed to fetch|fetch failed(?! \()|load failed|networkerror|network request failed|network error|error in input stream|exceeds response body|timed? ?out/i
-/** A phone's downloads fail in the words of the system. */
+/** Failed downloads on a phone are worded by the system. */
 const SYSTEM_WORDING =
   /failed to connect|unable to resolve host|connection (abort|reset)|socket closed|unexpected end of stream/i
 
@@ -41,7 +44,7 @@ export function isNetworkFailure(error: unknown): boolean {
   return NETWORK_WORDING.test(text) || SYSTEM_WORDING.test(text)
 }
 
-/** Whether there was no answer, also where the app has given up waiting for one. To the player it is the same. */
+/** Whether there was no answer, even if the app itself has given up waiting: to the player it is the same. */
 export const isUnanswered = (error: unknown): boolean =>
   isNetworkFailure(error) || `${field(error, 'name')} ${messageOf(error)}`.includes('AbortError')
 
@@ -73,12 +76,12 @@ const REFUSALS = new Map([
     trk('Too many codes were asked for from this network today. Use another one, or try again tomorrow.'),
   ],
   ['email_not_sent', trk('The code couldn’t be emailed. Check the address, or try again later.')],
-  // A profile's one unique field, and the one whose letters are checked.
+  // The only unique field of a profile, and the only one whose characters are checked.
   ['23505', trk('This username is taken.')],
   ['23514', trk('A username has 3 to 24 letters, digits or underscores.')],
 ])
 
-/** The user's wording of a failed account operation; nothing when it succeeded. */
+/** The message for the user about a failed account operation; undefined if it succeeded. */
 export function accountProblem(error: unknown): string | undefined {
   if (!error) return undefined
   if (isUnanswered(error)) return tr('Couldn’t reach Quorvel. Check your connection and try again.')

@@ -6,8 +6,8 @@ export type LateBackend = Pick<SupabaseClient, 'channel' | 'getChannels' | 'remo
 }
 
 /**
- * The client for what is made with the start and needs it only later: naming `backend` itself would run its code, and
- * the first tab would wait for that.
+ * The client for modules that load at launch but need it only later: using `backend` itself there would run its code,
+ * and the first tab would wait for that.
  */
 export const lateBackend: LateBackend = {
   channel: (name, options) => backend.channel(name, options),

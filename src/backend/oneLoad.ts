@@ -4,12 +4,12 @@ import { usePlayerWaits } from '@/platform/waits'
 import { downloadProblem } from './errors'
 import type { OnProgress, Progress } from './timeLimits'
 
-/** A data set that is loaded when it is first needed, and then stays for the run of the app. */
+/** A data set that is loaded when it is first needed, and then kept until the app ends. */
 export interface OneLoad {
   isReady: () => boolean
   /**
-   * Whoever asks while it loads waits for the same load and hears of its progress, which a download alone has; after a
-   * failure the next one tries anew.
+   * Callers share a load that is under way, and hear of its progress, which only a download has. After a failure, the
+   * next call tries again.
    */
   ensure: (onProgress?: OnProgress) => Promise<void>
 }
@@ -39,14 +39,14 @@ export function oneLoad(isReady: () => boolean, load: (onProgress?: OnProgress) 
 
 export interface LoadState {
   loading: boolean
-  /** The data isn't on the device. */
+  /** Set while the data is being downloaded, because the device doesn't have it. */
   downloading: boolean
   /** The text to show after a failed load. */
   error: string | null
   retry: () => void
 }
 
-/** Starts a load for a screen. `failed` tells of a failure that has no words of its own. */
+/** Starts a load for a screen. `failed` gives the message for a failure that has none of its own. */
 export function useLoad({ isReady, ensure }: OneLoad, ready: boolean, failed: () => string): LoadState {
   const [state, setState] = useState<Omit<LoadState, 'retry'>>({
     loading: !ready,

@@ -1,4 +1,4 @@
-/** Rows that go into one request each: of so many letters, unless a single row has more. */
+/** Splits rows into one portion per request, each of at most so many characters, unless a single row is longer. */
 export function portionsOf<Row>(rows: readonly Row[], mostLetters: number): Row[][] {
   const portions: Row[][] = []
   let left = 0

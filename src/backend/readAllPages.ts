@@ -9,8 +9,8 @@ interface Page<Row> {
 }
 
 /**
- * All rows behind a page reader, or the first so many; also where the backend answers fewer than asked. What has an id
- * comes once, although others may write between the pages.
+ * Reads all rows page by page, or the first `most` of them, even if the backend returns smaller pages than requested. A
+ * row with an id is returned only once, even if others write between the pages.
  */
 export async function readAllPages<Row extends object>(
   readPage: (from: number, to: number, first: boolean) => PromiseLike<Page<Row>>,

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { renewingFetch } from './renewingFetch'
 
-test('a request whose token is refused goes out once more with the next one', async () => {
+test('a request whose token is refused is repeated with a new one', async () => {
   const send = vi.fn<typeof fetch>(async (_, init) => {
     const isGood = new Headers(init?.headers).get('Authorization') === 'Bearer new'
     return new Response(`${init?.body}`, { status: isGood ? 200 : 401 })

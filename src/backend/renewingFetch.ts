@@ -1,8 +1,8 @@
 import { requestUrl } from './boundedFetch'
 
 /**
- * A fetch that sends a request once more, with another token, where the service refuses the first one. The library goes by
- * the device's clock: where that is behind, it takes a token that has run out for a good one.
+ * A fetch that repeats a request with another token if the service refuses the first one. The library goes by the
+ * device's clock: if that is behind, it takes an expired token for a valid one.
  */
 export function renewingFetch(
   send: typeof fetch,

@@ -22,7 +22,7 @@ beforeEach(() => {
   reload.mockImplementation(async () => void done.push('reload'))
 })
 
-test('the token refresh rests from before the reload on', async () => {
+test('the token refresh stops before the reload', async () => {
   restartApp()
   await vi.advanceTimersByTimeAsync(249)
   expect(done).toEqual(['stop'])
@@ -33,7 +33,7 @@ test('the token refresh rests from before the reload on', async () => {
 test.each([
   ['fails', () => Promise.reject(new Error('no reload'))],
   ['does nothing', () => Promise.resolve()],
-])('an app whose reload %s goes on with its session', async (_, attempt) => {
+])('an app whose reload %s keeps its session fresh', async (_, attempt) => {
   reload.mockImplementation(attempt)
   const restarted = restartApp()
   await vi.advanceTimersByTimeAsync(5250)

@@ -4,12 +4,12 @@ import { reloadApp } from '@/platform/reload'
 const pause = (ms: number) => new Promise<undefined>((resolve) => setTimeout(resolve, ms))
 
 const SETTLE_MS = 250
-/** An app that still runs this long after its reload was not reloaded. */
+/** If the app still runs this long after its reload, the reload has failed. */
 const RELOAD_MS = 5000
 
 /**
- * Restarts the app. Comes back only when that failed and the app runs on, with the error if there was one. `atMostMs`
- * counts from now: no step may keep the player waiting for ever.
+ * Restarts the app. Returns only if that failed, with the error if there was one. `atMostMs` limits all steps together,
+ * so that none keeps the player waiting for ever.
  */
 export async function restartApp(reload = reloadApp, atMostMs = SETTLE_MS + RELOAD_MS): Promise<unknown> {
   async function steps() {
@@ -17,7 +17,7 @@ export async function restartApp(reload = reloadApp, atMostMs = SETTLE_MS + RELO
     await backend.auth.stopAutoRefresh().catch(() => {})
     await pause(SETTLE_MS)
     await reload()
-    // The reload is under way, and ends all this.
+    // The reload is under way, and will end this code.
     await new Promise(() => {})
   }
   const error = await Promise.race([steps().catch((thrown: unknown) => thrown), pause(atMostMs)])

@@ -3,7 +3,7 @@ interface Reply {
   error: unknown
 }
 
-/** The data of a reply; a refusal is thrown. */
+/** The data of a reply; throws if the request was refused. */
 export async function dataOf<T>(request: PromiseLike<Reply>): Promise<T> {
   const { data, error } = await request
   if (error) throw error
@@ -12,7 +12,7 @@ export async function dataOf<T>(request: PromiseLike<Reply>): Promise<T> {
 
 const camel = (column: string) => column.replace(/_(\w)/g, (_, letter: string) => letter.toUpperCase())
 
-/** The record that a row holds: its columns in camelCase, without those that are null. */
+/** The record in a row: its columns in camelCase, without those that are null. */
 export const recordOf = <T>(row: object): T =>
   Object.fromEntries(
     Object.entries(row).flatMap(([column, value]) => (value === null ? [] : [[camel(column), value]])),

@@ -30,10 +30,13 @@ export function isStaleSession(error: unknown): boolean {
   )
 }
 
-/** How long the client library answers a refresh that has just failed without asking again. */
+/** How long the client library remembers a failed refresh, and doesn't try again. */
 const FAILURE_KEPT_MS = 60_000
 
-/** The library counts that by the clock: where the clock has been set back since, it would not ask for hours. */
+/**
+ * Makes the library forget a failed refresh if the clock has been set back since: it goes by the clock, and wouldn't
+ * try again for hours.
+ */
 function forgetFarFailure({ auth }: Client): void {
   const held = auth as unknown as { lastRefreshFailure?: { expiresAt: number } | null }
   if (held.lastRefreshFailure && held.lastRefreshFailure.expiresAt > Date.now() + FAILURE_KEPT_MS)
@@ -57,7 +60,7 @@ export async function ensureFreshSession(client: Client): Promise<void> {
   } catch {}
 }
 
-/** Runs a request and, when the backend finds the session stale, once more after a refresh. */
+/** Runs a request; if the backend finds the session stale, refreshes it and runs the request once more. */
 export async function withSessionRetry<R extends { error: unknown }>(
   client: Client,
   request: () => PromiseLike<R>,

@@ -63,7 +63,7 @@ test.each([
   expect(socket.listeners.size).toBe(0)
 })
 
-test('a socket that offers something else is left alone', () => {
+test('a socket without the expected methods is left alone', () => {
   const { makeRef: _, ...socket } = fakeSocket()
   expect([socket, null, 'x'].map((given) => checkSocketOnResume(clientOf(given)))).toEqual(
     Array(3).fill('skipped'),

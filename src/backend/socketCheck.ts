@@ -1,7 +1,7 @@
 export const RESUME_AWAY_MS = 5000
 export const RESUME_PING_MS = 8000
 
-/** What the check uses of the realtime client's socket; none of it is promised by that client. */
+/** What the check uses of the realtime client's socket; none of it is part of that client's public API. */
 interface Socket {
   isConnected(): boolean
   makeRef(): string
@@ -25,8 +25,8 @@ function socketOf(realtime: unknown): Socket | null {
 }
 
 /**
- * A phone that slept can hold a dead connection that still looks open. Asks for a sign of life and, without one,
- * lets the realtime client connect anew.
+ * After a phone has slept, a dead connection may still look open. Sends a heartbeat and, if there is no answer, makes
+ * the realtime client reconnect.
  */
 export function checkSocketOnResume(realtime: unknown, wait = RESUME_PING_MS): 'sent' | 'skipped' {
   const socket = socketOf(realtime)

@@ -1,10 +1,10 @@
 import { sessionStore } from '@/platform/sessionStore'
 import { address } from './address'
 
-/** Under which name the session is stored: the library's own default. Another one would sign everybody out. */
+/** The key under which the session is stored: the library's own default. Changing it would sign everybody out. */
 export const sessionKey = `sb-${new URL(address).hostname.split('.')[0]}-auth-token`
 
-/** The id of the user whose session is stored. Throws where that can't be read. */
+/** The id of the user whose session is stored. Throws if it can't be read. */
 export async function cachedUserId(): Promise<string | null> {
   const text = await sessionStore.getItem(sessionKey)
   try {

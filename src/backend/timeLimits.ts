@@ -4,7 +4,7 @@ import { TimedOut } from './errors'
 export const FETCH_MS = 20_000
 export const STALL_MS = 30_000
 
-/** The limit holds until the response is there; reading it takes as long as it takes. */
+/** Limits the time until the response begins; reading it has no limit. */
 export async function fetchWithTimeout(
   address: string,
   options: RequestInit = {},
@@ -36,7 +36,9 @@ interface WatchOptions {
   cleanup?: () => unknown
 }
 
-/** Runs a job that has to show progress, by calling `alive`. One that stalls has failed, whatever it says afterwards. */
+/**
+ * Runs a job that has to show progress by calling `alive`. If it stalls, it has failed, whatever it reports afterwards.
+ */
 export async function runWatched<T>(
   createJob: (alive: () => void) => WatchedJob<T>,
   { stallMs = STALL_MS, cleanup }: WatchOptions = {},
@@ -47,7 +49,7 @@ export async function runWatched<T>(
     try {
       await action?.()
     } catch {
-      // The stall is what is told.
+      // Ignored: the stall is what gets reported.
     }
   }
   const alive = () => {
@@ -80,13 +82,13 @@ export interface Progress {
 export type OnProgress = (progress: Progress) => void
 
 interface DownloadOptions {
-  /** The size, where it is known before the server tells it. */
+  /** The size, if it is known before the server reports it. */
   expected?: number
   onProgress?: OnProgress
   stallMs?: number
 }
 
-/** Downloads an address into a file and gives the response's status, or nothing when there was none. */
+/** Downloads an address into a file and returns the HTTP status; undefined if there was none. */
 export function downloadWatched(
   address: string,
   file: string,

@@ -17,7 +17,7 @@ test.each([
   expect(told(slots)).toBe(expected)
 })
 
-test('what does not apply changes nothing', () => {
+test('a change that does not apply returns the same object', () => {
   const now = abc(1)
   const full = { slots: [...'ABCDEFGHIJ'], at: 0 }
   const alone = { slots: ['A'], at: 0 }

@@ -4,26 +4,26 @@ export const MAX_ATTACKERS = 10
 
 export interface Slots<T> {
   slots: readonly T[]
-  /** The place of the edited one. */
+  /** Position of the edited attacker. */
   at: number
 }
 
-/** All of them in their order, from a state that keeps the edited one apart. */
+/** All attackers in order, from a state that keeps the edited one apart. */
 export function slotsWith<T>(others: readonly T[], edited: T, at = 0): Slots<T> {
   const place = Math.max(0, Math.min(others.length, at))
   return { slots: [...others.slice(0, place), edited, ...others.slice(place)], at: place }
 }
 
-// A change that doesn't apply gives back the very same record.
+// A change that doesn't apply returns the same object.
 
 export const editSlot = <T>(now: Slots<T>, at: number): Slots<T> =>
   at === now.at || !now.slots[at] ? now : { ...now, at }
 
-/** The new one comes last and is edited. */
+/** The new attacker comes last and is edited. */
 export const addSlot = <T>(now: Slots<T>, slot: T): Slots<T> =>
   now.slots.length < MAX_ATTACKERS ? { slots: [...now.slots, slot], at: now.slots.length } : now
 
-/** In the place of the edited one, the next is edited. */
+/** If the edited attacker is removed, the next one is edited instead. */
 export function removeSlot<T>(now: Slots<T>, gone: number): Slots<T> {
   const { slots, at } = now
   if (slots.length < 2 || !slots[gone]) return now
@@ -31,7 +31,7 @@ export function removeSlot<T>(now: Slots<T>, gone: number): Slots<T> {
   return { slots: left, at: gone < at ? at - 1 : Math.min(at, left.length - 1) }
 }
 
-/** Whoever was edited still is. */
+/** The same attacker stays the edited one. */
 export function moveSlot<T>(now: Slots<T>, from: number, to: number): Slots<T> {
   const { slots, at } = now
   const moved = slots[from]

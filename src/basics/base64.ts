@@ -1,7 +1,7 @@
 const ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/'
 
 const SIGNS = [...ALPHABET]
-/** The value of each sign by its code; 64 for what is no base64. */
+/** The value of each character by its code; 64 if it isn't base64. */
 const VALUES = new Uint8Array(128).fill(64)
 SIGNS.forEach((sign, value) => {
   VALUES[sign.charCodeAt(0)] = value
@@ -22,7 +22,7 @@ export function toBase64(bytes: Uint8Array): string {
   return groups.join('')
 }
 
-/** Line breaks, padding and whatever else is no base64 are passed over. */
+/** Skips line breaks, padding and whatever else isn't base64. */
 export function fromBase64(text: string): Uint8Array {
   const bytes = new Uint8Array(Math.floor((text.length * 3) / 4))
   let length = 0

@@ -1,11 +1,11 @@
 import '@/platform/webCrypto'
 
-/** Without letters and digits that are taken for each other. */
+/** Without letters and digits that are easily confused. */
 export const CODE_ALPHABET = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
 
-/** A code that opens something to whoever knows it, so it must not be guessable. */
+/** A code that opens something for whoever knows it, so it must be impossible to guess. */
 export function secretCode(length: number, alphabet = CODE_ALPHABET): string {
-  // Bytes beyond the last whole round through the alphabet would favour its first signs.
+  // Bytes above the last full round through the alphabet are skipped: they would favour its first characters.
   const fair = 256 - (256 % alphabet.length)
   let code = ''
   while (code.length < length) {

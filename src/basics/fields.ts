@@ -1,4 +1,4 @@
-/** Lays fields over a record; what is undefined then goes. */
+/** Merges fields into a record; those that are undefined are removed. */
 export function withFields<T extends object>(record: T, fields: Partial<T> = {}): T {
   const entries = Object.entries({ ...record, ...fields }).filter(([, value]) => value !== undefined)
   return Object.fromEntries(entries) as T
@@ -8,10 +8,13 @@ export function withFields<T extends object>(record: T, fields: Partial<T> = {})
 export const unlessEmpty = <T extends object>(value: T | undefined): T | undefined =>
   value && Object.keys(value).length > 0 ? value : undefined
 
-/** A record whose every field is named, so that the compiler tells of a forgotten one; what is undefined goes. */
+/**
+ * A record in which every field has to be named, so that the compiler reports a forgotten one. Undefined fields are
+ * removed.
+ */
 export const everyField = <T extends object>(fields: { [K in keyof Required<T>]: T[K] }): T =>
   withFields(fields as T)
 
-/** Whether two values of plain records say the same. */
+/** Whether two plain values have the same content. */
 export const isSame = (one: unknown, other: unknown): boolean =>
   one === other || JSON.stringify(one) === JSON.stringify(other)

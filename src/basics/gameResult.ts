@@ -6,7 +6,7 @@ export type GameResult = (typeof GAME_RESULTS)[number]
 export const asGameResult = (value: unknown): GameResult | undefined =>
   GAME_RESULTS.find((result) => result === value)
 
-/** The counter of a table's row that a result moves. */
+/** The counter of a table's row that a result increases. */
 export const TALLY = { win: 'wins', draw: 'draws', loss: 'losses' } as const satisfies Record<
   GameResult,
   string

@@ -1,4 +1,4 @@
-/** The items by key, in the order met; one that has no key is in no group. */
+/** Groups the items by key, in the order met; items without a key are left out. */
 export function groupBy<T, K>(items: Iterable<T>, keyOf: (item: T) => K | undefined): Map<K, T[]> {
   const groups = new Map<K, T[]>()
   for (const item of items) {
@@ -11,7 +11,7 @@ export function groupBy<T, K>(items: Iterable<T>, keyOf: (item: T) => K | undefi
   return groups
 }
 
-/** The first of those that answer the same to `key`. */
+/** Of the items with the same `key`, only the first. */
 export function distinctBy<T>(list: readonly T[], key: (item: T) => unknown): T[] {
   const first = new Map<unknown, T>()
   for (const item of list) {
@@ -22,7 +22,7 @@ export function distinctBy<T>(list: readonly T[], key: (item: T) => unknown): T[
   return [...first.values()]
 }
 
-/** What leads from one to the next, itself first. A ring ends where it would begin again. */
+/** The first item and those that follow from it by `next`. Stops before an item would come again. */
 export function chainFrom<T>(first: T, next: (item: T) => T | undefined): T[] {
   const chain = new Set([first])
   for (let item = next(first); item !== undefined && !chain.has(item); item = next(item)) chain.add(item)

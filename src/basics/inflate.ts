@@ -1,6 +1,8 @@
 import { Inflate, strFromU8, strToU8 } from 'fflate'
 
-/** Inflates bit by bit, so that a stream made to swell without end stops at the limit; null for one that reaches it. */
+/**
+ * Inflates piece by piece, so that a stream made to grow without end is stopped at the limit; null if it gets there.
+ */
 function inflateBounded(packed: Uint8Array, limit: number): Uint8Array | null {
   const out = new Uint8Array(limit)
   let length = 0
@@ -21,10 +23,10 @@ function inflateBounded(packed: Uint8Array, limit: number): Uint8Array | null {
 const sameBytes = (a: Uint8Array, b: Uint8Array): boolean =>
   a.length === b.length && a.every((byte, at) => byte === b[at])
 
-/** The text in packed bytes of another's making, which must stay below `limit` bytes; null for any others. */
+/** Unpacks a text that comes from others; null if it is broken, or has `limit` bytes or more. */
 export function inflateText(packed: Uint8Array, limit: number): string | null {
   const bytes = inflateBounded(packed, limit)
   const text = bytes && strFromU8(bytes)
-  // Broken characters would be read as other ones, and names with them.
+  // Refuse broken characters: they would turn into other ones, and so change names.
   return text && sameBytes(strToU8(text), bytes) ? text : null
 }

@@ -1,19 +1,19 @@
 import { webHost } from '@/platform/webHost'
 
 const SLUG = '[a-z0-9]+(?:-[a-z0-9]+)*'
-/** Matches nothing where there is no web service. */
+/** Matches nothing if there is no web service. */
 const HOST = webHost.replace(/[.*+?^${}()|[\]\\]/g, '\\$&') || '(?!)'
-/** Nothing more of the same name follows. */
+/** The end of a name in a link. */
 const END = '(?![^/?#])'
 
 interface Link {
   /** Finds the link in an address, or in any text that holds one. */
   pattern: RegExp
-  /** The page that it opens, made from what the pattern's groups found. */
+  /** The page that it opens, made from the pattern's groups. */
   route: (...parts: string[]) => string
 }
 
-/** All links into the app; the first that fits counts. */
+/** All links into the app; the first match counts. */
 const LINKS = {
   datasheet: {
     pattern: new RegExp(`^(?:https?://${HOST})?/d/(${SLUG})/(${SLUG})/?(?:[?#].*)?$`, 'i'),
@@ -55,12 +55,12 @@ const LINKS = {
 
 export interface FoundLink {
   kind: keyof typeof LINKS
-  /** What the link names: an id, a code or a handle, as it was written. */
+  /** What the link refers to, as it was written: an id, a code or a handle. */
   parts: string[]
   route: string
 }
 
-/** The link into the app that an address or a scanned text holds. */
+/** Finds a link into the app in an address or a scanned text. */
 export function readLink(text: string): FoundLink | undefined {
   for (const [kind, { pattern, route }] of Object.entries<Link>(LINKS)) {
     const parts = pattern.exec(text)?.slice(1)

@@ -1,4 +1,4 @@
-/** A table that is asked for names from outside: unlike a plain object it knows no "constructor". */
+/** A table for looking up names from outside: unlike a plain object, it has no "constructor". */
 export function lookupTable<T>(entries: Iterable<readonly [string, T]>): Readonly<Record<string, T>> {
   const table: Record<string, T> = Object.create(null)
   for (const [key, value] of entries) table[key] = value

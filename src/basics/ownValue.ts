@@ -1,4 +1,4 @@
-/** What a map from outside holds under a key: "constructor" is no entry of an empty one. */
+/** The value under a key in a map from outside. Inherited properties such as "constructor" don't count. */
 export const ownValue = <T>(
   map: Readonly<Record<string, T>> | null | undefined,
   key: string,

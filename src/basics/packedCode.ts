@@ -4,7 +4,7 @@ import { inflateText } from './inflate'
 
 const MAX_TEXT_BYTES = 1_000_000
 
-/** An account stores neither NULs nor the halves of a letter: an item that holds one would never reach it. */
+/** What an account can't store: NULs and half emojis. An item that contains one would never reach it. */
 const UNSTORABLE = /[\0\ud800-\udfff]/gu
 
 function storable(key: string, value: unknown): unknown {
@@ -12,13 +12,13 @@ function storable(key: string, value: unknown): unknown {
   return typeof value === 'string' ? value.replace(UNSTORABLE, '') : value
 }
 
-/** Any value as a short text for a chat: a word that tells what it is, and the packed value. */
+/** Any value as a short text for a chat: a word that tells what it is, and the compressed value. */
 export const packCode = (magic: string, value: unknown): string =>
   magic + toBase64(deflateSync(strToU8(JSON.stringify(value)), { level: 9 }))
 
 /**
- * The value of the first code in a text, with nothing in it that can't be stored, but not checked any further; null
- * where there is none that can be read.
+ * The value of the first code in a text, without anything that can't be stored, but not checked any further; null if
+ * there is no readable code.
  */
 export function unpackCode(magic: string, text: string): unknown {
   const at = text.indexOf(magic)

@@ -1,16 +1,16 @@
 /**
- * What a picture of the player's own shows, as a key: a scope, ":" and an id. "#" and a unit's uid behind it name one
- * copy in a list.
+ * Keys for the player's own pictures, by what they show: a scope, ":" and an id. With "#" and a unit's uid, the key
+ * means a single copy in a list.
  */
 
 const BANNER_SCOPES = ['list', 'art', 'system', 'feature']
-/** The Horus Heresy's list that all legions share; each keeps pictures of its own. */
+/** The Horus Heresy's list that all legions share; each legion has its own pictures for it. */
 const SHARED_LIST = 'legiones-astartes'
 
-/** Of a datasheet: all its copies share the picture. */
+/** For a datasheet: all its copies share the picture. */
 export const photoKey = (scope: string, id: string): string => `${scope}:${id}`
 
-/** Of one copy of a unit in a list. */
+/** For one copy of a unit in a list. */
 export const copyPhotoKey = (factionId: string, unitId: string, uid: string): string =>
   `${photoKey(factionId, unitId)}#${uid}`
 
@@ -22,7 +22,7 @@ export const factionArtKey = (factionId: string): string => photoKey('art', fact
 export const systemArtKey = (systemId: string): string => photoKey('system', systemId)
 export const featureArtKey = (feature: string): string => photoKey('feature', feature)
 
-/** Null for what is no key. */
+/** Null if the text isn't a key. */
 export function parsePhotoKey(key: string): { factionId: string; unitId: string } | null {
   const at = key.indexOf(':')
   return at > 0 && at < key.length - 1 ? { factionId: key.slice(0, at), unitId: key.slice(at + 1) } : null
@@ -34,5 +34,5 @@ export const isBannerKey = (key: string | null | undefined): boolean =>
 
 export const isCopyKey = (key: string): boolean => key.includes('#')
 
-/** The key of the picture that a copy shares with the others. */
+/** The key of the datasheet's picture, which all copies share. */
 export const sheetKeyOf = (key: string): string => key.split('#', 1)[0]!

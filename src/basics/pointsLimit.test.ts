@@ -13,6 +13,6 @@ test.each([
   expect(clampPointsLimit(value)).toBe(limit)
 })
 
-test('an illegal limit keeps the one there was', () => {
+test('an illegal limit is replaced by the previous one', () => {
   expect(clampPointsLimit(-5, 1000)).toBe(1000)
 })

@@ -1,8 +1,8 @@
-/** Readers for what is stored or comes from elsewhere: a value of the right type, or nothing. */
+/** Readers for data that is stored or comes from elsewhere: they return a value of the right type, or undefined. */
 
 export type Fields = Record<string, unknown>
 
-/** Every field of a record, as yet unchecked: the compiler tells of a forgotten one. */
+/** Every field of a record, not yet checked. The compiler reports a forgotten one. */
 export type Unchecked<T> = Record<keyof T, unknown>
 
 export const asRecord = (value: unknown): Fields | undefined =>
@@ -41,7 +41,7 @@ export const finite = (value: unknown, otherwise = 0): number =>
 export const within = (value: unknown, from: number, to: number, otherwise = from): number =>
   Math.min(to, Math.max(from, Math.round(finite(value, otherwise))))
 
-/** The very same list where it holds nothing but what it should: undo steps compare by identity. */
+/** The entries that pass the test. If all do, returns the same list, since undo steps compare by identity. */
 export function keepOnly<T>(value: unknown, test: (entry: unknown) => boolean): T[] {
   if (!Array.isArray(value)) return []
   return value.every(test) ? value : value.filter(test)
@@ -69,7 +69,7 @@ export const isPairOf =
   (value) =>
     Array.isArray(value) && value.length === 2 && value.every(check)
 
-/** A check for each field of a record: the compiler tells of a forgotten one. */
+/** A check for each field of a record. The compiler reports a forgotten one. */
 export type ChecksOf<T> = { readonly [K in keyof T]-?: Check }
 
 export const rowOf =
@@ -79,7 +79,7 @@ export const rowOf =
     return row !== undefined && Object.entries<Check>(fields).every(([name, check]) => check(row[name]))
   }
 
-/** Some text that is no longer than allowed. */
+/** A text that isn't blank, and no longer than allowed. */
 export const isName = (value: unknown, longest: number): value is string =>
   typeof value === 'string' && value.trim() !== '' && value.length <= longest
 

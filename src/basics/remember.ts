@@ -1,4 +1,4 @@
-/** Remembers what follows from a record alone, for as long as the record lives. */
+/** Caches what is derived from a record alone, for as long as the record exists. */
 export function remember<R extends object, T>(derive: (record: R) => T): (record: R) => T {
   const known = new WeakMap<R, T>()
   return (record) => {
@@ -11,7 +11,7 @@ export function remember<R extends object, T>(derive: (record: R) => T): (record
   }
 }
 
-/** As `remember`, for what follows from two records. */
+/** Like `remember`, for what is derived from two records. */
 export function rememberPair<A extends object, B extends object, T>(
   derive: (first: A, second: B) => T,
 ): (first: A, second: B) => T {
@@ -19,7 +19,7 @@ export function rememberPair<A extends object, B extends object, T>(
   return (first, second) => bySecond(first)(second)
 }
 
-/** As `remember`, for what follows from a text: the same ones come up all the time while lists are drawn. */
+/** Like `remember`, for what is derived from a text: the same texts come up all the time while lists are rendered. */
 export function rememberText<T>(derive: (text: string) => T): (text: string) => T {
   const known = new Map<string, T>()
   return (text) => {

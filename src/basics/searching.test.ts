@@ -18,7 +18,7 @@ test.each([
   ['Marauders', ['marauder'], ['mars']],
   ['Terminator Squad', ['terminatore', 'terminatoren', 'terminatorz', 'terminatorzy'], ['terminatorin']],
   ['Court of the Archon', ['archons'], ['then']],
-])('"%s" answers to what players call them', (name, queries, others) => {
+])('"%s" is found by the plurals that players use', (name, queries, others) => {
   const answers = (query: string) => nameAnswers(searchable(name), query)
   expect([...queries, ...others].filter(answers)).toEqual(queries)
 })

@@ -12,12 +12,12 @@ import { formatBattleDate } from './battleDate'
 interface DateStepsProps {
   date: string
   onChange: (date: string) => void
-  /** No later day can be reached. */
+  /** The last day that can be chosen. */
   latest?: string
   wayToCalendar?: Way
 }
 
-/** A date that moves by a day. */
+/** A date with buttons to the day before and after. */
 export function DateSteps({ date, onChange, latest, wayToCalendar }: DateStepsProps) {
   useThemeRepaint()
   const shown = formatBattleDate(date)

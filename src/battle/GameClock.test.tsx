@@ -9,7 +9,7 @@ vi.mock('./ClockLimit', () => ({ ClockLimit: () => null }))
 
 const HOUR = 3_600_000
 
-test('what has run stays and the time goes on where the phone’s own clock is set, also while the battle is closed', async () => {
+test('the game clock keeps its time and goes on when the phone’s own clock is set, even while the battle is closed', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   vi.useFakeTimers()
   const place = document.body.appendChild(document.createElement('div'))
@@ -39,7 +39,7 @@ test('what has run stays and the time goes on where the phone’s own clock is s
   await show(true)
   await pass(30)
   expect(shown()).toBe('04:30')
-  // The phone was asleep.
+  // The phone was asleep for an hour, which counts.
   setBy(1)
   await pass(1)
   expect(shown()).toBe('1:04:31')

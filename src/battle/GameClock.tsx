@@ -22,7 +22,7 @@ interface GameClockProps {
   /** The clock goes to the side in turn whenever this changes. */
   at: string
   sides: BySide<{ name: string; accent: string }>
-  /** The times are only read. */
+  /** The clock can only be read. */
   disabled?: boolean
   hideUntilUsed?: boolean
 }

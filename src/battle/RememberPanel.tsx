@@ -12,11 +12,11 @@ interface RememberPanelProps<Moment extends string> {
   first: Moment
   rowsAt: (moment: Moment) => readonly ReminderRow[]
   empty: string
-  /** To their names, where what lies below has to stay near. */
+  /** Shows only the names of the reminders, so that what lies below stays near. */
   folded?: boolean
 }
 
-/** In a battle that is tracked by hand, the player looks up what comes into play. */
+/** The reminders of any moment, for the player to look up in a battle with manual tracking. */
 export function RememberPanel<Moment extends string>(props: RememberPanelProps<Moment>) {
   const { titles, first, rowsAt, empty, folded } = props
   const [moment, setMoment] = useState(first)

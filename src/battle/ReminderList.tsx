@@ -35,7 +35,7 @@ export interface ReminderTag {
   label: string
   /** Muted, when absent. */
   tone?: 'accent' | 'danger'
-  /** It also stands beside a name that is folded. */
+  /** Still shown when the row is folded to its name. */
   kept?: boolean
 }
 
@@ -57,7 +57,7 @@ interface ReminderListProps {
   empty: string
 }
 
-/** What comes into play now. Of one row at a time the options are open. */
+/** The reminders of a moment. Options are open for one row at a time. */
 export function ReminderList({ rows, empty }: ReminderListProps) {
   useFactionTheme()
   const [open, setOpen] = useState<string>()
@@ -84,7 +84,7 @@ interface ReminderNamesProps extends ReminderListProps {
   inOneRow?: boolean
 }
 
-/** The same folded to their names, each of which opens its own: what lies below them has to stay near. */
+/** Reminders folded to their names, so that what lies below stays near. A tap on a name opens its reminder. */
 export function ReminderNames({ rows, empty, due = [], inOneRow = false }: ReminderNamesProps) {
   const [turned, setTurned] = useState<readonly string[]>([])
   const isOpen = ({ key }: ReminderRow) => due.includes(key) !== turned.includes(key)
@@ -124,7 +124,7 @@ interface ReminderProps {
   onOpen: () => void
 }
 
-/** What its button does follows from what the row says. */
+/** Comparing the row is enough: the button's action follows from it. */
 const sameReminder = (before: ReminderProps, now: ReminderProps) =>
   before.isOpen === now.isOpen && JSON.stringify(before.row) === JSON.stringify(now.row)
 
@@ -241,7 +241,7 @@ const styles = themedSheet(() => ({
     backgroundColor: Palette.surfaceElevated,
   },
   spent: { borderColor: Palette.lineStrong },
-  // Not its button, which takes it back.
+  // Doesn't dim the button, which takes the use back.
   pale: { opacity: 0.6 },
   texts: { gap: Spacing.one },
   head: { flexDirection: 'row', alignItems: 'flex-start', gap: Spacing.two },

@@ -4,8 +4,8 @@ import { Text } from '@/ui/Text'
 import type { ActingSide } from './activations'
 
 /**
- * Says where the battle stands whenever it moves on. It belongs among the page's `overlays`: a sheet that opens with the
- * next phase silences the page.
+ * Makes screen readers say where the battle stands whenever it moves on. It belongs among the page's `overlays`: a
+ * sheet that opens with the next phase silences the page.
  */
 export const SpokenPlace = ({ parts, testID = 'place' }: { parts: readonly string[]; testID?: string }) => (
   <Text
@@ -36,7 +36,7 @@ export function spokenActivation({ active, turn, ours, theirs }: Activations): s
   return [turn === 'us' ? tr('Your Turn to Activate') : tr('Their Turn to Activate'), left]
 }
 
-// Phones read nothing that is fully transparent or has no size.
+// Screen readers on phones skip what is fully transparent or has no size.
 const styles = StyleSheet.create({
   unseen: { position: 'absolute', width: 1, height: 1, overflow: 'hidden' },
 })

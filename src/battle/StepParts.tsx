@@ -8,7 +8,7 @@ import { Panel } from '@/ui/Panel'
 import { rowStyles } from '@/ui/rowStyles'
 import { Text } from '@/ui/Text'
 
-/** What the panel is made of that leads through a battle in which both sides activate in turns. */
+/** Parts of the panel that leads through a battle with alternating activations. */
 
 export const Step = ({ title, children }: { title: string; children: ReactNode }) => (
   <Panel accent title={title}>
@@ -32,11 +32,11 @@ export const UndoLast = ({ onUndo }: { onUndo: OnUndo }) =>
 
 interface ActivatingProps {
   name: string
-  /** For who has tapped the wrong one. */
+  /** Cancels the activation, in case the player has tapped the wrong model. */
   onUndo: () => void
 }
 
-/** Who of ours is acting. */
+/** Names our model that is activating. */
 export const Activating = ({ name, onUndo }: ActivatingProps) => (
   <View style={rowStyles.row}>
     <Text variant="heading" numberOfLines={2} style={rowStyles.name}>

@@ -88,7 +88,7 @@ export function SummaryExport({ picture, art, fileName, onEnd }: SummaryExportPr
 interface SummaryDrawingProps {
   picture: SummaryPicture
   banners: Banners
-  /** Called once for each banner that is there to be seen. */
+  /** Called when a banner has loaded. */
   onBanner: () => void
   ref: Ref<Svg>
 }

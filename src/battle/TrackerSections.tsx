@@ -28,10 +28,10 @@ import type { HoldHandlers } from '@/ui/Panel'
 import { SheetHost, useSheetOf } from '@/ui/SheetOf'
 import type { Side } from './sides'
 
-/** For whose turn an order is kept. */
+/** Whose turn a section order applies to. */
 type Layout = 'mine' | 'theirs'
 
-/** What a section is drawn from; what a `View` tells is the game's own. */
+/** Props of a section. What a `View` contains is up to each game. */
 export interface SectionProps<View> {
   view: View
   hold: HoldHandlers
@@ -45,23 +45,23 @@ interface TrackerSection<View> {
 type ArrangeSheetProps = ComponentProps<typeof ArrangeSheet>
 
 interface TrackerSectionsProps<Key extends string, View> {
-  /** Under which the preferences keep the player's order. */
+  /** Key under which the preferences keep the player's order. */
   tracker: string
-  /** In their usual order. Those without a section are not built, and those that are `absent` have nothing to show. */
+  /** In their usual order. Keys without a section are skipped, and those in `absent` have nothing to show. */
   keys: readonly Key[]
   sections: Readonly<Partial<Record<Key, TrackerSection<View>>>>
   absent?: readonly Key[]
-  /** Those of the absent ones that will be back: they stay built. */
+  /** Absent sections that will be back: they stay mounted. */
   waiting?: readonly Key[]
   /** Whose turn it is, for a tracker that can keep an order for each player's turn. */
   turn?: Side
   switches?: ArrangeSheetProps['switches']
   view: View
-  /** For turning off the scrolling around them. */
+  /** Lets the page turn off its scrolling while a section is dragged. */
   onDragging?: (dragging: boolean) => void
 }
 
-/** Unfolded they fill any screen, and below them stand the longest lists. */
+/** Sections in the first render. They fill any screen, and the longest lists come after them. */
 const AT_FIRST = 6
 
 /** The sections of a tracker in the player's own order, without those that were put away. */
@@ -87,7 +87,7 @@ export function TrackerSections<Key extends string, View>(props: TrackerSections
   const present = keys.filter((key) => sections[key] && !absent.includes(key))
   const arranged = shownKeys(arrangement) as Key[]
   const shown = arranged.filter((key) => present.includes(key))
-  // The page opens with what is in sight.
+  // Render only what is in sight first.
   const complete = useDeferredValue(true, false)
   const drawn = complete
     ? arranged.filter((key) => present.includes(key) || waiting.includes(key))
@@ -170,7 +170,7 @@ function SectionsSheet({ page, layoutOf, turns, ...sheet }: SectionsSheetProps) 
   )
 }
 
-/** Reaches the sections past the list that holds them, which another view doesn't draw anew. */
+/** Passes the view to the sections directly, so that a new one doesn't re-render the list that holds them. */
 const ViewContext = createContext<unknown>(undefined)
 
 const nodeOf = remember(({ Body }: TrackerSection<unknown>) => (hold: HoldHandlers) => (
@@ -181,7 +181,7 @@ interface BodyProps extends Pick<SectionProps<unknown>, 'hold'> {
   Body: ComponentType<SectionProps<unknown>>
 }
 
-/** Stays as it is while another one is moved. */
+/** Doesn't re-render while another section is moved. */
 const Section = memo(function Section({ Body, hold }: BodyProps) {
   useThemeRepaint()
   return <Body view={use(ViewContext)} hold={hold} />

@@ -10,22 +10,25 @@ interface Activations {
   /** Absent once nobody is left. */
   turn?: ActingSide
   theirActivations?: number
-  /** Who has activated, one after the other: the ids of ours, and "" for each of theirs. */
+  /** Activations in order: the ids of ours, and "" for each enemy. */
   acted?: string[]
   /**
-   * Of theirs who have fallen since the round began, one after the other: whether each had activated. A number where some
-   * of theirs activate more than once: as many activations are counted beside those of the others.
+   * For each enemy that has fallen since the round began, in order: whether it had activated. A number if some enemies
+   * activate more than once: how many activations to count besides those of the enemies that stand.
    */
   theirFallen?: (boolean | number)[]
 }
 
-/** How many of theirs have activated, of those that they have in the battle. Some may have fallen since. */
+/** How many enemy activations are over, at most `theirs`: some may have been of enemies that have fallen since. */
 export const theirsDone = ({ theirActivations = 0 }: Activations, theirs: number): number =>
   Math.min(theirActivations, theirs)
 
 export const theirsLeft = (battle: Activations, theirs: number): number => theirs - theirsDone(battle, theirs)
 
-/** Who can still activate on our side, and how many they have in the battle. */
+/**
+ * Our models that can still activate, and the number of enemy activations this round (for `turnNow`: of those still to
+ * come).
+ */
 interface Models {
   ready: readonly unknown[]
   theirs: number
@@ -36,7 +39,7 @@ const leftIn = (battle: Activations, { ready, theirs }: Models) => ({
   them: theirsLeft(battle, theirs) > 0,
 })
 
-/** After an activation, by its entry in `acted`, it is the other side's turn, as long as it has anybody left. */
+/** Records an activation, by its entry in `acted`, and passes the turn to the other side, if that has anybody left. */
 export function passTurn<T extends Activations>(battle: T, who: string, models: Models): T {
   const left = leftIn(battle, models)
   const after: ActingSide = who ? 'us' : 'them'
@@ -47,7 +50,7 @@ export function passTurn<T extends Activations>(battle: T, who: string, models: 
 /** The side that began; nothing before anybody has. */
 type First = ActingSide | null | undefined
 
-/** Who comes after those who have acted. Battles that were begun without noting them don't tell. */
+/** The side that follows those that have acted; undefined for a battle that was begun without noting them. */
 function sideAfter(acted: readonly string[] | undefined, first: First): First {
   const last = acted?.at(-1)
   return last === undefined ? acted && first : last ? 'them' : 'us'
@@ -72,8 +75,8 @@ export const canUndo = (battle: Activations, theirs: number): boolean =>
   lastActed(battle, theirs) !== undefined
 
 /**
- * Takes back the activation that ended last, whoever's it was; one of ours then goes on by `resume`. It may have been the
- * other side's turn, which comes back.
+ * Undoes the last activation, whichever side it was; one of ours is then continued with `resume`. The turn goes back to
+ * the side that had it.
  */
 export function undoLast<T extends Activations>(
   battle: T,
@@ -95,22 +98,22 @@ export function undoLast<T extends Activations>(
 
 // ---- Theirs who fall ----
 
-/** Of theirs, all who activate this round: who fell after its activation counts as well. */
+/** All enemy activations this round, including those of enemies that fell afterwards. */
 export const theirsActing = ({ theirFallen = [] }: Activations, standing: number): number =>
   Math.max(
     0,
     theirFallen.reduce<number>((sum, activated) => sum + Number(activated), standing),
   )
 
-/** Whether one of theirs who falls now had its activation; undefined where only the player knows. */
+/** Whether an enemy that falls now had already activated; undefined if only the player can tell. */
 export function hadActivated(battle: Activations, standing: number, turn: ActingSide): boolean | undefined {
   const ready = theirsLeft(battle, theirsActing(battle, standing))
   if (!ready) return true
-  // In their turn it may fall in the middle of it.
+  // In the enemy's turn, it may fall during its own activation.
   return turn === 'us' && ready === standing ? false : undefined
 }
 
-/** Who may have activated counts as ready until the player says so. */
+/** Records the fall of an enemy, which counts as not activated until the player says otherwise. */
 export const noteFall = <T extends Activations>(battle: T, activated: boolean | number = false): T => ({
   ...battle,
   theirFallen: [...(battle.theirFallen ?? []), activated],
@@ -119,11 +122,11 @@ export const noteFall = <T extends Activations>(battle: T, activated: boolean | 
 export const lastFellActivated = <T extends Activations>(battle: T, activated: boolean | number = true): T =>
   noteFall(forgetFall(battle), activated)
 
-/** In a round that goes on although the next one had begun, all had activated who have fallen since. */
+/** For a round that goes on although the next one had begun: enemies that have fallen since had all activated in it. */
 export const noteFallsSince = <T extends Activations>(battle: T, { theirFallen = [] }: Activations): T =>
   theirFallen.reduce((now) => noteFall(now, true), battle)
 
-/** The last one was taken out by mistake. */
+/** Undoes the last fall, which was recorded by mistake. */
 export const forgetFall = <T extends Activations>(battle: T): T => ({
   ...battle,
   theirFallen: (battle.theirFallen ?? []).slice(0, -1),

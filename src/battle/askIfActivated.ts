@@ -7,7 +7,7 @@ interface Question {
   onYes: () => void
 }
 
-/** About one of theirs who fell: if it had activated, the others keep as many activations as before. */
+/** Asks whether an enemy that fell had already activated: if so, the others keep all their activations. */
 export const askIfActivated = ({ eyebrow, title, onYes }: Question): void =>
   confirm({
     eyebrow,

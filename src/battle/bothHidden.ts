@@ -2,5 +2,5 @@ interface Sheet {
   visible: boolean
 }
 
-/** For `memo`: the battle goes on without drawing a closed sheet anew. */
+/** For `memo`: a closed sheet doesn't re-render as the battle goes on. */
 export const bothHidden = (before: Sheet, now: Sheet): boolean => !before.visible && !now.visible

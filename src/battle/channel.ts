@@ -10,7 +10,7 @@ const RETRY_MS = { first: 2500, longest: 10_000 }
 export const doubling = ({ first, longest }: typeof RETRY_MS, times: number) =>
   Math.min(first * 2 ** times, longest)
 
-/** How long to wait before a channel is opened again that has failed so many times. */
+/** How long to wait before reopening a channel that has failed this many times. */
 export const retryDelay = (failures: number): number => doubling(RETRY_MS, failures)
 
 /** Whether some part of this phone is on the channel, or on its way there. */
@@ -19,7 +19,10 @@ export const isInUse = (client: Channels, name: string): boolean =>
     .getChannels()
     .some(({ topic, state }) => topic === `realtime:${name}` && (state === 'joined' || state === 'joining'))
 
-/** Opens a channel anew: the client would hand out one that is still open under that name, with its old handlers. */
+/**
+ * Opens a new channel and removes any old one of the same name, which the client would otherwise return with its old
+ * handlers.
+ */
 export function freshChannel(
   client: Channels,
   name: string,
@@ -32,7 +35,7 @@ export function freshChannel(
   return client.channel(name, options)
 }
 
-/** Leaves a channel once: where a newer one has taken its place, a second farewell would end the newer one. */
+/** Leaves a channel, unless that was done before: a second time would end a newer channel of the same name. */
 export function leaveChannel(client: Channels, channel: RealtimeChannel): void {
   if (client.getChannels().includes(channel)) void client.removeChannel(channel)
 }
@@ -50,7 +53,7 @@ export function listen(
       try {
         handle(asRecord(payload) ?? {})
       } catch (error) {
-        // On a phone, what escapes here ends the app.
+        // On a phone, an uncaught error here would crash the app.
         logSync(`${who} on${event.slice(0, 1).toUpperCase()}${event.slice(1)} threw: ${error}`)
       }
     })

@@ -15,7 +15,7 @@ import {
 const SECOND = 1000
 const running = startedOn(clockFor(null, 'b'), 'me', 0)
 
-test('a paused clock goes on with who held it, unless the battle has moved on', () => {
+test('a paused clock resumes for the side that held it, unless the battle has moved on', () => {
   const clock = paused(startedOn(running, 'opponent', 90 * SECOND), 150 * SECOND)
   expect(clock).toEqual({ battle: 'b', used: { me: 90_000, opponent: 60_000 }, holder: 'opponent' })
   expect(atPhase(clock, '2:me', 'me', 0).holder).toBeUndefined()
@@ -29,7 +29,7 @@ test('a running clock follows the turn', () => {
   })
 })
 
-test('a limit runs out and on', () => {
+test('after its limit, a clock counts the overtime', () => {
   const clock = withLimit(settleClock(running, 10 * SECOND), 60 * SECOND)
   expect(formatCountdown(remainingNow(clock, 'me', 125 * SECOND)!)).toBe('+01:05')
   expect([3_725_000, 59_999, -5].map(formatClock)).toEqual(['1:02:05', '00:59', '00:00'])

@@ -25,13 +25,15 @@ export interface BattleClock {
 export const CLOCK_LIMIT_MINUTES = [60, 75, 90, 105, 120, 150, 180] as const
 
 const SECOND = 1000
-/** No turn takes so long, not even with the phone asleep: its own clock has been set meanwhile. */
+/**
+ * No turn takes this long, even with the phone asleep: after a longer time, the phone's own clock must have been set.
+ */
 const LONGEST_MS = 4 * 60 * 60_000
 
 export const clockFor = (clock: BattleClock | null, battle: string): BattleClock =>
   clock?.battle === battle ? clock : { battle, used: { me: 0, opponent: 0 } }
 
-/** Whether the phone's own clock tells what has passed since the time was last counted. */
+/** Whether the phone's own clock can tell how much time has passed since the last count. */
 const canCount = ({ since = 0 }: BattleClock, now: number): boolean => isWithin(since, LONGEST_MS, now)
 
 export function usedNow(clock: BattleClock, side: Side, now: number): number {
@@ -64,7 +66,7 @@ export function atPhase(clock: BattleClock, position: string, side: Side, now: n
   return withFields(clock, { holder: undefined, at: position })
 }
 
-/** A clock that was used before the stored one had been read goes on from what that one holds of the battle. */
+/** Adds a clock that was used before the stored one had been read to the stored times of the same battle. */
 export function afterStored(clock: BattleClock, stored: BattleClock | null): BattleClock {
   if (stored?.battle !== clock.battle) return clock
   const isStarted = clock.running !== undefined || clock.holder !== undefined

@@ -32,7 +32,7 @@ test('a clock that another window has started goes on here, too', async () => {
   expect(currentClock()?.used.me).toBeGreaterThanOrEqual(60_000)
 })
 
-test('a window that the browser had frozen since yesterday stores nothing over today’s clock', async () => {
+test('a window that the browser had frozen since yesterday doesn’t overwrite today’s clock', async () => {
   const yesterday = Date.now()
   vi.useFakeTimers({ now: yesterday + 24 * 3_600_000 })
   countTime()
@@ -41,7 +41,7 @@ test('a window that the browser had frozen since yesterday stores nothing over t
   vi.useRealTimers()
 })
 
-test('a turn that is under way when the app is left keeps its time, though the battle goes on another day', async () => {
+test('the time of a running turn is kept when the app is left, even if the battle goes on another day', async () => {
   vi.useFakeTimers()
   startClock('d', 'me')
   await vi.advanceTimersByTimeAsync(20 * 60_000)

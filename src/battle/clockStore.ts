@@ -46,7 +46,7 @@ function readClock(text: string | null): BattleClock | null {
   }
 }
 
-/** Reads the stored clock, once; after a failure, when it is next asked for. One that was started meanwhile goes on. */
+/** Reads the stored clock once, or again after a failure. A clock that was started before that goes on. */
 export function hydrateClock(): Promise<void> {
   reading ??= queue
     .read([KEY])
@@ -66,7 +66,7 @@ export function hydrateClock(): Promise<void> {
   return reading
 }
 
-/** Writes nothing over a clock that nobody has seen. */
+/** Doesn't overwrite a stored clock that hasn't been read yet. */
 function save(): void {
   if (!isRead) return void hydrateClock()
   const clock = currentClock()
@@ -82,7 +82,7 @@ function change(battle: string, next: (clock: BattleClock) => BattleClock): void
   save()
 }
 
-// Each window writes the whole clock, and would write its own over the time that another one has counted.
+// Each window stores the whole clock, so without this it would overwrite the time that another one has counted.
 onOtherWindow((message) => {
   const told = message as { store: string; clock: BattleClock }
   if (told.store !== KEY) return
@@ -96,7 +96,7 @@ export const startClock = (battle: string, side: Side): void =>
 export const pauseClock = (battle: string): void => change(battle, (clock) => paused(clock, Date.now()))
 
 /**
- * Counts what has passed, to be called every second: so little is lost where the phone's own clock is set. It stores
+ * Adds the time that has passed. Called every second, so that little is lost if the phone's own clock is set. Stores
  * nothing: another window may have gone on with the clock while this one was frozen.
  */
 export function countTime(): void {
@@ -104,7 +104,7 @@ export function countTime(): void {
   if (clock?.running) store.setState({ clock: settleClock(clock, Date.now()) })
 }
 
-// Where the app is ended meanwhile and opened on another day, nothing else tells what has passed until now.
+// Store the time when the app is left: if it is closed and opened on another day, the time up to now would be lost.
 onAppActivity((activity) => {
   if (activity === 'active' || !currentClock()?.running) return
   countTime()

@@ -1,6 +1,6 @@
-/** How two phones notice each other, and a pause for the kind of notice that can break a channel. */
+/** How phones notice each other, and a pause for presence tracking, which can break a channel. */
 
-/** A phone that has been silent for so long gives a sign of life. */
+/** A phone that has sent nothing for this long sends a heartbeat. */
 export const BEACON_MS = 15_000
 /** A phone counts as there when it was heard less than this ago. */
 export const PEER_TTL_MS = 40_000
@@ -11,7 +11,7 @@ let pausedUntil = 0
 
 export const presenceTrackAllowed = (now = Date.now()): boolean => now >= pausedUntil
 
-/** A channel has failed. Whether that came so soon after tracking presence that it pauses. */
+/** Records a channel failure. Returns true if it came so soon after presence tracking that tracking is paused. */
 export function noteChannelFailure(lastTrack: number | undefined, now = Date.now()): boolean {
   const isToBlame = lastTrack !== undefined && now - lastTrack <= TRACK_KILL_WINDOW_MS
   if (isToBlame) pausedUntil = now + TRACK_PAUSE_MS

@@ -4,5 +4,5 @@ export const ROOM_CODE_LENGTH = 6
 
 export const genRoomCode = (alphabet?: string): string => secretCode(ROOM_CODE_LENGTH, alphabet)
 
-/** As it was typed or scanned. */
+/** A code as the player typed or scanned it, in the form that rooms use. */
 export const tidyRoomCode = (text: string): string => text.trim().toUpperCase()

@@ -12,9 +12,9 @@ import { logSync, setSyncTag } from './syncLog'
 
 /** Keeps this phone on the channel of its battle's room, and knows whether others are there. */
 
-/** Without another phone for so long, this one may move on alone. */
+/** After this long without another phone, this one may move on alone. */
 export const HAND_BACK_MS = 60_000
-/** Shorter breaks of the channel are not worth a word. */
+/** Shorter breaks of the channel aren't shown. */
 export const RELINK_SHOW_MS = 5000
 const TICK_MS = 5000
 const WATCHDOG_MS = { first: 30_000, longest: 300_000 }
@@ -29,15 +29,15 @@ export interface LinkFlags {
   handBack: boolean
 }
 
-/** What a game's link says, and to whom it listens. */
+/** What a game's link sends, and which phones it listens to. */
 export interface RoomProtocol {
   clientId: string
   channelOf(room: string): string
-  /** The names of the signs of life, and of the question for the state of the battle. */
+  /** Names of the events for a heartbeat and for asking for the state of the battle. */
   events: { here: string; want: string }
-  /** What this phone tells of itself; nothing where it only watches. */
+  /** What this phone sends about itself; undefined if it only watches. */
   about(): Fields | undefined
-  /** Whether a phone that tells this of itself is one to count on. */
+  /** Whether a phone that sends this about itself counts as present. */
   isPeer(id: string, about: Fields): boolean
   /** For all further messages. */
   handlers: Record<string, (payload: Fields) => void>
@@ -45,15 +45,18 @@ export interface RoomProtocol {
   onWant(): void
   /** The channel has been joined, for the first time or again. */
   onJoined?(): void
-  /** What another phone told of itself with a sign of life. */
+  /** Gets what another phone has sent about itself with a heartbeat. */
   onHere?(about: Fields, from: string): void
-  /** Another number of other phones is there. */
+  /** Called when the number of other phones changes. */
   onPeers?(count: number): void
-  /** For a link that gives way to any other part of this phone that has come into its room: a client has one channel of a name. */
+  /**
+   * Called when another part of this phone has entered the room, for a link that then gives way: a client has one
+   * channel per name.
+   */
   onReplaced?(): void
 }
 
-/** Tells once something has held without a break for so long, and when it no longer does. */
+/** Reports when something has held without a break for `duration`, and when it no longer does. */
 function createSustained(duration: number, tell: (held: boolean) => void) {
   let timer: ReturnType<typeof setTimeout> | undefined
   return (holds: boolean): void => {
@@ -81,9 +84,12 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
   let room: string | undefined
   let channel: RealtimeChannel | undefined
   let joined = false
-  /** There is no network, or the room was never reached: that says nothing about the others. */
+  /** Whether there is no network, or the room was never reached: silence then says nothing about the others. */
   let isCut = true
-  /** When this window was last known to be in front, later than others were before, even where the clock is set back. */
+  /**
+   * When this window was last in front. Always later than other windows before it, even if the phone's clock is set
+   * back.
+   */
   let frontAt = 0
   let othersFrontAt = 0
   /** Runs while another window of this browser is heard that has the same battle, and has been in front since. */
@@ -109,7 +115,7 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
     if (Object.entries(flags).some(([name, value]) => now[name as keyof LinkFlags] !== value))
       data.setState(flags)
   }
-  /** How many other phones are there. */
+  /** How many other phones are present. */
   function peers(): number {
     const silent = present.filter((id) => Date.now() - (heard.get(id) ?? 0) >= PEER_TTL_MS)
     return livePeers(heard) + silent.length
@@ -119,7 +125,7 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
   const relinking = createSustained(RELINK_SHOW_MS, (held) => set({ relinking: held }))
 
   function look(): void {
-    // Where the clock has been set back since, they would seem to be there until it has caught up.
+    // If the clock has been set back since, they would seem present until it has caught up.
     for (const [id, at] of heard) heard.set(id, Math.min(at, Date.now()))
     const connected = joined && (livePeers(heard) > 0 || present.length > 0)
     set({ connected, channelUp: joined, failing: !joined && failures > 0 })
@@ -256,7 +262,7 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
     look()
   }
 
-  /** The channel itself would look sound until its next sign of life is missed. */
+  /** The channel itself would look connected until its next heartbeat fails. */
   function onLoss(): void {
     logSync('the network is gone')
     joined = false
@@ -302,7 +308,9 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
     watch()
   }
 
-  /** A channel can look sound and carry nothing: without another phone it is opened anew from time to time. */
+  /**
+   * A channel can look connected and carry nothing, so it is reopened from time to time while no other phone is heard.
+   */
   function watch(): void {
     if (data.getState().connected) {
       outageSince = undefined
@@ -339,7 +347,10 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
   return {
     data,
     isJoined: () => joined,
-    /** Goes to the room of the running battle, or leaves it. A device that comes back brings its id. */
+    /**
+     * Enters the room of the running battle, or leaves it without a code. A device that comes back brings the id that
+     * it had.
+     */
     follow(code: string | undefined, id = clientId): void {
       if (code === room) return
       room = code
@@ -365,16 +376,19 @@ export function createRoomLink(client: Channels, protocol: RoomProtocol) {
     },
     hear,
     /**
-     * Of several windows only the one that was last in front takes what changes the battle: another one would write over
-     * what the player has just tapped there. It asks for all once it is in front again, and takes them itself where the
-     * others have been closed.
+     * Whether another window was in front more recently. A window behind ignores what would change the battle: it would
+     * overwrite what the player has just tapped in the other one. It asks for the whole state once it is in front
+     * again, and takes changes again once the others have been closed.
      */
     isBehind,
-    /** For the state of the battle, where this phone has missed it. A window behind wouldn't take it, and ask on and on. */
+    /**
+     * Asks for the state of the battle, if this phone has missed it. A window behind would ignore the answer, and ask
+     * on and on.
+     */
     ask: () => !isBehind() && askForState(),
-    /** What the others are told of this phone has changed. */
+    /** Call when what the others are told about this phone has changed. */
     sendHere,
-    /** What others take for a sign of life saves the next one. */
+    /** `isLifeSign`: the others take this for a heartbeat, so the next one can wait. */
     send(event: string, payload: object, isLifeSign = false): void {
       if (isLifeSign) lastSend = Date.now()
       void broadcast(event, payload)

@@ -15,7 +15,7 @@ interface Battle {
   points: number
 }
 
-test('the first tap in a window that was frozen goes on from what another one has done since', async () => {
+test('the first tap in a window that was frozen builds on what another window has done since', async () => {
   const device = createMemoryStore({ 'battle:ann': '{"round":1,"points":0}' })
   const queue = createTextQueue(device)
   const { data, follow, update } = createRunningBattle<Battle>(

@@ -11,7 +11,7 @@ import { ANON, takesUnasked } from '@/sync/signedOut'
 import { onForeground } from '@/sync/times'
 import { createUndoHistory, saveUndo, sessionHead } from './undoHistory'
 
-/** A battle as it is kept. */
+/** A battle as stored on the device, with its undo steps. */
 interface KeptBattle<Session> {
   /** Its key. */
   at: string
@@ -23,7 +23,7 @@ export interface RunningBattle<Session> {
   /** Whose battle it is. */
   identity: string | null
   session: Session | null
-  /** Unfinished ones that the player can take up in its place, such as one begun before signing in. */
+  /** Unfinished battles that the player can resume in its place, such as one begun before signing in. */
   waiting: readonly KeptBattle<Session>[]
   canUndo: boolean
   loaded: boolean
@@ -31,28 +31,25 @@ export interface RunningBattle<Session> {
   readings: number
 }
 
-/** What a game tells of its battles. */
+/** How a game stores its battles. */
 export interface BattleForm<Session> {
-  /** The name of the store, for other windows and for what waits until the stored battle has been read. */
+  /** The name of the store, used in messages to other windows and in the keys of further battles. */
   name: string
   keyOf(identity: string): string
-  /** Where the way back through the changes lies, beside the battle under that key. */
+  /** Where the undo steps are stored for the battle under that key. */
   undoKeyOf(key: string): string
   /** Where earlier versions kept the battle. */
   oldKey?: string
   /** A stored battle with its earlier states, oldest first; undefined where the text holds none. */
   read(text: string, undoText: string | null): { session: Session; steps: Session[] } | undefined
   write(session: Session): string
-  /** Of two battles the one that sorts later stays. */
+  /** Of two battles, the one for which this sorts later stays. */
   startedAt(session: Session): string
-  /** Whether the way back from `now` leads through the state before it. */
+  /** Whether undoing `now` can lead back to `before`. */
   keepsStep(before: Session, now: Session): boolean
 }
 
-/**
- * Owns the battle that is being played, with the way back through its changes. `putAside` keeps a battle that has to
- * give way to a newer one.
- */
+/** Owns the current battle and its undo history. `putAside` stores a battle that has to give way to a newer one. */
 export function createRunningBattle<Session extends object>(
   form: BattleForm<Session>,
   storage: Pick<TextStore, 'keys'>,
@@ -72,9 +69,12 @@ export function createRunningBattle<Session extends object>(
   const history = createUndoHistory<Session>()
   const inTurn = createTurns()
   let loads = 0
-  /** What is tapped while the battle is read anew: another window may have gone on with it. */
+  /**
+   * Taps made while the battle is being read again. They are applied after that, since another window may have changed
+   * it.
+   */
   let early: (() => void)[] | undefined
-  /** Where the battle is kept. Until the stored one has been read, that is a key of its own. */
+  /** Storage key of the battle: a temporary one until the stored battle has been read. */
   let key = ''
   const isRead = () => !key.startsWith(lateKeys)
 
@@ -82,7 +82,7 @@ export function createRunningBattle<Session extends object>(
     data.setState({ ...others, session, canUndo: history.depth() > 0 })
   }
 
-  /** The texts are made when they are written, once for all changes of one event. */
+  /** Serialised only when written, once for all changes of one event. */
   function put(at: string, session: Session | null, steps = history.list()): void {
     queue.put(at, session && (() => form.write(session)))
     queue.put(undoKeyOf(at), session && (() => saveUndo(steps, session, sessionHead(form.write(session)))))
@@ -97,7 +97,7 @@ export function createRunningBattle<Session extends object>(
       void load(identity)
       return
     }
-    // What another window has stored meanwhile is older.
+    // Cancel any reading: what another window has stored is older.
     loads += 1
     catchUp()
     whenAnswered(() => void queue.flush().then(() => tellOtherWindows({ store: name, identity })))
@@ -121,11 +121,11 @@ export function createRunningBattle<Session extends object>(
     change(changed)
   }
 
-  /** The battle kept under a key. What cannot be read as one is put aside. */
+  /** The battle stored under a key, if there is one. Unreadable text is put aside. */
   async function read(at: string): Promise<KeptBattle<Session>[]> {
     const [text = null] = await queue.read([at])
     if (text === null) return []
-    // The steps fit this very text alone, so they are no reason to go without the battle.
+    // A battle can do without its undo steps, so a failure to read them is ignored.
     const [undoText = null] = await queue.read([undoKeyOf(at)]).catch(() => [])
     const battle = form.read(text, undoText)
     if (battle) return [{ ...battle, at }]
@@ -150,7 +150,10 @@ export function createRunningBattle<Session extends object>(
     return (await Promise.all(keys.map(read))).flat()
   }
 
-  /** A window that the browser had frozen hears of all changes at once: only the last one has it read. */
+  /**
+   * Reads the stored battle again. A window that the browser had frozen hears of all changes at once, and reads only
+   * for the last one.
+   */
   function load(identity: string): Promise<void> {
     const own = ++loads
     if (isRead()) early ??= []
@@ -166,7 +169,7 @@ export function createRunningBattle<Session extends object>(
       const kept = await readAll(identity)
       const isSignedOut = home === form.keyOf(ANON)
       const signedOut = isSignedOut ? [] : await readAll(ANON)
-      // Who signs in during a battle takes it along; where the account has one, it waits.
+      // A battle begun before signing in moves to the account, or waits if the account has one.
       if (takesUnasked(identity, kept.length)) kept.push(...signedOut.splice(0, 1))
       const waiting = [...signedOut, ...(await readWaiting(identity))]
       if (!isSignedOut) waiting.push(...(await readWaiting(ANON)))
@@ -197,11 +200,11 @@ export function createRunningBattle<Session extends object>(
 
   return {
     data,
-    /** The way back: its earlier states, oldest first. */
+    /** Earlier states of the battle, oldest first. */
     steps: history.list,
-    /** Does at once what was tapped while the battle is read anew, as when it ends right after that. */
+    /** Applies at once the taps made while the battle is being read again, for when it ends right after that. */
     catchUp,
-    /** Takes up the battle of a user. */
+    /** Switches to the battle of a user. */
     follow(identity: string): void {
       if (identity === data.getState().identity) return
       key = newLateKey(name, identity)
@@ -209,12 +212,15 @@ export function createRunningBattle<Session extends object>(
       data.setState({ identity, session: null, waiting: [], canUndo: false, loaded: false })
       void load(identity)
     },
-    /** A new battle, or one that goes on from another state: `steps` are its way back, as `steps()` tells it. */
+    /**
+     * Starts a new battle, or one that goes on from another state: `steps` are then its earlier states, as from
+     * `steps()`.
+     */
     start(session: Session, steps: readonly Session[] = []): void {
       history.load(steps)
       change(session)
     },
-    /** A change that `isStep` denies is none that the player would take back. */
+    /** With `isStep` false, the change doesn't become an undo step. */
     update,
     /** Changes the unfinished battles that wait. */
     updateWaiting(next: (session: Session) => Session): void {
@@ -225,7 +231,7 @@ export function createRunningBattle<Session extends object>(
       for (const { at, session, steps } of changed) put(at, session, steps)
       data.setState({ waiting: changed })
     },
-    /** `keep` lays over the earlier state what isn't taken back. */
+    /** `keep` carries over to the earlier state what must not be undone. */
     undo(keep = (before: Session, _now: Session): Session => before): boolean {
       const { session } = data.getState()
       const before = history.pop()
@@ -236,7 +242,7 @@ export function createRunningBattle<Session extends object>(
       history.clear()
       change(null)
     },
-    /** Goes on with a battle that waits, `changed` in all its states; the present one waits in its place. */
+    /** Resumes a waiting battle, with `changed` applied to all its states; the current one then waits in its place. */
     takeUp(next: KeptBattle<Session>, changed = (waited: Session): Session => waited): void {
       const { identity, session, waiting } = data.getState()
       if (!identity || !isRead() || !waiting.includes(next)) return

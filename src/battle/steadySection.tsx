@@ -3,7 +3,7 @@ import { shallow } from 'zustand/shallow'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import type { SectionProps } from './TrackerSections'
 
-/** A section that is drawn from what it reads of the view: a change of anything else doesn't draw it anew. */
+/** A section that re-renders only when something changes that it reads of the view. */
 export function steadySection<View, Read extends object>(
   read: (view: View) => Read,
   Body: ComponentType<SectionProps<Read>>,

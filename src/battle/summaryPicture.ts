@@ -59,7 +59,7 @@ export function write(
 interface PictureHead {
   title: string
   date: string
-  /** Of the battle. */
+  /** Size of the battle. */
   size: string | undefined
   result: { word: string; colour: string }
   /** Below "vs": what the scores count. */

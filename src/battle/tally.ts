@@ -17,5 +17,5 @@ export function tallyOf(games: readonly { result?: GameResult }[] = []): GameTal
 /** Wins, draws and losses, as "3-1-2". */
 export const tallyText = ({ wins, draws, losses }: GameTally): string => `${wins}-${draws}-${losses}`
 
-/** Of all games, in percent; a half counts up. */
+/** Share of all games that were won, in percent, rounded half up. */
 export const winRate = ({ wins, played }: GameTally): number => Math.round((100 * wins) / Math.max(1, played))

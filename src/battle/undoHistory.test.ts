@@ -8,7 +8,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('one event is one step, and the oldest steps give way', () => {
+test('all changes of one event are one step, and the oldest steps are dropped first', () => {
   const history = createUndoHistory<{ n: number }>(2)
   for (const n of [1, 2, 3]) {
     history.push({ n })
@@ -63,7 +63,7 @@ test.each([
   { cut: { log: 2 }, at: { log: { 2: {} } } },
   { at: { log: { 0: {} } } },
   null,
-])('a step that does not fit ends the way back: %j', (step) => {
+])('undo ends at a step that does not fit: %j', (step) => {
   const text = JSON.stringify({ v: 1, head: 'h', steps: [{ set: { n: 1 } }, step, { set: { n: 0 } }] })
   expect(loadUndo(text, { n: 2, log: rows }, 'h')).toEqual([{ n: 1, log: rows }])
 })

@@ -1,8 +1,8 @@
 import { remember } from '@/basics/remember'
 
 /**
- * The way back through the values of a record that is never changed in place. On the device each step is what turns
- * the next value into the one before it.
+ * Undo history of a record that is never changed in place. On the device, each step is the difference that turns the
+ * next value back into the one before it.
  */
 
 const UNDO_CAP = 80
@@ -124,7 +124,7 @@ function stepText(older: Fields, newer: Fields): string | undefined {
   return text === '{}' ? undefined : text
 }
 
-/** A step is made once, when its two values are neighbours for the first time. */
+/** Cached, so that two neighbouring values are compared only once. */
 const stepsFrom = remember((_older: object) => new WeakMap<object, string | undefined>())
 
 function rememberedStep(older: object, newer: object): string | undefined {

@@ -10,8 +10,8 @@ export interface Popup<Moment, Reminder> {
 }
 
 /**
- * What a button needs that changes the battle so that it reaches a moment, of one fighter if given, whose reminders then
- * come up.
+ * Gives the props of a button that changes the battle and so reaches a moment, whose reminders then come up. With
+ * `who`, a moment of that fighter.
  */
 export type ReachOf<Battle, Moment> = (
   moment: Moment,
@@ -42,20 +42,20 @@ export function useMomentSheet<Battle, Moment extends string, Reminder>(
         const reminders = before ? reached(before, change, moment, who).reminders : undefined
         return { before, popup: reminders && { moment, reminders } }
       }
-      /** What the finger on the button will bring up. */
+      /** The result of the press, worked out as soon as the finger is down. */
       let ahead: ReturnType<typeof look> | undefined
       return {
         onPressIn() {
           ahead = look()
           if (ahead.popup) sheet.way(ahead.popup).onPressIn?.()
         },
-        // The button then leads on to what comes next.
+        // The button then already leads to the next step, so a second tap must not count.
         onPress: singleTap(() => {
           const edit = () => editBattle((stored) => reached(stored, change, moment, who).battle)
           const { popup } = ahead?.before === view().battle ? ahead : look()
           if (!popup) return edit()
           sheet.way(popup).onPress()
-          // The page lies behind the sheet.
+          // The page behind the sheet can update after it.
           whenAnswered(edit)
         }),
       }

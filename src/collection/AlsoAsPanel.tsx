@@ -23,7 +23,7 @@ interface AlsoAsPanelProps {
   accent: string
 }
 
-/** As which other datasheets the same models can be fielded. */
+/** Chooses other datasheets that the same models can be fielded as. */
 export function AlsoAsPanel({ entry, game, accent }: AlsoAsPanelProps) {
   const edit = useEditCollection()
   const tg = useGameText()
@@ -98,7 +98,7 @@ function Options({ game, faction, taken, accent, onPick }: OptionsProps) {
   const tg = useGameText()
   const query = normalizeSearch(sought)
   const options = useMemo(
-    // A name is found as it is shown, and as it is printed in English.
+    // Search both the name that is shown and the printed English one.
     () => game.units(faction).map((unit) => ({ unit, text: searchable(`${unit.name} ${tg(unit.name)}`) })),
     [game, faction, tg],
   )

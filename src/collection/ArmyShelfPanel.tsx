@@ -15,7 +15,7 @@ import { countedModels } from './ShelfCount'
 import { shoppingListText } from './shoppingList'
 import { WishChip } from './WishChip'
 
-/** Whether the player has recorded any models: lists tell nothing of a collection before. */
+/** Whether the player has recorded any models. Until then lists don't mention the collection. */
 export const useIsCollector = (edition?: CollectionEdition): boolean =>
   useCollection(({ collection }) => liveEntries(collection, edition).length > 0)
 
@@ -23,12 +23,12 @@ export const shareShoppingList = (list: Parameters<typeof shoppingListText>[0]):
   void shareMessage(shoppingListText(list)).catch(() => {})
 
 interface ArmyShelfPanelProps extends Pick<PanelProps, 'accent' | 'headerRight' | 'headerRightWraps'> {
-  /** Said while the panel is folded. */
+  /** Shown while the panel is collapsed. */
   summary: ReactNode
   /** What is still to buy. */
   shopping: readonly ShoppingRow[]
   edition?: CollectionTarget['edition']
-  /** Above what is still to buy. */
+  /** Shown above what is still to buy. */
   children: ReactNode
   foot?: ReactNode
 }

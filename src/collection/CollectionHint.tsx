@@ -2,7 +2,7 @@ import { StyleSheet } from 'react-native'
 import { Text } from '@/ui/Text'
 import { useCollection } from './CollectionProvider'
 
-/** What a game's lists have of the collection. It keeps its place until it's known which text is true. */
+/** Tells what the collection does for a game's lists. Invisible until loaded, but already takes up its space. */
 export function CollectionHint({ children }: { children: string }) {
   const loaded = useCollection((state) => state.loaded)
   return (

@@ -14,12 +14,12 @@ import type { Collection } from './records'
 import { type FindDatasheet, upgraded } from './savedCollection'
 
 interface CollectionProviderProps {
-  /** The 40k datasheets, by which a collection of an old version is counted anew. */
+  /** Loads the 40k datasheets, by which the counts of an old collection are converted. */
   datasheets: () => Promise<FindDatasheet>
   children: ReactNode
 }
 
-/** One for the life of the app: it outlives a new start of the screens after a crash. */
+/** Kept outside React, so that it survives a restart of the screens after a crash. */
 let store: CollectionStore | undefined
 
 function openStore(datasheets: CollectionProviderProps['datasheets']): CollectionStore {
@@ -33,7 +33,7 @@ function openStore(datasheets: CollectionProviderProps['datasheets']): Collectio
 
 const CollectionContext = createContext<CollectionStore | null>(null)
 
-/** The collection knows no game: it is handed the datasheets. */
+/** The collection doesn't depend on any game, so the datasheets are passed in. */
 export function CollectionProvider({ datasheets, children }: CollectionProviderProps) {
   const [opened] = useState(() => openStore(datasheets))
   return <CollectionContext value={opened}>{children}</CollectionContext>
@@ -45,11 +45,11 @@ function useOpened(): CollectionStore {
   return opened
 }
 
-/** The caller is redrawn only when what it selects changes. */
+/** Re-renders the caller only when what it selects changes. */
 export const useCollection = <T,>(select: (state: CollectionData) => T): T =>
   useStoreOfPage(useOpened().data, select)
 
-/** While a page of shelves is open, what other devices do to them arrives within seconds. */
+/** For pages that show shelves: while one is open, changes from other devices arrive within seconds. */
 export function useOpenShelves(): void {
   const { watch } = useOpened()
   usePageEffect(() => watch(), [watch])
@@ -58,5 +58,5 @@ export function useOpenShelves(): void {
 /** Gives the function through which screens change the collection. */
 export const useEditCollection = (): ((edit: CollectionEdit) => void) => useOpened().edit
 
-/** Gives the function that answers whether the account takes over what was entered signed out. */
+/** Gives the function that answers whether the account takes over models that were entered signed out. */
 export const useAnswerModelsOffer = (): ((yes: boolean) => Promise<void>) => useOpened().answerOffer

@@ -64,7 +64,7 @@ function useMyShare(userId: string) {
     let gone = false
     const read = async () => {
       const found = await getMyShare(userId)
-      // A new link would end one that nobody has heard of.
+      // Without an answer the panel stays hidden: creating a link could end one that exists already.
       if (!gone && found !== undefined) setShare(found)
     }
     void read()
@@ -85,7 +85,7 @@ function OwnShare({ userId }: { userId: string }) {
   const [problem, setProblem] = useState('')
   if (share === undefined) return null
 
-  /** The service's own words, where it has answered at all. */
+  /** Shows the service's own words, if it has answered at all. */
   const fail = (otherwise: string) => (error: unknown) =>
     setProblem(isUnanswered(error) ? tr(otherwise) : messageOf(error))
   const create = async (scope: ShareScope) => {
@@ -103,7 +103,7 @@ function OwnShare({ userId }: { userId: string }) {
     await revokeShare(userId).then(ended, fail(trk('Could not stop sharing right now.')))
     setBusy(false)
   }
-  /** Shows at once; what the service refuses is taken back. */
+  /** Shows the change at once, and reverts it if the service refuses. */
   const change = (fields: Partial<CollectionShare>, send: () => Promise<void>) => {
     if (!share) return
     setShare({ ...share, ...fields })

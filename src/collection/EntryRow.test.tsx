@@ -72,7 +72,7 @@ test.each<[string, CollectionEntry, [field: string, text: string], button: strin
   ['removed', owned('boyz', 10), ['boyz models owned', '12'], 'Remove boyz from the collection', []],
   ['bought', owned('boyz', 0, { want: 10 }), ['boyz wanted', '5'], 'Got boyz', [{ models: 5 }]],
 ])(
-  'a phone leaves no field when a button is pressed: a unit is %s',
+  'a typed number counts even if a button is pressed without leaving the field, as on phones: a unit is %s',
   async (_, entry, [field, text], button, expected) => {
     store.setState({ collection: collectionOf(entry) })
     await act(async () =>

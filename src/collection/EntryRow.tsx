@@ -29,7 +29,7 @@ interface EntryRowProps {
   open: boolean
   /** Gets the entry. */
   onToggle: (entry: CollectionEntry) => void
-  /** Asks for another shelf, where the faction has one. */
+  /** Asks which shelf to move to. Absent if the faction has no other. */
   onMove?: (entry: CollectionEntry) => void
 }
 
@@ -51,7 +51,7 @@ export const EntryRow = memo(function EntryRow({ entry: known, ...props }: Entry
   const locked = use(StepperLock)
   const edit = useEditCollection()
   const { fields, afterFields } = useLeftFields()
-  // The page around may follow a moment later.
+  // The page around it is deferred, so its entry may be a moment behind.
   const entry = useCollection(({ collection }) => entryFor(collection, known)) ?? known
   const faction = shelfFaction(entry.factionId)
   const accent = game.accent(faction)

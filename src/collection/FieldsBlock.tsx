@@ -32,7 +32,7 @@ interface FieldsBlockProps {
   onToggle: () => void
   paintedOnly: boolean
   onPaintedOnly: (on: boolean) => void
-  /** What the button at the end begins. */
+  /** Title of the button at the end. */
   start: string
   wayToStart: Way
 }

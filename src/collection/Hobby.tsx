@@ -32,7 +32,7 @@ interface HobbyBarProps {
   height?: number
 }
 
-/** How far the models are, each share as wide as it is large. */
+/** Bar that shows how many models are painted, built and on the sprue. */
 export function HobbyBar({ tally, accent, height = 4 }: HobbyBarProps) {
   useThemeRepaint()
   const shares = [
@@ -83,7 +83,7 @@ export function HobbyLine({ entry, accent, open, onToggle }: HobbyLineProps) {
   )
 }
 
-/** Says how many of a row's models are painted and built. */
+/** Steppers for how many of a row's models are painted and built. */
 export function HobbyPanel({ entry, accent }: { entry: CollectionEntry; accent: string }) {
   useThemeRepaint()
   const edit = useEditCollection()

@@ -29,7 +29,7 @@ const PROBLEMS_LISTED = 20
 const TOO_LARGE = trk('That file is too large to be a collection sheet.')
 const UNREADABLE = trk('That file could not be read.')
 
-/** The text of a picked file. What is wrong with it is thrown as the text to show. */
+/** The text of a picked file. Throws the message to show if something is wrong with it. */
 async function sheetIn(file: PickedFile): Promise<string> {
   if ((file.size ?? 0) > MAX_BYTES) throw tr(TOO_LARGE)
   const bytes = await readPickedBytes(file).catch(() => {
@@ -38,24 +38,24 @@ async function sheetIn(file: PickedFile): Promise<string> {
   // Not every picker tells the size beforehand.
   if (bytes.length > MAX_BYTES) throw tr(TOO_LARGE)
   const text = fileText(bytes)
-  // A workbook. Further on, a NUL may be what a player has pasted into a shelf's name.
+  // A NUL at the start means a workbook. Later on it may be something that a player has pasted into a shelf's name.
   if (text.slice(0, 20).includes('\0')) throw tr(UNREADABLE)
   return text
 }
 
 export interface ImportPageProps {
   names: Readonly<Record<CollectionEdition, CsvNames>>
-  /** The game of rows that name none. */
+  /** The game of rows that don't name one. */
   edition: CollectionEdition
   sheet: string
   onSheet: (sheet: string) => void
 }
 
-/** Takes a spreadsheet into the collection, and first shows what it reads there. */
+/** Imports a spreadsheet into the collection, after showing what was read. */
 export function ImportPage({ names, edition, sheet, onSheet }: ImportPageProps) {
   const [problem, setProblem] = useState('')
   const [imported, setImported] = useState<number>()
-  // What is typed shows at once, what it says a moment later.
+  // Deferred, so that typing isn't slowed down by reading the sheet.
   const settled = useDeferredValue(sheet)
   const reading = useMemo(
     () => (settled.trim() ? readCollectionCsv(settled, names, edition) : undefined),

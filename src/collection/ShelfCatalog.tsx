@@ -16,7 +16,7 @@ import { CountByBar } from './ShelfCount'
 /** Datasheets under one heading. */
 export interface CatalogGroup<Unit> {
   key: string
-  /** Without one, the units stand there by themselves. */
+  /** Without a label, the units are listed without a group header. */
   label?: string
   units: readonly Unit[]
   tint?: string
@@ -32,7 +32,7 @@ interface ShelfCatalogProps<Unit> {
   total: ReactNode
   groups: readonly CatalogGroup<Unit>[]
   keyOf: (unit: Unit) => string
-  /** Called again for a unit only when this function is another. */
+  /** A unit is only rendered again when this function changes. */
   renderUnit: (unit: Unit) => ReactElement
   sought: string
   onSearch: (text: string) => void

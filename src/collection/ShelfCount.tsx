@@ -18,14 +18,14 @@ const MOST = 999
 
 interface ShelfCountProps {
   target: CollectionTarget
-  /** What stands there now. */
+  /** What is on the shelf now. */
   entry: Pick<CollectionEntry, 'models' | 'units' | 'makeup'> | undefined
-  /** Absent where the data has the datasheet no more. */
+  /** Absent if the data no longer has the datasheet. */
   unit: Countable | undefined
-  /** Of the unit, as it is shown. */
+  /** Name of the unit, as it is shown. */
   label: string
   accent: string
-  /** The first model brings its whole box. */
+  /** Adding the first model adds its whole box. */
   boxOnFirst?: boolean
 }
 
@@ -36,7 +36,7 @@ export function ShelfCount({ target, entry, unit, label, accent, boxOnFirst }: S
   const [counted] = usePref(countBy)
   const models = entry?.models ?? 0
   const isCopy = fixedCopySize(unit) !== undefined
-  /** Joined shelves and sheets may hold more than anybody would type: "−" must not cut them down. */
+  /** Merged shelves and imported sheets may hold more than `MOST`, and "−" must not cut them down to that. */
   const stepper = (value: number) => ({ value, max: Math.max(MOST, value), small: true, accentColor: accent })
   const first = (value: number, box: number) => (boxOnFirst && models === 0 && value === 1 ? box : value)
 
@@ -103,7 +103,7 @@ export function ShelfCount({ target, entry, unit, label, accent, boxOnFirst }: S
 /** "12 models" */
 export const countedModels = (models: number): string => `${models} ${trn(models, 'model', 'models')}`
 
-/** Says of a character with companions how it is counted. */
+/** Explains how a character with companions is counted. */
 export const countingCaption = (unit: Countable | undefined): string => {
   const size = fixedCopySize(unit)
   return size ? tr('{size} models · counts as one', { size }) : ''

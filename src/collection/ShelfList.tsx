@@ -18,7 +18,7 @@ import { groupCollectionByShelf, type ShelfGroup, wishEntries } from './queries'
 import { type CollectionEntry, entryKey, shelfTitle } from './records'
 import { WishRow } from './WishRow'
 
-/** The collection as a game's page shows it. A tap shows at once in its own row; the rest follows. */
+/** The collection as a game's page shows it. Deferred: a tap shows in its own row at once, and the rest follows. */
 export function useShelves(game: CollectionGame) {
   const collection = useDeferredValue(useCollection((state) => state.collection))
   return useMemo(() => {
@@ -50,12 +50,12 @@ interface ShelfListProps {
   fields: ReadonlyMap<string, ShelfFields | undefined>
   paintedOnly: boolean
   onPaintedOnly: (on: boolean) => void
-  /** What the button under a shelf's units begins. */
+  /** Title of the button under the units that a shelf can field. */
   start: string
   wayToStart: (shelf: string) => Way
-  /** Stands at the end of a shelf. */
+  /** Shown at the end of a shelf. */
   tools?: (group: ShelfGroup) => ReactElement
-  /** Asks for another shelf of the faction. */
+  /** Asks which other shelf of the faction to move to. */
   onMove?: (entry: CollectionEntry) => void
   head: ReactElement
 }
@@ -70,7 +70,7 @@ type Row =
 
 const NONE: ReadonlySet<string> = new Set()
 
-/** All shelves of a game with their units, of which only the visible ones are drawn. */
+/** All shelves of a game with their units. Only the visible rows are rendered. */
 export function ShelfList(props: ShelfListProps) {
   const { game, shelves, sections, fields, paintedOnly, onPaintedOnly, start, wayToStart, tools, onMove } =
     props
@@ -89,7 +89,7 @@ export function ShelfList(props: ShelfListProps) {
       const fielded = fields.get(shelf)
       const canMove = ofFaction.get(factionId)!.length > 1
       const rows: Row[] = [head]
-      // With nothing painted it stays, so that the choice can be taken back.
+      // Keep it if nothing is painted, so that "Painted only" can be switched off again.
       if (fielded && (fielded.lines.length || paintedOnly)) {
         const isUnfolded = openFields.has(shelf)
         rows.push({ type: 'fields', key: `${shelf} fields`, group, fields: fielded, open: isUnfolded })

@@ -21,7 +21,7 @@ interface UnitShelfRowProps {
   shelf: string
   edition: CollectionEdition
   accent: string
-  /** What the first tap on "+" brings, and a wish. */
+  /** Models in a box: what the first tap on "+" adds, and what a wish asks for. */
   box: number
   /** Says what a box is. */
   boxHint: string
@@ -42,7 +42,7 @@ export const UnitShelfRow = memo(function UnitShelfRow(props: UnitShelfRowProps)
   const target: CollectionTarget = { factionId: shelf, unitId, name: unit.name, edition, formerIds }
   const entry = useCollection(({ collection }) => entryFor(collection, target))
   const isOwned = Boolean(entry?.models)
-  // Of named models, each comes by itself.
+  // Not for units of named models, which are counted model by model.
   const comesInBoxes = box > 1 && counted === 'models' && !soldByMakeup(unit)
   const name = tg(unit.name)
   return (

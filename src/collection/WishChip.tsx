@@ -8,7 +8,7 @@ interface WishChipProps {
   target: CollectionTarget
   /** How many a press wishes for. */
   count: number
-  /** Of the unit, as it is shown. */
+  /** Name of the unit, as it is shown. */
   label: string
   accent: string
 }

@@ -12,13 +12,13 @@ type Store = ReturnType<typeof createCollectionStore>
 
 interface Counted extends Account<Store> {
   made: number
-  /** By unit, the counts on which no other one was built. Each is known by the name that it gives the entry. */
+  /** By unit, the counts that no later count has replaced. Each is known by the name that it gives the entry. */
   wanted: Map<string, Set<string>>
 }
 
 const ROW = 'collection'
 
-/** The account's only row, which is written over one version of it and over no other. */
+/** The account's only row. A write succeeds only if it replaces the version that it expects. */
 const cloudOf = ({ rows, call }: Line): CollectionCloud => {
   const versionNow = () => rows.get(ROW)?.updated_at ?? null
   return {
@@ -54,7 +54,7 @@ const counts = somewhere<Store, Counted>(({ store, device }, table, chance) => {
   const target = { factionId: 'orks', unitId }
   const timeIn = (stored: unknown) => entryFor(readCollection(stored) ?? EMPTY_COLLECTION, target)?.updatedAt
   const ofAccount = JSON.parse(device.storage.texts.get('quorvel.collection.v1:ann') ?? 'null')
-  // Who signs out before the account has a count, and counts the same models again, may find an earlier one there.
+  // Signed out, skip a unit whose last count hasn't reached the account yet: an earlier count may return there.
   const isUnsent = instant(timeIn(ofAccount)) > instant(timeIn(table.rows.get(ROW)?.data))
   if (device.identity === 'anon' && isUnsent) return
   const { collection } = store.data.getState()

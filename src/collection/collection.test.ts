@@ -111,7 +111,7 @@ test.each<Case>([
   expect(after.updatedAt).toBe(LATER)
 })
 
-test('a count that was a slip cuts off no progress: it comes back with the models, but not for others', () => {
+test('a count that is corrected within an hour brings back the painting progress that it had cut off', () => {
   const at = (time: string) => `2026-01-01T${time}:00.000Z`
   const hobbyOf = ({ entries }: Collection) => entries[0]!.hobby
   const slip = setModels(collectionOf(rich), boyz, 1, at('10:00'))
@@ -124,11 +124,11 @@ test('a count that was a slip cuts off no progress: it comes back with the model
   expect(hobbyOf(setModels(told, boyz, 10, at('10:02')))).toEqual({ painted: 0, built: 1 })
 })
 
-test('counts and names from elsewhere become sound ones', () => {
+test('invalid counts and names are corrected', () => {
   expect(cleanLabel('  two \n\t words ')).toBe('two words')
   expect(cleanLabel('x'.repeat(70))).toHaveLength(60)
   expect(clampHobby(5, { painted: Number.NaN, built: 7 })).toEqual({ painted: 0, built: 5 })
-  // More than there are models: an edit elsewhere has left the split behind.
+  // An edit elsewhere has left a split behind that has more models than there are.
   expect(unitBreakdown(12, [5, 10], { 10: 2 }).bySize).toEqual([
     { size: 10, units: 1 },
     { size: 5, units: 0 },
@@ -136,7 +136,7 @@ test('counts and names from elsewhere become sound ones', () => {
   expect(unitBreakdown(12, [5, 10], { 5: 2 })).toMatchObject({ loose: 2 })
 })
 
-test('stored collections: what is no entry goes, and the rest is made sound', () => {
+test('what is no entry is dropped from a stored collection, and damaged fields are corrected', () => {
   const stored = {
     entries: [
       { ...owned('boyz', 5), edition: '10e', want: -1, hobby: { painted: 9 }, alsoAs: ['boyz'], newField: 1 },
@@ -162,7 +162,7 @@ test('stored collections: what is no entry goes, and the rest is made sound', ()
   })
 })
 
-test('two versions: each entry is that of the newer one', () => {
+test('merging two versions keeps the newer one of each entry', () => {
   const mine = collectionOf(owned('a', 1), owned('b', 1), owned('c', 1))
   const theirs = collectionOf(
     owned('a', 9),
@@ -172,7 +172,7 @@ test('two versions: each entry is that of the newer one', () => {
   )
   const merged = mergeCollections(mine, theirs)
   expect(merged.entries.map(({ models }) => models)).toEqual([9, 9, 1, 3])
-  // Of one time, too, both devices keep the same one.
+  // Even if both are of the same time, both devices keep the same one.
   expect(mergeCollections(theirs, mine).entries[0]).toMatchObject({ models: 9 })
   expect(merged.updatedAt).toBe(LATER)
   expect(mergeCollections(merged, theirs)).toBe(merged)
@@ -217,7 +217,7 @@ const gretchin = {
   ],
 }
 
-test('units that are sold as a mix of models', () => {
+test('units that are sold as a mix of models are counted and fielded by model', () => {
   expect(readBareCount(gretchin, 25)).toEqual({ Gretchin: 23, Runtherd: 2 })
   expect(readBareCount(gretchin, 11)).toEqual({ Gretchin: 10, Runtherd: 1 })
   expect(makeupBox(gretchin, 'Gretchin')).toBe(10)

@@ -30,7 +30,7 @@ export const collectionCloud: CollectionCloud = {
 
   async push(userId, collection, over) {
     const { updatedAt } = collection
-    // Joined versions may be no newer than each of them, but the row is another one.
+    // A merged collection may be no newer than what it was merged from, but the changed row needs a later time.
     const isLater = instant(updatedAt) > instant(over)
     const row = {
       user_id: userId,

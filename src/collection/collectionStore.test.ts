@@ -55,7 +55,7 @@ afterEach(() => {
 
 const key = (identity: string) => `quorvel.collection.v1:${identity}`
 
-/** What any phone has asked for: while time passes for one, the requests of the others would time out. */
+/** Pending requests of all phones. They have to finish before the fake clock moves on, or they would time out. */
 const calls = new Set<Promise<unknown>>()
 async function answered() {
   while (calls.size) {
@@ -114,7 +114,7 @@ const inCloud = async () => {
   return data?.data.entries.map((entry: { unitId: string }) => entry.unitId).sort()
 }
 
-test('what two phones add without a network, both have in the end', async () => {
+test('models that two phones add offline end up on both', async () => {
   const [a, b] = [phone(), phone()]
   windows.listeners.clear()
   await a.signIn()
@@ -131,7 +131,7 @@ test('what two phones add without a network, both have in the end', async () => 
   expect(await inCloud()).toEqual(['boyz', 'nobz'])
   await b.quiet(15_000)
   const both = { boyz: 20, nobz: 5 }
-  // Whoever wrote first hears of the other's on coming back.
+  // The phone that wrote first gets the other one's models when it comes back.
   for (const { storage } of [a, b]) {
     const back = phone(storage)
     await back.signIn()
@@ -158,7 +158,7 @@ test('what another phone counts arrives while the shelves are open', async () =>
   expect(a.models()).toEqual({ boyz: 30 })
 })
 
-test('a phone that knows an older row joins what has come since, also when the join is no newer', async () => {
+test('a phone that knows an older row merges what has changed since, even if the merged time is no later', async () => {
   const [a, b, c] = [phone(), phone(), phone()]
   windows.listeners.clear()
   await a.signIn()
@@ -190,7 +190,7 @@ test.each([
   expect(await inCloud()).toEqual('boyz' in expected ? ['boyz'] : undefined)
 })
 
-test('a new phone takes its models along, and the account keeps the greater number, also after a start offline', async () => {
+test('signing in on a new phone adds its models to the account, which keeps the greater number, even after an offline start', async () => {
   const [a, b] = [phone(), phone()]
   windows.listeners.clear()
   await a.signIn()
@@ -210,7 +210,7 @@ test('a new phone takes its models along, and the account keeps the greater numb
   for (const { models } of [restarted, back]) expect(models()).toEqual({ boyz: 20, nobz: 10, gretchin: 10 })
 })
 
-test('what an account takes in offline lowers nothing that another phone has counted', async () => {
+test('models that an account takes over offline don’t lower what another phone has counted', async () => {
   const [a, b] = [phone(), phone()]
   windows.listeners.clear()
   await a.signIn()
@@ -231,7 +231,7 @@ test('what an account takes in offline lowers nothing that another phone has cou
   expect(back.models()).toEqual({ boyz: 30 })
 })
 
-test('what was entered signed out is offered to an account that has models here, and stays where it is left', async () => {
+test('models entered signed out are offered to an account that already has some, and stay where they are if declined', async () => {
   const { signIn, add, models, storage, store } = phone()
   await signIn()
   add('boyz', 10)
@@ -263,7 +263,7 @@ test('what was entered signed out is offered to an account that has models here,
   expect(await inCloud()).toEqual(['boyz', 'gretchin', 'nobz'])
 })
 
-test('a damaged text is kept aside, and the next edit does not bring it up again', async () => {
+test('a damaged text is set aside once, and later edits are kept', async () => {
   const { signIn, add, storage, models } = phone()
   storage.texts.set(key('anon'), '{"entries":[{')
   await signIn('anon')
@@ -278,7 +278,7 @@ test('a damaged text is kept aside, and the next edit does not bring it up again
   expect([...storage.texts.keys()]).toHaveLength(2)
 })
 
-test('a device that refuses to read loses nothing, and gets what was added meanwhile', async () => {
+test('if the device’s storage can’t be read, nothing is lost, and models added then are merged in later', async () => {
   const { signIn, add, storage, models, store } = phone()
   const kept = JSON.stringify(collectionOf(owned('boyz', 5)))
   storage.texts.set(key('anon'), kept)

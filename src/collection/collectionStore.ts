@@ -17,24 +17,24 @@ import { collectionText, isOld, mergeCollections, parseCollection, readCollectio
 import { splitDeclined, withAnon } from './signedOut'
 
 const NAME = 'quorvel.collection'
-/** Each time that another device has been faster takes one. */
+/** A push is tried again if another device was faster. */
 const PUSH_TRIES = 3
 
 const keyOf = (identity: string) => `${NAME}.v1:${identity}`
-/** Holds the time up to which the account has left with the signed-out user what was entered there. */
+/** Holds a time: the account has declined what was entered signed out up to then. */
 const declinedKeyOf = (identity: string) => `${NAME}.declined.v1:${identity}`
-/** Holds what the account has taken in from there, until the cloud has it, too. */
+/** Holds what the account has taken over of that, until it has reached the cloud. */
 const takenKeyOf = (identity: string) => `${NAME}.taken.v1:${identity}`
 
 const takenText = (entries: readonly CollectionEntry[]): string | null =>
   entries.length ? collectionText({ ...EMPTY_COLLECTION, entries: [...entries] }) : null
 
 export interface CollectionData {
-  /** Whose collection it is; the former user's until that of the present one has been read. */
+  /** Whose collection it is. Stays the previous user's until the current one's has been read. */
   identity: string | null
   collection: Collection
   loaded: boolean
-  /** The device's store refuses to give the collection. */
+  /** The collection could not be read from the device. */
   unread: boolean
   /** How many models the account could take over that were entered signed out. */
   offer: number
@@ -53,7 +53,7 @@ export interface CollectionCloud {
   pull(userId: string): Promise<CloudRow | null>
   /** The present version of the row, or null when it is not known. */
   version(userId: string): Promise<string | null>
-  /** Writes over that version of the row and over no other; answers the new one, or null when nothing was written. */
+  /** Writes only if the row still has the version `over`. Returns the new version, or null if nothing was written. */
   push(userId: string, collection: Collection, over: string | null): Promise<string | null>
 }
 
@@ -67,11 +67,11 @@ interface WindowMessage {
   store: typeof NAME
   identity: string | null
   changed: CollectionEntry[]
-  /** When it was told. */
+  /** When the message was sent. */
   at?: number
 }
 
-/** Applied to the collection as it is now, with a time for what it changes; the very same one changes nothing. */
+/** Gets the current collection, and a time for what it changes. Returning the same object changes nothing. */
 export type CollectionEdit = (collection: Collection, updatedAt: string) => Collection
 
 interface Sources {
@@ -99,7 +99,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
 
   let wanted: string | null = null
   let loads = 0
-  /** Where changes are kept until the stored collection has been read: nothing may be written over it before. */
+  /** Key for changes that are made before the stored collection has been read, so that they don't overwrite it. */
   let lateKey: string | null = null
   /** What is kept under `takenKeyOf`. */
   let taken: readonly CollectionEntry[] = []
@@ -127,7 +127,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
       at: Date.now(),
     }
     tellOtherWindows(message)
-    // Again once it is stored: a window that opens in between has neither heard nor read it.
+    // Send it again once it is stored: a window that opens in between has neither received nor read it.
     whenAnswered(() => void queue.flush().then(() => tellOtherWindows(message)))
   }
 
@@ -138,7 +138,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     const theirs = readCollection({ entries: changed })
     const put = mayBeTaken(identity, at) ? queue.renew : queue.put
     if (identity === own && theirs) change(mergeCollections(collection, theirs), true, put)
-    // The one that is being read may not have it yet.
+    // The collection that is being read may not have the change yet, so read it again.
     else if (identity && identity === wanted) void load(identity)
   })
 
@@ -153,7 +153,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     taken: readonly CollectionEntry[]
   }
 
-  /** What the device keeps for a user, and what has to be stored anew. */
+  /** Reads what the device keeps for a user, and collects what has to be written back. */
   async function open(identity: string): Promise<Opened> {
     const stored = await storage.keys(`${NAME}.late.v1.`)
     const late = [...new Set(lateKey ? [...stored, lateKey] : stored)]
@@ -161,7 +161,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     const texts = await queue.read(keys)
     const textAt = new Map(keys.map((key, at) => [key, texts[at] || null]))
 
-    /** With what was added while it could not be read. */
+    /** The stored collection, merged with what was added while it could not be read. */
     async function collectionOf(owner: string) {
       const changes: Changes = []
       const own = keyOf(owner)
@@ -187,10 +187,10 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     changes.push(...anon.changes)
     const { all, news, rest } = joinedWith(collection, anon.collection, textAt.get(declinedKeyOf(identity)))
     const offer = modelsHeld(all) - modelsHeld(collection)
-    // An account that has them all leaves them there: once it has fewer, they are no news.
+    // If the account already has all of them, count them as declined, so that they aren't offered once it has fewer.
     if (!offer && modelsHeld(anon.collection))
       changes.push([declinedKeyOf(identity), anon.collection.updatedAt])
-    // Wishes alone stay where they are.
+    // If there are only wishes, they stay where they are.
     if (!offer || !takesUnasked(identity, modelsHeld(collection)))
       return { collection, changes, offer, taken }
     changes.push([keyOf(ANON), rest], [keyOf(identity), collectionText(all)])
@@ -198,7 +198,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     return { collection: all, changes, offer: 0, taken: news }
   }
 
-  /** An account's collection with what was entered signed out, and the text of what stays there. */
+  /** Merges what was entered signed out into an account's collection. `rest` is the text of what stays there. */
   function joinedWith(collection: Collection, anon: Collection, declined: string | null | undefined) {
     const { open, left } = splitDeclined(anon, declined)
     const all = withAnon(collection, open, stampAfter(collection.updatedAt))
@@ -242,7 +242,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     try {
       const { collection, changes, offer, taken: adopted } = await open(identity)
       if (own !== loads) return
-      // An edit made meanwhile may not have been read.
+      // An edit was made in the meantime, which may not have been read.
       if (data.getState().collection !== before.collection) return load(identity)
       lateKey = null
       taken = adopted
@@ -271,7 +271,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
   let user: string | null = null
   /** What the user's row was last known to hold. */
   let row: CloudState | undefined
-  /** One at a time, or a push would be beaten by the one before it. */
+  /** One push at a time: a second one would fail, since the first has changed the version. */
   let pushing: Promise<boolean> = Promise.resolve(true)
 
   function pushChanges(userId: string): Promise<boolean> {
@@ -302,7 +302,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
 
   async function pull(userId: string): Promise<CloudState | null> {
     const found = await cloud.pull(userId)
-    // A row that can't be read is no empty collection either.
+    // A row that can't be read must not count as an empty collection either.
     const stored = found?.version === null ? EMPTY_COLLECTION : readCollection(found?.data)
     return found && stored ? { userId, version: found.version, collection: await current(stored) } : null
   }
@@ -314,7 +314,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
     const known = taken.filter((entry) => entryFor(collection, entry)?.updatedAt === entry.updatedAt)
     if (!known.length) change(mergeCollections(collection, pulled.collection))
     else {
-      // That they were entered later doesn't make them right: the account's own counts are compared with them anew.
+      // Being newer doesn't make these counts right, so compare the account's own counts with them again.
       const keys = new Set(known.map(entryKey))
       const own = collection.entries.filter((entry) => !keys.has(entryKey(entry)))
       const all = mergeCollections({ ...collection, entries: own }, pulled.collection)
@@ -345,7 +345,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
       const { collection } = data.getState()
       change(next(collection, stampAfter(collection.updatedAt)))
     },
-    /** Takes up the collection of a user; `userId` is set while that user is signed in to the cloud. */
+    /** Switches to the collection of a user; `userId` is set while that user is signed in to the cloud. */
     follow(identity: string | null, userId: string | null): void {
       user = userId
       if (identity && identity !== wanted) {
@@ -361,7 +361,7 @@ export function createCollectionStore({ storage, cloud, upgrade }: Sources) {
       }
       followCloud()
     },
-    /** Until the function that this returns is called, what other devices change arrives within seconds. */
+    /** Makes changes from other devices arrive within seconds, until the returned function is called. */
     watch: (): (() => void) =>
       runner.watch(async (userId) => {
         const version = await cloud.version(userId)

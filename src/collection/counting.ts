@@ -11,7 +11,7 @@ export interface Countable {
 export interface UnitSize {
   models?: number
   points: number
-  /** Where the size fixes how many it has of each model. */
+  /** Number of each model, if the size fixes it. */
   counts?: Record<string, number>
 }
 
@@ -42,7 +42,7 @@ export interface UnitBreakdown {
   loose: number
 }
 
-/** How many units of each size so many models form: as stored, or else the largest that they can. */
+/** Splits models into units of each size: as stored, or else into the largest units possible. */
 export function unitBreakdown(
   models: number,
   sizes: readonly number[],
@@ -63,6 +63,6 @@ export function unitBreakdown(
   return { bySize, loose }
 }
 
-/** A whole number of 0 and more; 0 for whatever is none. */
+/** Rounds down to a whole number, and gives 0 for anything negative or invalid. */
 export const wholeCount = (value: unknown): number =>
   Number.isFinite(value) ? Math.max(0, Math.floor(value as number)) : 0

@@ -14,7 +14,7 @@ export interface UnitCoverage {
 export interface ShoppingRow extends MissingModels {
   factionId: string
   unitId: string
-  /** Of the units that aren't covered whole. */
+  /** Points of the units that aren't fully covered. */
   points: number
 }
 
@@ -22,21 +22,21 @@ export interface ArmyCoverage extends Coverage {
   byUnit: ReadonlyMap<string, UnitCoverage>
   modelsNeeded: number
   shopping: ShoppingRow[]
-  /** Of the models that the army uses. */
+  /** Painting progress of the models that the army uses. */
   hobby: HobbyTally
 }
 
 export interface UnitToCover extends Pick<ShoppingRow, 'factionId' | 'unitId' | 'name' | 'counting'> {
-  /** Names it within its army. */
+  /** Identifies the unit within its army. */
   key: string
   needed: number
-  /** Takes its models off the shelf, and answers how many there were. */
+  /** Takes the unit's models off the shelf, and returns how many there were. */
   draw: (tally: HobbyTally) => number
   /** Only asked where something is missing. */
   points: () => number
 }
 
-/** Covers the units of an army in their order; the first takes first. */
+/** Covers the units of an army in their order, so earlier units get the models first. */
 export function armyCoverage(units: readonly UnitToCover[]): ArmyCoverage {
   const byUnit = new Map<string, UnitCoverage>()
   const shopping = new Map<string, ShoppingRow>()

@@ -13,11 +13,11 @@ import {
   type Makeup,
 } from './records'
 
-/** Every change of a collection: from record to record. What changes nothing gives back the very same one. */
+/** All edits of a collection, as pure functions. An edit that changes nothing returns the same object. */
 
 // ---- Sound values ----
 
-/** With single blanks, and no longer than allowed. */
+/** Collapses white space, and cuts the text to the allowed length. */
 export const cleanText = (value: unknown, longest: number): string =>
   typeof value === 'string' ? cutText(value.replace(/\s+/g, ' ').trim(), longest).trim() : ''
 
@@ -37,7 +37,7 @@ export function cleanMakeup(value: unknown): Makeup | undefined {
     : undefined
 }
 
-/** No more than there are models; nothing where there are none. */
+/** Caps built and painted at the number of models; undefined if there are none. */
 export function clampHobby(models: number, hobby: Partial<Hobby> | undefined): Hobby | undefined {
   if (!hobby || models <= 0) return undefined
   const painted = Math.min(models, wholeCount(hobby.painted))
@@ -46,7 +46,7 @@ export function clampHobby(models: number, hobby: Partial<Hobby> | undefined): H
 
 // ---- Edits ----
 
-/** Puts the entry in the place of the one that it follows, else at the end. */
+/** Replaces the previous version of the entry, or adds it at the end. */
 export function withEntry(collection: Collection, entry: CollectionEntry): Collection {
   const before = entryFor(collection, entry)
   const entries = before
@@ -55,10 +55,10 @@ export function withEntry(collection: Collection, entry: CollectionEntry): Colle
   return { ...collection, entries, updatedAt: entry.updatedAt }
 }
 
-/** A count that is put right within this time was a slip; later, the models are others. */
+/** A count that is corrected within this time was a slip; after that, they count as different models. */
 const SLIP_MS = 3_600_000
 
-/** The progress for another count, and what that cuts off. */
+/** The painting progress for a new count, and a backup of it if the count cuts it down. */
 function recountedHobby(models: number, before: Partial<CollectionEntry> = {}, now: string) {
   const cut = before.hobbyBefore
   const isFresh = cut && Date.parse(now) - Date.parse(cut.cutAt) < SLIP_MS
@@ -68,7 +68,7 @@ function recountedHobby(models: number, before: Partial<CollectionEntry> = {}, n
   return { hobby, hobbyBefore: whole && !isWhole ? { ...whole, cutAt: now } : undefined }
 }
 
-/** The entry with another count, without what told only of the old one. */
+/** The entry with another count, without the fields that only described the old one. */
 const recounted = (
   target: CollectionTarget,
   before: CollectionEntry | undefined,
@@ -151,14 +151,14 @@ export function setWant(
   return withEntry(collection, withFields(base, { want: want || undefined, updatedAt }))
 }
 
-/** The wished models have come. */
+/** Adds the wished models to the shelf, and clears the wish. */
 export function fulfilWish(collection: Collection, target: CollectionTarget, updatedAt: string): Collection {
   const entry = entryFor(collection, target)
   if (!entry?.want) return collection
   return setWant(setModels(collection, target, entry.models + entry.want, updatedAt), target, 0, updatedAt)
 }
 
-/** Without a hobby, nobody keeps track of it any more. */
+/** Without `hobby`, the painting progress is no longer tracked. */
 export function setHobby(
   collection: Collection,
   target: CollectionTarget,

@@ -9,7 +9,7 @@ const titled = (id: string): string =>
     .map((word) => (word.length > 2 ? word[0]!.toUpperCase() + word.slice(1) : word))
     .join(' ')
 
-/** The colours of a faction, and its name without the data of its game. */
+/** The colours and the name of a faction, without loading its game's data. */
 export const factionTheme = (id: string, edition?: CollectionEdition) =>
   edition === HH3 ? HH3_FACTION_THEMES[id] : (Factions[id] ?? HH3_FACTION_THEMES[id])
 

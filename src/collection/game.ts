@@ -16,9 +16,9 @@ export interface CollectionGame {
   edition: CollectionEdition
   factionName(factionId: string): string
   accent(factionId: string): string
-  /** Nothing for a unit that the data has no more. */
+  /** Undefined if the data no longer has the unit. */
   unit(factionId: string, unitId: string): ShelfUnit | undefined
-  /** Those of a faction that stand on a shelf by themselves, by name. */
+  /** Units of a faction that have a row of their own on a shelf, by name. */
   units(factionId: string): readonly ShelfUnit[]
 }
 

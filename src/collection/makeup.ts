@@ -32,7 +32,7 @@ export function makeupRowsOf(unit: Countable | undefined): string[] {
   return [...new Set(ordered.flat().map(({ model }) => model))]
 }
 
-/** How many of a model come at least. */
+/** The fewest of a model that are sold together. */
 export function makeupBox(unit: Countable, model: string): number {
   const counts = sizesOf(unit).flatMap((size) => ownValue(size.counts, model) || [])
   return counts.length ? Math.min(...counts) : 1
@@ -65,7 +65,7 @@ export function readBareCount(unit: Countable, models: number): Makeup {
 
 type Counted = Pick<CollectionEntry, 'models' | 'makeup'>
 
-/** How many of each model somebody has entered, while that still fits the datasheet and the number. */
+/** How many of each model the player has entered; undefined if that no longer fits the datasheet or the total. */
 export function storedMakeup(unit: Countable, { models, makeup }: Counted): Makeup | undefined {
   const rows = makeupRowsOf(unit)
   const stored = Object.entries(makeup ?? {})
@@ -78,7 +78,7 @@ export function storedMakeup(unit: Countable, { models, makeup }: Counted): Make
 export const entryMakeup = (unit: Countable, entry: Counted): Makeup =>
   storedMakeup(unit, entry) ?? readBareCount(unit, entry.models)
 
-/** The painted ones among them. Nobody keeps track which they are: whole units, as far as they make some. */
+/** How many of each model are likely painted. Only the total is known, so whole units are assumed first. */
 function paintedMakeup(unit: Countable, entry: CollectionEntry): Makeup {
   const all = entryMakeup(unit, entry)
   let left = hobbyOf(entry)?.painted ?? 0
@@ -94,7 +94,7 @@ function paintedMakeup(unit: Countable, entry: CollectionEntry): Makeup {
   return Object.fromEntries(painted)
 }
 
-/** Over all 40k shelves. */
+/** How many of each model the player owns, over all 40k shelves. */
 export function ownedMakeup(
   collection: Collection,
   unitId: UnitIds,
@@ -112,7 +112,7 @@ export function ownedMakeup(
 // ---- What can be fielded ----
 
 export interface FieldedSize {
-  /** Its place in the datasheet's prices. */
+  /** Index of the size in the datasheet's `pricing`. */
   tierIndex: number
   copies: number
 }
@@ -123,7 +123,7 @@ export interface Fielded {
   points: number
 }
 
-/** The units that put the most of these models on the table; of equal ones the dearest, then the fewest. */
+/** The units that field the most of these models. Ties go to the most points, then to the fewest units. */
 export function fieldByMakeup(unit: Countable, owned: Makeup, mostCopies: number): Fielded {
   const sizes = sizesOf(unit)
     .map((size, tierIndex) => ({ size, tierIndex, needs: tierMakeupParts(unit, size) }))
@@ -135,7 +135,7 @@ export function fieldByMakeup(unit: Countable, owned: Makeup, mostCopies: number
   const tryAll = (copies: number[], now: Omit<typeof best, 'copies'>) => {
     const next = sizes[copies.length]
     if (!next) {
-      // Of equal ones the first stays, which has the most of the largest size.
+      // If all are equal the first stays, which has the most units of the largest size.
       const more = now.models - best.models || now.points - best.points || best.units - now.units
       if (more > 0) best = { copies, ...now }
       return

@@ -54,11 +54,11 @@ interface Preview {
   replacesId?: string
 }
 
-/** Under which id the models of a datasheet are counted: a preview of a coming book has those of the present one. */
+/** The id under which a datasheet's models are counted. A preview of a coming book shares those of the current one. */
 export const ownershipUnitId = ({ id, codexPreview, replacesId }: Preview): string =>
   (codexPreview && replacesId) || id
 
-/** And under which ids it was counted before. */
+/** The id under which a datasheet's models are counted, followed by those under which they were counted before. */
 export const ownershipUnitIds = (datasheet: Preview & { legacyIds?: readonly string[] }): UnitIds =>
   datasheet.legacyIds ? [ownershipUnitId(datasheet), ...datasheet.legacyIds] : ownershipUnitId(datasheet)
 
@@ -69,7 +69,7 @@ export type UnitIds = string | readonly string[]
 
 const unitKey = (unitId: string, edition: CollectionEdition) => `${edition}:${unitId}`
 
-/** The entries with models by the datasheets that these are, and by those that they can be fielded as. */
+/** The entries with models, by their own datasheet and by those that they can be fielded as. */
 const byUnit = remember((collection: Collection) => {
   const live = liveEntries(collection)
   const uses = live.flatMap((entry) => (entry.alsoAs ?? []).map((unitId) => ({ entry, unitId })))
@@ -112,7 +112,7 @@ export const ownedAs = (collection: Collection, unitId: UnitIds, edition?: Colle
 
 export interface HobbyTally {
   painted: number
-  /** And not painted. */
+  /** Built but not painted. */
   built: number
   onSprue: number
   untracked: number
@@ -147,7 +147,7 @@ export function hobbyTotals(entries: readonly CollectionEntry[]): HobbyTally & {
 export interface ShelfGroup {
   factionId: string
   shelf: string
-  /** Where the player gave it one. */
+  /** The player's own name for the shelf, if it has one. */
   name?: string
   entries: CollectionEntry[]
   models: number

@@ -1,8 +1,8 @@
 import { remember } from '@/basics/remember'
 
-/** The player's own models. Records are never changed in place, so readers may remember what follows from one. */
+/** The player's own models. Records are never mutated, so what is derived from one can be cached. */
 
-/** The data by which an entry names its unit: that of 40k, in whatever edition, or that of the Horus Heresy. */
+/** The game whose data has the unit: 40k in any edition, or the Horus Heresy. */
 export type CollectionEdition = typeof W40K | typeof HH3
 export const W40K = '11e'
 export const HH3 = 'hh3'
@@ -13,7 +13,7 @@ export const LABEL_MAX = 60
 export const SHELF_NAME_MAX = 40
 
 const SHELF_SEP = '~'
-/** Stands in place of a unit where an entry holds the name of its shelf. */
+/** Takes the place of the unit's id in an entry that holds the name of its shelf. */
 export const SHELF_NAME_ID = '~name'
 
 /** Painted models, and built ones that aren't painted; the others are on the sprue. */
@@ -26,7 +26,7 @@ export interface Hobby {
 export type Makeup = Record<string, number>
 
 export interface CollectionEntry {
-  /** The shelf: a faction's own has its id, a further one "~" and a few signs after it. */
+  /** Id of the shelf: the faction's id for its own shelf, followed by "~" and a few characters for further ones. */
   factionId: string
   unitId: string
   name: string
@@ -40,7 +40,7 @@ export interface CollectionEntry {
   makeup?: Makeup
   /** Absent where nobody keeps track of it. */
   hobby?: Hobby
-  /** What it was before a lower count cut it down, and when, in case that count is a slip. */
+  /** The progress before a lower count cut it down, and when that was, in case the count is a slip. */
   hobbyBefore?: Hobby & { cutAt: string }
   /** How many more are wished for. */
   want?: number

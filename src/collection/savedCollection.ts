@@ -25,7 +25,7 @@ function readHobbyBefore(value: unknown): CollectionEntry['hobbyBefore'] {
   return hobby && { ...hobby, cutAt: asText(stored?.cutAt) ?? '' }
 }
 
-/** The entry in a stored or received record; nothing for what is none. What this version doesn't know of stays. */
+/** Reads a stored or received entry; undefined if it isn't one. Keeps fields that this version doesn't know. */
 function readEntry(value: unknown): CollectionEntry | undefined {
   const stored = asRecord(value)
   const { factionId, unitId, name } = stored ?? {}
@@ -36,7 +36,7 @@ function readEntry(value: unknown): CollectionEntry | undefined {
     ...stored,
     factionId,
     unitId,
-    // A shelf that has lost its name has an empty one.
+    // An empty name is kept: it means that a shelf has lost its name.
     name: typeof name === 'string' ? name : unitId,
     edition: stored.edition === HH3 ? HH3 : undefined,
     models,
@@ -51,7 +51,7 @@ function readEntry(value: unknown): CollectionEntry | undefined {
   })
 }
 
-/** Of one time, the greater text is the newer version, so that all devices keep the same one. */
+/** If the times are equal, the greater text counts as newer, so that all devices keep the same version. */
 const isNewer = (entry: CollectionEntry, known: CollectionEntry): boolean =>
   sameTime(entry.updatedAt, known.updatedAt)
     ? textOf(entry) > textOf(known)
@@ -80,7 +80,7 @@ export function mergeCollections(mine: Collection, theirs: Collection | null): C
   })
 }
 
-/** The collection in a stored or received record; nothing for what is none. */
+/** Reads a collection from a stored or received record; undefined if it isn't one. */
 export function readCollection(value: unknown): Collection | undefined {
   const stored = asRecord(value)
   if (!Array.isArray(stored?.entries)) return undefined
@@ -90,7 +90,7 @@ export function readCollection(value: unknown): Collection | undefined {
     updatedAt: asText(stored.updatedAt) ?? '',
     v: typeof stored.v === 'number' ? stored.v : undefined,
   })
-  // A slot has one entry.
+  // Keeps one entry for each unit on a shelf.
   return mergeCollections(head, { ...head, entries })
 }
 

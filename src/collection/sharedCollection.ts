@@ -19,7 +19,7 @@ export interface SharedUnit {
 }
 
 export interface SharedShelf {
-  /** Names it among the others. */
+  /** Identifies the shelf among the others. */
   key: string
   factionId: string
   edition: CollectionEdition
@@ -41,7 +41,7 @@ const addTally = (sum: HobbyTally, more: HobbyTally): HobbyTally => ({
   untracked: sum.untracked + more.untracked,
 })
 
-/** How far the models of one row are. */
+/** The painting progress of one row's models. */
 function tallyOf(owned: number, built: unknown, painted: unknown): HobbyTally {
   const isTracked = [built, painted].some((count) => count !== null && count !== undefined)
   const hobby = isTracked
@@ -53,7 +53,7 @@ function tallyOf(owned: number, built: unknown, painted: unknown): HobbyTally {
 
 const byName = (a: SharedUnit, b: SharedUnit) => a.name.localeCompare(b.name)
 
-/** Joins the shelves of each faction. No rows are no collection: the link has ended. */
+/** Merges the shelves of each faction. Undefined if there are no rows: the link has ended. */
 export function foldSharedRows(rows: unknown): SharedCollection | undefined {
   const records = (Array.isArray(rows) ? rows : []).map(asRecord).filter((row) => row !== undefined)
   if (!records.length) return undefined
@@ -103,7 +103,7 @@ export function foldSharedRows(rows: unknown): SharedCollection | undefined {
   }
 }
 
-/** Nothing where the link has ended; a failed request is thrown. */
+/** Undefined if the link has ended. Throws if the request fails. */
 export async function readSharedCollection(token: string): Promise<SharedCollection | undefined> {
   const { data, error } = await backend.rpc('shared_collection', { p_token: token })
   if (!error) return foldSharedRows(data)

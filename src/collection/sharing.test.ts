@@ -85,7 +85,7 @@ test('a link shows the chosen shelves as they are now, to somebody who is signed
   expect(await getMyShare(user)).toBe(null)
 })
 
-test('rows from elsewhere: more painted than owned, and rows of no unit', () => {
+test('no more models count as painted than are owned, and rows without a unit are ignored', () => {
   const row = {
     display_name: ' Ann ',
     faction_id: 'orks',

@@ -9,7 +9,7 @@ interface Stock {
   painted: number
   built: number
   isTracked: boolean
-  /** Of each model, once somebody has asked for that. */
+  /** What is left of each model. Set once a unit has asked for models by name. */
   makeup?: Map<string, number>
 }
 
@@ -46,7 +46,7 @@ export function shelfPool(collection: Collection, edition: CollectionEdition = W
     tally[stock.isTracked ? 'onSprue' : 'untracked'] += count - painted - built
   }
 
-  /** Nobody said which models were taken: the last rows give them. */
+  /** Models that were taken without a name are removed from the last rows. */
   function trim({ models, makeup }: Stock): void {
     if (!makeup) return
     let excess = [...makeup.values()].reduce((sum, count) => sum + count, 0) - models
@@ -71,12 +71,12 @@ export function shelfPool(collection: Collection, edition: CollectionEdition = W
   }
 
   return {
-    /** Takes so many models, the unit's own first, and answers how many there were. */
+    /** Takes up to `needed` models, the unit's own first, and returns how many there were. */
     draw(unitId: UnitIds, needed: number, tally?: HobbyTally): number {
       const own = drawFrom(ownEntries(collection, unitId, edition), needed, tally)
       return own + drawFrom(alsoAsSources(collection, unitId, edition), needed - own, tally)
     },
-    /** As `draw`, for so many of each model. One stands in for another only where nobody has told them apart. */
+    /** Like `draw`, for a number of each model. Models only replace each other if the player hasn't told them apart. */
     drawMakeup(
       unitId: UnitIds,
       needs: Makeup,

@@ -41,7 +41,7 @@ export function shelvesOf(
   return [...shelves].filter((shelf) => shelfFaction(shelf) === factionId).sort(byShelf)
 }
 
-/** An empty name takes away the one that the shelf has. */
+/** An empty text removes the shelf's name. */
 export function renameShelf(
   collection: Collection,
   shelf: string,
@@ -56,7 +56,7 @@ export function renameShelf(
 
 const TRIES = 21
 
-/** Makes a further shelf for a faction. Its id is empty where there is none, for want of a name. */
+/** Adds a shelf to a faction. Without a name none is added, and its id is empty. */
 export function newShelf(
   collection: Collection,
   factionId: string,
@@ -83,7 +83,7 @@ function joinedMakeup(one: CollectionEntry, other: CollectionEntry): Makeup | un
   return Object.fromEntries(sum)
 }
 
-/** The models of two shelves on one. */
+/** Merges the entries of a unit on two shelves. */
 function joined(there: CollectionEntry, moved: CollectionEntry): CollectionEntry {
   const models = there.models + moved.models
   const [one, both] = [there.models ? there : moved, there.models > 0 && moved.models > 0]
@@ -119,7 +119,7 @@ export function moveEntry(
   return withEntry(withEntry(collection, { ...empty, factionId: from }), moved)
 }
 
-/** A faction's own shelf only loses its name, and only while nothing stands on it. */
+/** Removing a faction's own shelf only removes its name, and only works while the shelf is empty. */
 export const canRemoveShelf = ({ entries }: Collection, shelf: string): boolean =>
   isExtraShelf(shelf) ||
   !entries.some((entry) => entry.factionId === shelf && entry.edition !== HH3 && holds(entry))

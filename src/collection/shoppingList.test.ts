@@ -8,7 +8,7 @@ const text = (coverage: Partial<Coverage>) =>
     coverage: { units: 3, ownedUnits: 0, modelsMissing: 4, pointsMissing: 155, shopping: [], ...coverage },
   }).split('\n')
 
-test('the shopping list names what is missing, each in its own measure', () => {
+test('the shopping list names what is missing, in models or in whole units', () => {
   const shopping: Coverage['shopping'] = [
     { name: 'Boyz', models: 3, counting: 'models' },
     { name: 'Trukk', models: 1, counting: 'copies' },

@@ -1,8 +1,8 @@
 import { webHost } from '@/platform/webHost'
 
-/** What of a list stands on the player's shelf. */
+/** How much of a list the player owns. */
 export interface Coverage {
-  /** The units of the list, and those that the player has whole. */
+  /** The units of the list; `ownedUnits` are those that the player owns completely. */
   units: number
   ownedUnits: number
   modelsMissing: number

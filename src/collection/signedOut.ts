@@ -5,7 +5,7 @@ import { mergeCollections } from './savedCollection'
 
 /** What was entered signed out, and how an account takes it in. */
 
-/** The entries that the account hasn't left there: it did so with all up to a time. */
+/** Splits the entries into those that are still open, and those that the account has declined (all up to a time). */
 export function splitDeclined(anon: Collection, upTo: string | null | undefined) {
   const isLeft = ({ updatedAt }: CollectionEntry) => Boolean(upTo) && instant(updatedAt) <= instant(upTo)
   return {
@@ -14,7 +14,7 @@ export function splitDeclined(anon: Collection, upTo: string | null | undefined)
   }
 }
 
-/** Both say how many the player has of a unit: the account keeps the greater number. */
+/** Merges what was entered signed out into an account. Both count the same models, so the greater number is kept. */
 export function withAnon(account: Collection, anon: Collection, updatedAt: string): Collection {
   const entries = anon.entries.flatMap((entry) => {
     const known = entryFor(account, entry)

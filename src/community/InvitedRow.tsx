@@ -15,7 +15,7 @@ interface InvitedRowProps {
   onTakeBack?: () => void
 }
 
-/** Who was asked into a club or an event. */
+/** A player who has been invited to a club or an event. */
 export function InvitedRow({ player, state, busy, onTakeBack }: InvitedRowProps) {
   const name = playerLabel(player, tr('A player'))
   return (

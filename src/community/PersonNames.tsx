@@ -6,7 +6,7 @@ import { Text } from '@/ui/Text'
 import { playerLabel } from './labels'
 import type { PlayerNames } from './records'
 
-/** A player by name, in a row; their page opens. */
+/** A player's names in a row. Pressing them opens the player's page. */
 export function PersonNames({ player }: { player: PlayerNames }) {
   const wayTo = useWayTo()
   const { username, displayName } = player

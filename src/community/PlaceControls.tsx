@@ -21,7 +21,7 @@ export const LocateButton = ({ place, title }: { place: PlaceSearch; title: stri
 
 interface AroundPlaceProps {
   place: PlaceSearch
-  /** What ending the search around the place is called. */
+  /** Label of the button that ends the search around the place. */
   clearLabel: string
 }
 

@@ -20,15 +20,15 @@ const MOST_OFFERED = 6
 interface PlayerFinderProps {
   text: string
   onChangeText: (text: string) => void
-  /** Of the field, where it has no button that says what it is for. */
+  /** Label of the field. Needed if there is no `send` button that says what it is for. */
   label?: string
-  /** A button that takes the handle as it is typed, as the keyboard then does. */
+  /** Adds a button that submits the handle as typed, like the keyboard's return key. */
   send?: { title: string; onPress: () => void }
-  /** How long the typing pauses before the service is asked. */
+  /** Debounce time before the service is asked. */
   restMs?: number
-  /** Those who can be chosen. */
+  /** Filters the players who can be chosen. */
   among?: (players: PlayerHit[]) => PlayerHit[]
-  /** Told where nobody's handle begins with the text. */
+  /** Shown if nobody's handle begins with the text. */
   nobody?: string
   busy: boolean
   onPick: (player: PlayerHit) => void
@@ -42,7 +42,7 @@ export function PlayerFinder(props: PlayerFinderProps) {
   const searches = handle.length >= SHORTEST_SEARCH
   const search = useAnswer(searches ? asked : undefined, () => searchPlayers(asked, SEARCHED))
   const known = (searches && !search.error && search.latest) || []
-  // What an earlier text has found stays only as far as it fits the present one.
+  // Keep the results of an earlier text only if they fit the current one.
   const found = known.filter(({ username }) => username.startsWith(handle))
   const offered = (among?.(found) ?? found).slice(0, MOST_OFFERED)
   const field = (

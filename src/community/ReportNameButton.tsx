@@ -22,7 +22,7 @@ interface ReportNameProps extends Pick<NameReport, 'context' | 'contextId'> {
   accent?: string
 }
 
-/** Beside a player's name that others chose. Nothing shows where there is no name. */
+/** Shown beside a name that another player has chosen. Renders nothing if there is no name. */
 export function ReportNameButton({ name = '', ...about }: ReportNameProps) {
   const sheet = useSheetOf<string>()
   if (!name.trim()) return null

@@ -19,7 +19,7 @@ export function useVenueSearch(text: string): Venue[] {
 
 interface VenueFinderProps extends TextFieldProps {
   value: string
-  /** Takes any text, and finds nothing. */
+  /** Turns the search off, so that the field takes any text. */
   off?: boolean
   capitals?: boolean
   onPick: (venue: Venue) => void

@@ -19,9 +19,9 @@ interface HostPage {
   requests: ChangeRequest[]
   /** Whether it is one of the reader's home bases. */
   isHome: boolean
-  /** The service knows former handles, suggested changes and handing a club over. */
+  /** Whether the service supports former handles, suggested changes and handing a club over. */
   administers: boolean
-  /** Why a part could not be read; it stands as it was before. */
+  /** Why a part could not be loaded. That part is still as it was before. */
   incomplete?: string
 }
 
@@ -45,7 +45,7 @@ export interface VenuePage extends HostPage {
 
 const none = <T>(data: T): Promise<CommunityResult<T>> => Promise.resolve({ data, error: null })
 
-/** Reads the parts of a page. One that fails is as it was before, and one that the service doesn't have is empty. */
+/** Loads the parts of a page. A part that fails stays as it was; one that the service doesn't support stays empty. */
 function partReader() {
   let incomplete: string | undefined
   return {
@@ -82,7 +82,7 @@ export async function readClubPage(
     read(invitesPlayers ? listClubInvites(club.id) : none([]), before?.invites ?? []),
     read(userId ? listHomes(userId) : none([]), before?.isHome ? [{ clubId: club.id }] : []),
   ])
-  // Who the reader is to the club decides what they see.
+  // Without the members nobody can tell what the reader may see, so the whole page fails.
   if (members.error !== null) return members
   const isHome = homes.some(({ clubId }) => clubId === club.id)
   const parts = { venues, armies, events, requests, invites, isHome, administers, invitesPlayers }
@@ -122,7 +122,7 @@ export async function readVenuePage(
 // ---- Who reads the club's page ----
 
 export interface ClubViewer {
-  /** Their row, also of one who waits to be let in. */
+  /** The reader's membership, even if they are still waiting to be let in. */
   me?: ClubMember
   /** An invitation that waits for their answer. */
   invite?: ClubInvite

@@ -5,14 +5,14 @@ import { fromKm, haversineKm, toKm } from './places'
 const HERE = { lat: 48, lng: 11 }
 const event = (name: string, more = {}) => ({ kind: 'league', name, ...more })
 
-test('distances', () => {
+test('distances are converted between km and miles, and follow the earth’s surface', () => {
   expect(toKm(50, 'mi')).toBeCloseTo(80.4672, 10)
   expect(fromKm(toKm(50, 'mi'), 'mi')).toBe(50)
   expect(haversineKm({ lat: 90, lng: 0 }, { lat: -90, lng: 0 })).toBeCloseTo(20015.09, 2)
   expect(haversineKm(HERE, HERE)).toBe(0)
 })
 
-test('around a place the nearest comes first; what lies on the edge stays, what has no place goes', () => {
+test('around a place the nearest event comes first; one on the edge is found, one without a position isn’t', () => {
   const edge = event('Edge', { lat: 49, lng: 11, startsOn: '2026-01-01' })
   const events = [
     edge,

@@ -15,7 +15,7 @@ export interface EventFilter {
   /** The typed text. */
   q?: string
   kind?: string
-  /** Together with a radius it keeps only what lies within. */
+  /** Together with `radiusKm`, finds only events within that distance. */
   center?: Position
   radiusKm?: number
 }
@@ -25,7 +25,7 @@ export type FoundEvent<E> = E & { distanceKm?: number }
 const searchText = ({ name, city, location }: SearchedEvent): string =>
   [name, city, location].map((text) => (text ?? '').toLowerCase()).join(' ')
 
-/** After every dated event. */
+/** Sorts events without a date last. */
 const NO_DATE = '9999'
 
 function inOrder(a: FoundEvent<SearchedEvent>, b: FoundEvent<SearchedEvent>): number {

@@ -9,10 +9,10 @@ export const CLUB_HANDLE_COOLDOWN_DAYS = 30
 
 export const normalizeHandle = (text: string): string => text.trim().replace(/^@/, '').toLowerCase()
 
-/** Asked of a normalised one. */
+/** Expects a normalised handle. */
 export const isValidHandle = (handle: string): boolean => /^[a-z0-9_]{3,24}$/.test(handle)
 
-/** When the handle can change again, where that is still to come. */
+/** When the handle can be changed again; undefined if it can be changed now. */
 export function nextHandleChange(
   { handleChangedAt }: Pick<Club, 'handleChangedAt'>,
   now = new Date(),
@@ -21,7 +21,7 @@ export function nextHandleChange(
   return next > now.getTime() ? new Date(next) : undefined
 }
 
-/** A check of the new handle that has not answered holds nothing back. */
+/** `free` is the answer of the availability check. Saving is allowed while there is none. */
 export function handleSaveAllowed(
   typed: string,
   club: Pick<Club, 'handle' | 'handleChangedAt'>,

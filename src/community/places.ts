@@ -51,7 +51,7 @@ const joined = (parts: readonly (string | undefined)[]): string => parts.filter(
 export const venueLine = ({ address, city, country }: Pick<Venue, 'address' | 'city' | 'country'>): string =>
   joined([address, city, country])
 
-/** A search of the web's maps. A pin may be no closer than the city, so that an address says more. */
+/** Link to a web map. Searches for the address if there is one, since the pin may only mark the city. */
 export function venueMapUrl(venue: Pick<Venue, 'name' | 'address' | 'city' | 'country' | 'lat' | 'lng'>) {
   const { address, lat, lng } = venue
   const byPin = !address && lat !== undefined && lng !== undefined

@@ -81,7 +81,7 @@ export interface ClubRoster {
   name: string
   factionId: string
   points: number
-  /** From another player's phone: its reader is the game's. */
+  /** Comes from another player's phone, so the game's own code has to read and check it. */
   list: unknown
   note?: string
   createdAt: string
@@ -219,7 +219,7 @@ export interface NearbyPlace {
   kind: string
   id: string
   name: string
-  /** A second line; of a club "@" and its handle. */
+  /** Second line; for a club, "@" and its handle. */
   sub?: string
   km: number
 }

@@ -33,7 +33,7 @@ test.each([
   expect(parseCommunityScan(text)).toEqual(expected)
 })
 
-test('a handle rests for 30 days', () => {
+test('a handle can’t be changed again for 30 days', () => {
   const club = { handle: 'dojo', handleChangedAt: daysAgo(30) }
   expect(nextHandleChange(club, NOW)).toBeUndefined()
   expect(nextHandleChange({ handleChangedAt: 'soon' }, NOW)).toBeUndefined()
@@ -64,14 +64,14 @@ test.each([
   expect(memberActions(member('me', mine), member('x', theirs), running, administers)).toEqual(expected)
 })
 
-test('an admin steps down; who waits is managed by nobody', () => {
+test('an admin can step down, and nobody can manage a player who is waiting to join', () => {
   const me = member('me', 'admin')
   expect(memberActions(me, me, 2, true)).toEqual(['stepDown'])
   expect(memberActions(member('me', 'owner'), member('x', 'member', 'pending'), 1, true)).toEqual([])
   expect(memberActions(undefined, me, 1, true)).toEqual([])
 })
 
-test('who said no 29 days ago can’t be invited, after 31 days again', () => {
+test('a player who declined can’t be invited after 29 days, but can after 31', () => {
   const declined = (userId: string, days: number) =>
     ({
       clubId: 'c',
@@ -87,7 +87,7 @@ test('who said no 29 days ago can’t be invited, after 31 days again', () => {
   expect(free.map(({ userId }) => userId)).toEqual(['long-ago', 'new'])
 })
 
-test('venues: deleted while nobody else lists them, claimed for their creator’s club', () => {
+test('a venue can be deleted while no other club lists it, and claimed for its creator’s club', () => {
   const venue: Venue = {
     id: 'v',
     name: 'V',
@@ -112,7 +112,7 @@ test('venues: deleted while nobody else lists them, claimed for their creator’
   ]).toEqual([true, false, false, false])
 })
 
-test('places read well', () => {
+test('distances are rounded, and maps are searched for the address rather than the pin', () => {
   expect([0, 3.24, 9.96, 12.5].map((km) => distanceLabel(km, 'km'))).toEqual([
     '0.0 km',
     '3.2 km',
@@ -137,7 +137,7 @@ const item = (id: string, more: Partial<FeedItem> = {}): FeedItem => ({
   ...more,
 })
 
-test('of one author’s shares of a game the newest shows', () => {
+test('only the newest of an author’s shares of a game is shown', () => {
   const payload = { gameKey: 'g' }
   const feed = [
     item('old', { payload }),
@@ -179,7 +179,7 @@ test.each([
   expect(readGamePayload({ [key]: value })).not.toHaveProperty(key)
 })
 
-test('a tap leads to the own battle where this phone has it', () => {
+test('tapping one’s own game opens the battle in this phone’s log, if it is there', () => {
   const own = item('i', { payload: { gameKey: 'g' } })
   expect(feedGameTarget(own, 'sam', (id) => id === 'g')).toEqual({ kind: 'own', battleId: 'g' })
   const shared = { kind: 'shared', itemId: 'i' }
@@ -188,7 +188,7 @@ test('a tap leads to the own battle where this phone has it', () => {
   expect(feedGameTarget(item('i', { kind: 'club_joined' }), 'sam', () => true)).toBeUndefined()
 })
 
-test('the last 20 opened games are kept, for each account its own', () => {
+test('the last 20 opened games are kept, separately for each account', () => {
   for (let n = 0; n < 20; n++) rememberOpenedGame(item(`${n}`), 'kim')
   rememberOpenedGame(item('0'), 'kim')
   rememberOpenedGame(item('20'), 'kim')

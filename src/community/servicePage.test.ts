@@ -16,14 +16,14 @@ vi.mock('./service/clubs', () => ({ transferClubOwnership: service.answer('owner
 
 const ok = (data: string): FoundResult<string> => ({ data, error: null })
 
-/** A page whose readings are answered by hand. */
+/** A page whose requests are answered by hand. */
 function reading() {
   const answers: ((result: FoundResult<string>) => void)[] = []
   const page = servicePage<string>(() => new Promise((resolve) => answers.push(resolve)))
   return { page, answers, state: () => page.store.getState() }
 }
 
-test('the later reading counts, and one that fails leaves the page', async () => {
+test('of two overlapping loads the later one counts, and a failed one keeps the page as it was', async () => {
   const { page, answers, state } = reading()
   const both = [page.load(), page.load()]
   answers[1]!(ok('new'))
@@ -42,7 +42,7 @@ test('the later reading counts, and one that fails leaves the page', async () =>
   expect(state()).toMatchObject({ page: null, problem: undefined })
 })
 
-test('of two actions in quick succession one runs, and the page is read before the next', async () => {
+test('of two actions in quick succession only one runs, and the page is reloaded before the next', async () => {
   const { page, answers, state } = reading()
   const ran: string[] = []
   const action = (name: string, error: string | null) => async () => {

@@ -17,11 +17,11 @@ type Action<R> = () => Promise<CommunityResult<R>>
 
 export interface ServicePage<T> {
   store: StoreApi<PageState<T>>
-  /** Reads the page. Of two readings the later one counts; one that fails leaves the page as it was. */
+  /** Loads the page. If two loads overlap, the later one counts; a failed one keeps the page as it was. */
   load: () => Promise<void>
-  /** Runs one action at a time, and reads the page after it. Another one meanwhile does nothing, and answers nothing. */
+  /** Runs an action and then reloads the page. While one is running, any other is ignored and returns undefined. */
   act: <R>(action: Action<R>) => Promise<CommunityResult<R> | undefined>
-  /** The same, with its refusal as the message. Answers whether it worked. */
+  /** Like `act`, but shows a refusal as the message. Returns whether it worked. */
   run: (action: Action<unknown>) => Promise<boolean>
   tell: (message: string | undefined) => void
 }

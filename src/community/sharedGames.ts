@@ -28,7 +28,7 @@ export interface SharedGamePayload {
   pointsLimit?: number
   primaryMission?: string
   doubles: boolean
-  /** A place that was typed in. One of the service's venues is named by the card itself. */
+  /** A place that was typed in. A venue that the service knows is named by the feed item itself. */
   venueName?: string
   conceded?: GameSide
 }
@@ -95,13 +95,13 @@ export const gameCard = remember((item: FeedItem): SharedGamePayload => readGame
 export const venueNameOf = (item: FeedItem): string | undefined =>
   item.venueName ?? (item.kind === 'game' && !item.venueId ? gameCard(item).venueName : undefined)
 
-/** Where it was, and under whose banner. */
+/** Where the game was played, and for which club and event. */
 export const placesOf = (item: FeedItem): string =>
   [venueNameOf(item), item.clubName, item.eventName].filter(Boolean).join(' · ')
 
 // ---- The feed ----
 
-/** Of one author's shares of a game only the newest counts. */
+/** The same for all of an author's shares of a game, of which only the newest counts. */
 const keyOf = ({ id, authorId, kind, payload }: FeedItem): string =>
   kind === 'game' && typeof payload.gameKey === 'string' ? `${authorId}:${payload.gameKey}` : id
 
@@ -153,7 +153,7 @@ const MOST_OPENED = 20
 const opened = new Map<string, FeedItem>()
 const openedKey = (id: string, viewerId: string | null | undefined) => `${viewerId ?? ''}|${id}`
 
-/** Keeps a tapped game, so that its page stands at once. */
+/** Keeps a tapped game, so that its page can show it at once. */
 export function rememberOpenedGame(item: FeedItem, viewerId: string | null | undefined): void {
   if (item.kind !== 'game') return
   const key = openedKey(item.id, viewerId)
@@ -175,7 +175,7 @@ export type SettledGame =
   | { status: 'missing' | 'nobackend'; item?: undefined }
   | { status: 'error'; item?: undefined; error: string }
 
-/** A held game outlives a failed look-up, but not the word that it is gone. */
+/** A known game is still shown if the look-up fails, but not if the service says that it is gone. */
 export function settleSharedGame(held: FeedItem | undefined, lookup: SharedGameLookup): SettledGame {
   if (lookup.ok && lookup.item?.kind === 'game') return { status: 'ready', item: lookup.item }
   if (held && !(lookup.ok && lookup.definitive)) return { status: 'ready', item: held }

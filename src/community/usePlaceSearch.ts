@@ -4,7 +4,7 @@ import { findPlayer } from './service/location'
 
 type Radius = (typeof RADIUS_CHOICES)[number]
 
-/** To a kilometre: a search needs no more of where the player is, so no more leaves the device. */
+/** Rounds to about a kilometre: a search needs no more than that, so no exact position leaves the device. */
 const roughly = (degrees: number): number => Math.round(degrees * 100) / 100
 
 /** A search around a place, as the player has set it. */

@@ -8,8 +8,8 @@ import { type PageState, type ServicePage, servicePage } from './servicePage'
 export type OpenPage<T> = PageState<T> & Omit<ServicePage<T>, 'store'>
 
 /**
- * A page of the service, read anew for each key, which stands for all that the reading depends on, and whenever the player
- * comes back to it.
+ * A page of the service. It is loaded again whenever the player comes back to it or `key` changes, which must cover
+ * everything that `read` depends on.
  */
 export function useServicePage<T>(
   key: string | undefined,

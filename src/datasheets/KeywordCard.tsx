@@ -24,7 +24,7 @@ export interface KeywordCardProps {
   body?: ReactNode
 }
 
-/** A card with the rule of a keyword: inside a window it lies on that window, else it takes one of its own. */
+/** A card with the rule of a keyword. Inside a modal it is shown on that modal, otherwise in one of its own. */
 export function KeywordCard(props: KeywordCardProps) {
   const { entry, onClose } = props
   if (use(ModalLayerContext)) return <CardInWindow {...props} />
@@ -51,7 +51,7 @@ function CardInWindow({ entry, anchor, body, onClose }: KeywordCardProps) {
   return null
 }
 
-/** The window's back action takes the layer away without a word, so the layer tells its owner itself. */
+/** The modal's back action removes the layer without calling `onClose`, so the layer does that itself. */
 function ClosingLayer(props: KeywordCardProps) {
   const latest = useRef(props.onClose)
   latest.current = props.onClose

@@ -27,7 +27,7 @@ export interface KeywordChipProps {
   chipStyle?: StyleProp<ViewStyle>
   textStyle?: StyleProp<TextStyle>
   textColor?: string
-  /** Of the plain text. */
+  /** Text variant of a chip that is a plain box. */
   variant?: TypeVariant
   abilities?: Abilities
   /** The rule to show; null for none. Without it the keyword is looked up. */

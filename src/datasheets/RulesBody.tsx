@@ -49,9 +49,9 @@ export interface RulesBodyProps {
   color?: ColorValue
   box?: ViewStyle
   paragraph?: TextStyle
-  /** Only the first paragraph is drawn, cut to so many lines. */
+  /** Shows only the first paragraph, cut to this many lines. */
   numberOfLines?: number
-  /** Makes links of known keywords; hears of a tap with the paragraph that holds the keyword. */
+  /** Turns known keywords into links. Called on a tap, with the paragraph that holds the keyword. */
   onKeyword?: (entry: KeywordEntry, paragraph: PlatformText | null) => void
   children?: ReactNode
 }
@@ -60,7 +60,7 @@ const MARGINS = /^margin/
 const withoutMargins = (style: TextStyle | undefined): TextStyle =>
   Object.fromEntries(Object.entries(style ?? {}).filter(([key]) => !MARGINS.test(key)))
 
-/** A line without a translation has its keywords in English. */
+/** Includes the English keywords, since lines without a translation have those. */
 const translatedCapitals = remember((tg: (text: string) => string): string[] =>
   CAPS_KEYWORDS.flatMap((keyword) => [keyword, tg(keyword)]).map((keyword) => keyword.toUpperCase()),
 )

@@ -54,7 +54,7 @@ test.each<[string, unknown, string[]]>([
   expect(marked(text)).toEqual(paragraphs)
 })
 
-test('a translation is searched for the names that it has, however other languages capitalise', () => {
+test('in a translation, names are found as that language writes them', () => {
   const text = 'Alle Modelle: im Schatten des Chaos. Touches fatales\u00a0: CHAOS, VÉHICULES, véhicule'
   const translated = { labels: ['Touches fatales'], capitals: ['CHAOS', 'VÉHICULE'] }
   expect(formatRulesText(text, { translated })).toEqual([
@@ -75,7 +75,7 @@ const shape = (text: string, source?: string) => {
   return [lead.length, sections.map(({ body }) => body.length), coda.length]
 }
 
-test('sections, and what closes the whole rule', () => {
+test('closing paragraphs about the whole rule don’t belong to its last section', () => {
   expect(shape('Lead.\nFIRST PART\nOne.')).toEqual([3, [], 0])
   const rule = 'Lead.\nFIRST PART\nOne.\nSECOND PART\nTwo.\nRestrictions: once.\nAnd no more.'
   expect(shape(rule)).toEqual([1, [1, 1], 2])

@@ -11,7 +11,7 @@ export interface RulesSpan {
   heading?: true
   /** A unit or faction keyword, drawn in small capitals. */
   caps?: true
-  /** What a rule card may be found for. */
+  /** The keyword to look up for a rule card. */
   keyword?: string
 }
 
@@ -25,14 +25,14 @@ export interface KeywordRun {
 export interface FormatOptions {
   /** Names to look for in the prose. */
   names?: readonly string[]
-  /** Cuts a text into runs in a way of its own. */
+  /** Cuts a text into runs instead of looking for `names`. */
   runs?: (text: string) => KeywordRun[]
-  /** What a translation is searched for: other languages capitalise in other ways. */
+  /** Names to look for in a translation, since other languages capitalise in other ways. */
   translated?: TranslatedNames
 }
 
 export interface TranslatedNames {
-  /** Names of rules that stand before what these do: "Touches fatales". */
+  /** Names of rules that come before their text: "Touches fatales". */
   labels: readonly string[]
   /** Unit keywords, in capitals as they stand there: "FAHRZEUG", where "Fahrzeug" is a word. */
   capitals: readonly string[]
@@ -63,14 +63,14 @@ export const CAPS_KEYWORDS = [
 
 const longestFirst = (names: readonly string[]) => [...names].sort((a, b) => b.length - a.length)
 const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
-/** One of the names, for a pattern; without any, nothing. */
+/** Regex alternation of the names; never matches if there are none. */
 const oneOf = (names: readonly string[]) => longestFirst(names).map(escaped).join('|') || '(?!)'
 
 const ANY_KEYWORD = `(?:${longestFirst(CAPS_KEYWORDS).join('|').replace(/'/g, "['’]")})\\b`
 const CAPS = new RegExp(`\\b${ANY_KEYWORD}`, 'gi')
 /** "Beast Snagga Boyz" is a name, "Infantry Character" are two keywords. */
 const NAME_GOES_ON = new RegExp(`^ (?!${ANY_KEYWORD})[A-Z][a-z]`)
-/** "Shadow of Chaos" is one, too. */
+/** "Shadow of Chaos" is a name, too. */
 const NAME_BEFORE = /\b[A-Z][a-z]+ of $/
 
 const isInName = (found: string, before: string, after: string): boolean =>
@@ -98,7 +98,7 @@ const BRACKETED = String.raw`\[[^[\]\r\n]{2,60}\]`
 const ANTI = String.raw`\bAnti-[^\s\d[\]().,;:!?]{2,24}(?:\s+\d\+)?`
 const VALUE = String.raw`(?:\s+[DWK]?\d+(?:\+\d+)?)?`
 
-/** Makes the pattern for a list of names once: text after text comes with the same ones. */
+/** Caches the pattern for each list of names, since text after text comes with the same ones. */
 function patternFor(make: (names: readonly string[]) => RegExp): (names: readonly string[]) => RegExp {
   const known = new Map<string, RegExp>()
   return (names) => {
@@ -144,7 +144,7 @@ function isCapsHeading(line: string): boolean {
   )
 }
 
-/** "CHARAKTERMODELLEN" has an ending. */
+/** Keywords may have an ending, as in "CHARAKTERMODELLEN". */
 const capitalsPattern = patternFor(
   (capitals) => new RegExp(`(?<![${LETTERS}])(?:${oneOf(capitals)})(?:EN?|S)?(?![${LETTERS}])`, 'g'),
 )

@@ -5,10 +5,10 @@ import type { FormatOptions, KeywordRun } from './rulesFormat'
 /** What a rule card shows. */
 export type KeywordEntry = Pick<GlossaryEntry, 'title' | 'text'> & Partial<GlossaryEntry>
 
-/** What marks keywords in rules texts, and explains them. */
+/** Finds the keywords in rules texts, and explains them. */
 export interface KeywordSource {
   names?: () => readonly string[]
-  /** Goes before `names`. Of a translated text it also hears what it says in English. */
+  /** Used instead of `names`. For a translated text, it also gets the English one. */
   runs?: (text: string, english?: string) => KeywordRun[]
   lookup: (keyword: string) => KeywordEntry | null
 }

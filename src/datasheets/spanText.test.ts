@@ -9,7 +9,7 @@ afterEach(() => {
   installContent(null)
 })
 
-test('keywords in English prose stand in the language of their tags', () => {
+test('keywords in English prose are shown in the language of their tags', () => {
   const pack = {
     Infantry: 'Infanterie',
     'Lethal Hits': 'Tödliche Treffer',

@@ -1,7 +1,7 @@
 import { tg } from '@/i18n/content'
 import type { RulesSpan } from './rulesFormat'
 
-/** "NECRON WARRIORS" and "[LETHAL HITS]": a keyword stands in capitals, also where it is no span of its own. */
+/** "NECRON WARRIORS" and "[LETHAL HITS]": keywords are in capitals, even in a run that isn't marked as a keyword. */
 const KEYWORDS = /[A-ZÀ-ÖØ-Þ][A-ZÀ-ÖØ-Þ'’-]+(?: [A-ZÀ-ÖØ-Þ][A-ZÀ-ÖØ-Þ'’-]+)*/g
 
 const inCapitals = (text: string, game: typeof tg): string =>
@@ -22,7 +22,7 @@ export function spanText({ text, caps, keyword, bold }: RulesSpan, game = tg): s
   return open + (name === name.toUpperCase() ? local.toUpperCase() : local) + close
 }
 
-/** A rules text that stands in one piece, as on paper. Lines without a translation have that of their keywords. */
+/** A rules text as plain text, for printing. In lines without a translation, only the keywords are translated. */
 export const proseText = (text: string): string =>
   tg(text)
     .split('\n')

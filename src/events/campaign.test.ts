@@ -20,7 +20,7 @@ const eventOf = (pointsLimit: number, campaign?: object) => ({ pointsLimit, camp
 test.each([
   [1001, 5],
   [1000, 4],
-])('a game inside one alliance at %i points', (limit, points) => {
+])('at %i points, a game between two players of one alliance counts for both', (limit, points) => {
   const players = [entry('a', 'X'), entry('b', 'X'), entry('c', 'Y', true)]
   const games = [game('a', 'b', 'p1'), game('c', 'a', undefined)]
   const rows = computeCampaignStandings(
@@ -33,7 +33,7 @@ test.each([
   expect(rows[1]).toMatchObject({ alliance: 'Y', points: 0, players: 0 })
 })
 
-test('two won phases and the last one are worth the same, and nobody wins the campaign', () => {
+test('winning phases 1 and 2 is worth as much as winning phase 3, and then nobody wins the campaign', () => {
   const players = [entry('a', 'X'), entry('b', 'Y')]
   let state = campaignConfig({ alliances: ['X', 'Y'] })
   for (const [phase, result] of (['p1', 'p1', 'p2'] as const).entries()) {
@@ -53,7 +53,7 @@ test('two won phases and the last one are worth the same, and nobody wins the ca
   })
 })
 
-test('only games of the phase count, and a damaged campaign is a new one', () => {
+test('only games of the current phase count, and damaged fields of a campaign get their defaults', () => {
   const state = campaignConfig({
     alliances: 'x',
     phases: [null, { victor: 5 }],
@@ -68,7 +68,7 @@ test('only games of the phase count, and a damaged campaign is a new one', () =>
   expect(rows[0]).toMatchObject({ alliance: 'Raiders', points: 1, games: 1 })
 })
 
-test('a game that ends after its phase counts there, and may turn it', () => {
+test('a game that ends after its phase was closed still counts there, and can change its winner', () => {
   const players = [entry('a', 'X'), entry('b', 'Y')]
   const event = eventOf(1000, { alliances: ['X', 'Y'] })
   const over = game('a', 'b', 'draw')

@@ -12,7 +12,7 @@ export const CAMPAIGN_PHASES = 3
 export const STRATEGIC_POINTS = [1, 2, 3] as const
 const DEFAULT_ALLIANCES = ['Defenders', 'Invaders', 'Raiders']
 
-/** What one player's game brings, by the size of the game. */
+/** Campaign points that a player earns with one game, by the size of the game. */
 const CAMPAIGN_POINTS = [
   { name: 'Incursion', upTo: 1000, loss: 1, draw: 2, win: 3 },
   { name: 'Strike Force', upTo: 2000, loss: 1, draw: 3, win: 4 },
@@ -27,7 +27,7 @@ export interface ClosedPhase {
   victor: string | null
   points: Record<string, number>
   wins: Record<string, number>
-  /** Its games that were still being played then: once they are over, they count here. */
+  /** Games that were still being played when the phase was closed: they count here once they are over. */
   open: string[]
 }
 
@@ -44,7 +44,7 @@ const readNumbers = (value: unknown): Record<string, number> =>
 const records = (value: unknown) =>
   Array.isArray(value) ? value.map(asRecord).filter((record) => record !== undefined) : []
 
-/** The event's campaign. Another client wrote it: what is damaged in it counts as not there. */
+/** Reads the event's campaign. Another client wrote it, so damaged parts are treated as missing. */
 export function campaignConfig(value: unknown): CampaignState {
   const { alliances, phaseStartedAt, phases } = asRecord(value) ?? {}
   const named = asTexts(alliances) ?? []
@@ -94,12 +94,12 @@ function phaseGames<T extends Game>(pairings: readonly T[], { phaseStartedAt, ph
 
 export interface AllianceStanding {
   alliance: string
-  /** Of the current phase, as the wins and the games of the alliance's players. */
+  /** Points in the current phase, like the wins and the games of the alliance's players. */
   points: number
   wins: number
   games: number
   players: number
-  /** Of all closed phases. */
+  /** Strategic points from all closed phases. */
   strategic: number
 }
 
@@ -186,7 +186,7 @@ export function closePhase(
   return { ...state, phaseStartedAt: endedAt, phases: [...state.phases, closed] }
 }
 
-/** The phase with its games that ended after it. */
+/** The phase, including those of its games that ended after it was closed. */
 function withLateGames(
   phase: ClosedPhase,
   event: Pick<Event, 'league' | 'pointsLimit'>,
@@ -204,7 +204,7 @@ function withLateGames(
   return { ...phase, victor: phaseVictor(rows), points: figures(rows, 'points'), wins: figures(rows, 'wins') }
 }
 
-/** The campaign to store after that. What is stored of it stays as it was written: the service keeps closed phases. */
+/** The campaign to store after closing a phase. Earlier phases stay as written: the service rejects changes to them. */
 export function withPhaseClosed(stored: object | undefined, closed: CampaignState): object {
   const { phases } = asRecord(stored) ?? {}
   const last = closed.phases.at(-1)
@@ -255,6 +255,6 @@ export function campaignView(
   }
 }
 
-/** The experience of the force's best unit, by which its best rank goes. */
+/** Experience of the force's most experienced unit, which decides the force's best rank. */
 export const topXp = ({ units }: Pick<CrusadeSnapshot, 'units'>): number =>
   Math.max(0, ...units.map(({ xp }) => xp))

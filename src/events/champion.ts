@@ -4,13 +4,13 @@ import { pairingWinner } from './swiss'
 
 export const isCut = ({ stage }: Pick<Pairing, 'stage'>): boolean => stage === 'cut'
 
-/** The games of the bracket; none until one is drawn, and where players or teams meet otherwise. */
+/** The games of the bracket. Empty until it is drawn, and in open and team events, which have none. */
 export function bracketOf({ kind, pairing }: Pick<Event, 'kind' | 'pairing'>, pairings: readonly Pairing[]) {
   if (pairing === 'open' || teamFormatFor(kind) !== 'none') return []
   return pairing === 'elimination' ? pairings : pairings.filter(isCut)
 }
 
-/** Whether another round can come for the player: nobody comes into a drawn bracket, or back into it. */
+/** Whether the player can still be paired: once the bracket is drawn, nobody can enter it or return to it. */
 export function mayBePaired(
   event: Pick<Event, 'kind' | 'pairing'>,
   pairings: readonly Pairing[],
@@ -26,7 +26,7 @@ export function mayBePaired(
   })
 }
 
-/** The entry that has won the one game of the last round; the cut decides, or the whole event without one. */
+/** The winner of the final, the only game of the last round. The bracket is the cut, or a whole elimination. */
 export function championOf(pairings: readonly Pairing[], elimination: boolean): string | null {
   const games = elimination ? pairings : pairings.filter(isCut)
   const last = Math.max(...games.map(({ round }) => round))

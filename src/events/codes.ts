@@ -29,7 +29,7 @@ function readPayload(text: string): string | undefined {
   }
 }
 
-/** The event's code in a scanned text. A bare code may be a battle room's. */
+/** The event's code in a scanned text. Ignores a bare code, since it may belong to a battle room. */
 export function parseEventScan(scanned: string): string | null {
   const text = scanned.trim()
   const link = readLink(text)
@@ -45,7 +45,7 @@ export function parseEventCode(typed: string): string | null {
 
 // ---- Rooms ----
 
-/** The battle room of a pairing or a team match: the FNV-1a hash of its id, in the signs of codes. */
+/** Code of the battle room for a pairing or a team match: the FNV-1a hash of its id, written in the code alphabet. */
 export function pairingRoomCode(id: string): string {
   let hash = 2166136261
   for (let at = 0; at < id.length; at++) hash = Math.imul(hash ^ id.charCodeAt(at), 16777619) >>> 0

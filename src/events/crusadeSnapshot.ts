@@ -46,7 +46,7 @@ function readUnit(value: unknown): SnapshotUnit[] {
   ]
 }
 
-/** Another player's client wrote it: a damaged one counts as none. */
+/** Another player's client wrote the snapshot, so a damaged one is ignored. */
 export function readCrusadeSnapshot(value: unknown): CrusadeSnapshot | undefined {
   const snapshot = asRecord(value)
   if (snapshot?.v !== 1 || !asText(snapshot.rosterId) || !Array.isArray(snapshot.units)) return undefined

@@ -15,7 +15,7 @@ export const isFull = (
   players: readonly Pick<EventPlayer, 'dropped'>[],
 ): boolean => Boolean(maxPlayers) && activeCount(players) >= maxPlayers!
 
-/** Whoever joined once the bracket is drawn would never play. */
+/** Closed once the bracket is drawn, since anyone who joined after that would never play. */
 export const isRegistering = (event: Event, pairings: readonly Pairing[]): boolean =>
   isRunning(event) && event.registrationOpen && !bracketOf(event, pairings).length
 

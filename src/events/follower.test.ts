@@ -42,7 +42,7 @@ beforeEach(() => {
 })
 afterEach(() => vi.useRealTimers())
 
-test('a failed reading leaves the event; without one, its text shows', async () => {
+test('a failed load keeps the event that was loaded before, and without one shows the error', async () => {
   const { store, reload } = followEvent('abcdef')
   service.getEventBundle.mockImplementationOnce(failed)
   await reload()
@@ -57,7 +57,7 @@ test('a failed reading leaves the event; without one, its text shows', async () 
 test.each([
   ['the phone is woken', () => phone.wake(), 1000],
   ['half a minute has passed', () => {}, 30_000],
-])('a reading that failed after a notice is made up for once %s', async (_, act, wait) => {
+])('a reload that failed after a notice is repeated once %s', async (_, act, wait) => {
   const { store, reload, follow } = followEvent('ABCDEF')
   const stop = follow()
   await reload()
@@ -71,7 +71,7 @@ test.each([
   stop()
 })
 
-test('in a pocket neither notices nor time lead to a reading; it is made up for once the phone is woken', async () => {
+test('in the background neither notices nor the timer reload the event; that happens once the phone is woken', async () => {
   service.getEventByCode.mockImplementation(() => found({ ...event, private: true }))
   const { reload, follow } = followEvent('ABCDEF')
   const stop = follow()
@@ -99,7 +99,7 @@ test('news arrives at once on a phone whose clock has been set back', async () =
   stop()
 })
 
-test('an event whose code is gone is looked up by its id: moved, or deleted', async () => {
+test('an event that is no longer found by its code is looked up by id: it has moved, or is deleted', async () => {
   const { store, reload } = followEvent('ABCDEF')
   await reload()
   service.getEventByCode.mockImplementation(() => found(null))
@@ -111,7 +111,7 @@ test('an event whose code is gone is looked up by its id: moved, or deleted', as
   expect(service.eventCodeDeleted).not.toHaveBeenCalled()
 })
 
-test('128 notices within a second lead to three readings, the last one after the last notice', async () => {
+test('128 notices within a second lead to three reloads, the last one after the last notice', async () => {
   const { reload, follow } = followEvent('ABCDEF')
   // A reading takes a moment.
   service.getEventBundle.mockImplementation(async () => {

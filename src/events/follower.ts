@@ -14,7 +14,7 @@ export interface FollowedEvent extends EventBundle {
   loading: boolean
   /** Why the last load failed; what was loaded before stays. */
   problem?: string
-  /** The code's event was there once. */
+  /** An event with this code existed, but has been deleted. */
   deleted: boolean
   /** The event has a new code. */
   movedTo?: string
@@ -22,7 +22,7 @@ export interface FollowedEvent extends EventBundle {
 
 export interface EventFollower {
   store: StoreApi<FollowedEvent>
-  /** Reads the event again; whoever asks while it is read gets one more reading, shared by all. */
+  /** Fetches the event again. Calls during a fetch share one more fetch, which follows it. */
   reload: () => Promise<void>
   /** Keeps the event up to date until the returned function is called. */
   follow: () => () => void
@@ -37,9 +37,12 @@ const NOTHING: FollowedEvent = {
   deleted: false,
 }
 
-/** A round of pairings is written row by row, with a notice for each. */
+/** Least time between two fetches after notices: a round of pairings is written row by row, with a notice for each. */
 const REST_MS = 600
-/** Of private events those who only have the code get no notices, and one that came before a failed reading is spent. */
+/**
+ * Interval for fetching without a notice: people who only have a private event's code get none, and a notice isn't
+ * repeated if the fetch after it fails.
+ */
 const REREAD_MS = 30_000
 
 export function followEvent(code: string): EventFollower {
@@ -61,9 +64,9 @@ export function followEvent(code: string): EventFollower {
     }
     if (event.code !== code.toUpperCase()) return store.setState({ movedTo: event.code })
     knownId = event.id
-    // In one answer: all who watch a tournament read it at the same moment.
+    // One request for everything, since all who watch a tournament fetch it at the same moment.
     const bundle = await getEventBundle(event.id, event.code)
-    // Without its entries nobody can tell who is in it.
+    // Without its entries the page can't tell who takes part, so it doesn't show the event yet.
     if (bundle.error !== null && !store.getState().event)
       return store.setState({ problem: bundle.error, loading: false })
     const entries = bundle.data ?? {}
@@ -91,7 +94,7 @@ export function followEvent(code: string): EventFollower {
     return next
   }
 
-  /** In a pocket or behind other tabs nobody sees it: it is read on the return. */
+  /** Skipped in the background, where nobody sees the event: it is fetched on return. */
   const reread = () => {
     if (appActivity() !== 'background') void reload()
   }
@@ -124,7 +127,7 @@ export function followEvent(code: string): EventFollower {
         const { event, problem } = store.getState()
         if (event?.private || problem !== undefined) reread()
       }, REREAD_MS)
-      // A phone in a pocket hears no notices. Without a network none come either, which the reading that fails tells.
+      // Notices are missed in the background and offline. On losing the network, the fetch fails and tells the player.
       const ends = [onForeground(notice), onNetworkReturn(notice), onNetworkLoss(notice)]
       return () => {
         unlisten()

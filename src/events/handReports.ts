@@ -2,7 +2,7 @@ import { tr } from '@/i18n/tr'
 import { isOrganizerRow, organizerRoundNumbers } from './league'
 import type { Pairing } from './records'
 
-/** Results that players type in: whose game it is, what the report does, and what is said about it. */
+/** Results that players type in: which game they are for, what a report does, and what players are told about it. */
 
 export const HAND_SCORE_MAX = 100
 
@@ -14,13 +14,13 @@ export interface HandScores {
 
 type Game = Pick<Pairing, 'p1' | 'p2' | 'organizerRuled' | 'p1Report' | 'p2Report'>
 
-/** Nobody for a bye, and for a game of others. */
+/** Null for a bye, and for a game between other players. */
 export function opponentIn({ p1, p2 }: Pick<Pairing, 'p1' | 'p2'>, player: string): string | null {
   if (player === p1) return p2
   return player === p2 ? p1 : null
 }
 
-/** A side's report, turned to the player. */
+/** The report of the player ("mine") or the opponent ("theirs"), as seen by the player. */
 export function reportBy(game: Game, player: string, side: 'mine' | 'theirs'): HandScores | undefined {
   const first = player === game.p1
   if (!first && player !== game.p2) return undefined
@@ -34,13 +34,13 @@ export function readScore(typed: string, most = HAND_SCORE_MAX): number | undefi
   return score <= most ? score : undefined
 }
 
-/** A tracked battle holds no typing error, and neither does what both have reported alike. */
+/** Needs no correction: a tracked score has no typing errors, and neither has one that both players reported alike. */
 const isSettled = ({ disputed, battleId, p1Report, p2Report }: Pairing): boolean =>
   !disputed && Boolean(battleId || (p1Report && p2Report))
 
 /**
- * The game that a typed result is for: the newest one that the opponent has reported and the player has not, else what
- * the latest round asks for. Typed once more, that result is corrected. Any other is a new game's.
+ * The game that a typed result is for: the newest one that the opponent has reported and the player has not, else their
+ * game in the latest round, whose result can be typed again until both agree. Undefined if the result makes a new game.
  */
 export function gameToReport(
   pairings: readonly Pairing[],
@@ -66,7 +66,7 @@ export const awaitsAnswer = (game: Pairing, player: string): boolean =>
   reportBy(game, player, 'theirs') !== undefined &&
   !reportBy(game, player, 'mine')
 
-/** Changes with a new round, and with what others say of the player's games: what was told of a report is then past. */
+/** Changes with a new round, and with others' reports and rulings. What the player was told before is then outdated. */
 export const saidByOthers = (pairings: readonly Pairing[], player: string): string =>
   JSON.stringify([
     organizerRoundNumbers(pairings)[0],
@@ -77,21 +77,21 @@ export const saidByOthers = (pairings: readonly Pairing[], player: string): stri
     }),
   ])
 
-/** Whether the player's phone has reported the game as this battle of its log. The opponent's could name any. */
+/** Whether the player reported the game from this battle of their log. The opponent's report could name any battle. */
 export function isReportedAs(
   { p1, battleId, p1Report, p2Report }: Pick<Pairing, 'p1' | 'battleId' | 'p1Report' | 'p2Report'>,
   player: string,
   id: string,
 ): boolean {
   const [own, other] = player === p1 ? [p1Report, p2Report] : [p2Report, p1Report]
-  // Earlier reports name none: only the battle of whoever reported first is known.
+  // Older reports don't name their battle: the game only has the one of whoever reported first.
   const first = own && other?.battleId !== battleId ? battleId : undefined
   return id === (own?.battleId ?? first)
 }
 
 /**
- * What a report does: it makes a game, is the first on one, replaces the player's own, agrees with the opponent's,
- * contradicts it, or can't be.
+ * What a report does: it creates a game, is the first on one, replaces the player's own, agrees with the opponent's,
+ * contradicts it, or isn't allowed after the organizer's ruling.
  */
 export type ReportEffect = 'new' | 'sets' | 'corrects' | 'confirms' | 'disputes' | 'ruled'
 
@@ -125,7 +125,7 @@ export function reportHint(effect: ReportEffect | undefined, name: string, their
 
 type Scored = readonly [name: string, score: number]
 
-/** With names: players say their own score first, a list the first seat's. */
+/** Names both scores, since players state their own first and lists that of the first seat. */
 export const reportedText = (name: string, [first, v]: Scored, [second, v2]: Scored): string =>
   tr('{name} reported: {first} {v}, {second} {v2}.', { name, first, v, second, v2 })
 
@@ -136,7 +136,7 @@ export function handReportDone(effect: ReportEffect, name: string): string {
   return tr('Result reported. {name} can confirm it from the event page.', { name })
 }
 
-/** By words of the service's refusal. */
+/** Texts for the service's refusals, found by words in its message. */
 const REFUSALS: readonly [words: RegExp, text: () => string][] = [
   [/event is not active/i, () => tr('The event is not running, so results cannot be reported now.')],
   [

@@ -9,9 +9,9 @@ interface KindOfEvent {
   /** Unless the organizer chooses another. */
   pairing: PairingMethod
   teams: 'doubles' | 'teams' | 'none'
-  /** What its armies have, where that is always the same. */
+  /** Points limit, if it is the same for all events of this kind. */
   points?: number
-  /** Stands among a player's campaigns. */
+  /** Listed among a player's campaigns. */
   campaign?: true
   /** The statistics offer it even before its first game. */
   common?: true
@@ -56,7 +56,7 @@ export const pairingForKind = (kind: EventKind): PairingMethod => KINDS[kind].pa
 
 export const pointsForKind = (kind: EventKind): number | undefined => BY_NAME.get(kind)?.points
 
-/** A league is made of the games that its players log, and teams meet in rounds. */
+/** Whether the organizer chooses the pairing method. League players always log their games; teams meet in rounds. */
 export const choosesPairing = (kind: EventKind): boolean =>
   kind !== 'league' && teamFormatFor(kind) === 'none'
 

@@ -18,7 +18,7 @@ export const leagueConfig = (settings?: Settings): LeagueSettings => ({ ...DEFAU
 
 // ---- Times and days ----
 
-/** Services write times with more digits than every engine reads, or without a zone. */
+/** Parses a time from the service, which may lack a time zone or have more digits than some engines can parse. */
 function when(time: string): number {
   const zoned = /(?:z|[+-]\d{2}(?::?\d{2})?)$/i.test(time.slice(10))
   const exact = Date.parse(zoned ? time : `${time}Z`)
@@ -74,14 +74,14 @@ export function countingGames(pairings: readonly Game[], settings: Settings) {
 
 export interface LeagueStanding {
   playerId: string
-  /** Games that count, and all games. */
+  /** `played` are the games that count, `recorded` all games. */
   played: number
   recorded: number
   wins: number
   draws: number
   losses: number
   points: number
-  /** What the organizer gave or took; a part of the points. */
+  /** Points that the organizer added or deducted; already included in `points`. */
   adjusted: number
   vp: number
   winRate: number
@@ -283,7 +283,7 @@ export function currentGameFor<T extends Row & Pick<Pairing, 'status'>>(
   return open.reduce<T | undefined>((top, each) => (top && top.round >= each.round ? top : each), undefined)
 }
 
-/** A bye sits out, too. */
+/** Whether the player has no game in the latest round. A bye sits out, too. */
 export function sitsOutLatestRound(pairings: readonly Row[], player: string): boolean {
   const rounds = organizerRounds(pairings)
   const latest = organizerRoundNumbers(pairings)[0]
@@ -291,7 +291,7 @@ export function sitsOutLatestRound(pairings: readonly Row[], player: string): bo
 }
 
 export interface UnplayedRound {
-  /** The pairing's. */
+  /** Id of the pairing. */
   id: string
   round: number
   opponentId: string
@@ -303,7 +303,7 @@ export const awaitsResult = (pairing: Pairing, player: string): boolean => {
   return isMeeting(pairing, player) && !pairing.organizerRuled && (!own || pairing.disputed)
 }
 
-/** The organizer's games of the player that nobody has reported, the newest round first. A disputed one was played. */
+/** The player's unreported games in the organizer's rounds, the newest first. Disputed ones have been played. */
 export const unplayedRoundsOf = (pairings: readonly Pairing[], player: string): UnplayedRound[] =>
   organizerRounds(pairings)
     .filter((pairing) => isMeeting(pairing, player) && !pairing.result && !pairing.disputed)
@@ -316,7 +316,7 @@ export interface EventOpponent {
   eventPairingId?: string
 }
 
-/** The newest round against the opponent that is still open comes with them. */
+/** Also picks the newest round against the opponent that is still open. */
 export const pickEventOpponent = (
   opponentId: string | undefined,
   unplayed: readonly UnplayedRound[],
@@ -345,7 +345,7 @@ export function sitOutCounts(
     players
       .filter(({ dropped }) => !dropped)
       .map(({ id, joinedAt }) => {
-        // Without a time on either side the player counts as there.
+        // If either time is unknown, the player counts as having joined by then.
         const there = (start: number) => !(timeOf(joinedAt) > start)
         return [id, rounds.filter(({ start, playing }) => there(start) && !playing.has(id)).length]
       }),
@@ -360,7 +360,7 @@ export interface LeagueRoundPlan {
 
 const MOST_CANDIDATES = 12
 
-/** Who has sat out least sits out; another of them only where that spares a rematch. */
+/** One of the players who have sat out least sits out, if possible one whose absence avoids a rematch. */
 export function pairLeagueRound(
   players: readonly Entrant[],
   pairings: readonly RoundRow[],

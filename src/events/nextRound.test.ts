@@ -11,7 +11,7 @@ const bundle = (pairings: Pairing[]) =>
   ({ players, pairings, teams: [], matches: [] }) as unknown as EventBundle
 const event = (pairing: Event['pairing'], kind: Event['kind'] = 'tournament') => ({ kind, pairing }) as Event
 
-test('an elimination goes on with the winners, to one champion', () => {
+test('an elimination pairs the winners of each round until there is one champion', () => {
   const knockout = event('elimination')
   const first = planRound(knockout, bundle([]), undefined, () => 0)
   expect(first).toMatchObject({ round: 1, stage: 'cut', drawn: true })
@@ -26,7 +26,7 @@ test('an elimination goes on with the winners, to one champion', () => {
   expect(roundObstacle(knockout, bundle([...half, game(2, 'a', 'c', 'p1')]))).toBe('champion')
 })
 
-test('who leaves a drawn bracket is paired no more, and whoever would meet them next has a bye', () => {
+test('a player who leaves a drawn bracket is no longer paired, and their next opponent gets a bye', () => {
   const games = [game(1, 'a', 'b', 'p1'), game(1, 'c', 'd', 'p1'), game(1, 'e', null), game(1, 'f', null)]
   const without = (...left: string[]) => ({
     ...bundle(games),
@@ -35,7 +35,7 @@ test('who leaves a drawn bracket is paired no more, and whoever would meet them 
   const pairs = (...left: string[]) => planRound(event('elimination'), without(...left)).pairs
   expect(pairs('a')[0]).toEqual({ p1: 'c', p2: null })
   expect(pairs('c')[0]).toEqual({ p1: 'a', p2: null })
-  // Their next opponent has a bye, too.
+  // If both have left, a bye keeps their place, so the next opponent has a bye, too.
   expect(pairs('a', 'c')).toEqual([
     { p1: 'a', p2: null },
     { p1: 'e', p2: 'f' },
@@ -43,7 +43,7 @@ test('who leaves a drawn bracket is paired no more, and whoever would meet them 
   expect(championOf([...games, game(2, 'c', null)], true)).toBe('c')
 })
 
-test('a disputed result holds up the rounds that follow from it, and none of a league', () => {
+test('a disputed result holds up the next round, except in a league', () => {
   const disputed = { ...game(1, 'a', 'b', undefined, 'swiss'), disputed: true }
   expect(roundObstacle(event('swiss'), bundle([disputed]))).toBe('disputed')
   const matches = [{ id: 'm', round: 1, t1: 'x', t2: 'y', disputed: true }] as EventBundle['matches']
@@ -51,7 +51,7 @@ test('a disputed result holds up the rounds that follow from it, and none of a l
   expect(roundObstacle(event('open', 'league'), bundle([disputed]))).toBeUndefined()
 })
 
-test('a drawn bracket takes nobody in, and pairs only who is still in it', () => {
+test('once a bracket is drawn nobody can join, and only players still in it are paired', () => {
   const knockout = { ...event('elimination'), status: 'active', registrationOpen: true } as Event
   const paired = (games: Pairing[], on = knockout) =>
     players.map(({ id }) => id).filter((id) => mayBePaired(on, games, id))
@@ -96,7 +96,7 @@ test.each([
     ],
     'a',
   ],
-])('of three, %s', (_, games, bye) => {
+])('with three players, %s', (_, games, bye) => {
   const three = { ...bundle(games), players: players.slice(0, 3) } as EventBundle
   const byeOf = (draw: number) => planRound(event('swiss'), three, undefined, () => draw).pairs.at(-1)
   expect([byeOf(0), byeOf(0.9)]).toMatchObject(Array(2).fill({ p1: bye, p2: null }))
@@ -111,14 +111,14 @@ test('a match has a table for each player of the largest team, and pairs share o
   expect([tables('teams'), tables('doubles')]).toEqual([3, 1])
 })
 
-test('a pair whose players have both left is paired no more, and one without players still is', () => {
+test('a pair whose players have both left is no longer paired, but one that has no players yet is', () => {
   const left = players.map((player, at) => ({ ...player, teamId: 'xxyyz'[at], dropped: at < 2 }))
   const teams = ['x', 'y', 'z', 'named'].map((id) => ({ id }))
   const { pairs } = planRound(event('swiss', 'doubles'), { ...bundle([]), players: left, teams } as never)
   expect(new Set(pairs.flatMap(({ p1, p2 }) => [p1, p2]))).toEqual(new Set(['y', 'z', 'named', null]))
 })
 
-test('the cut takes the best who still play; in a league one sits out without a bye', () => {
+test('the cut takes the best who still play; in a league the odd player sits out without a bye', () => {
   const swiss = [game(1, 'a', 'b', 'p1', 'swiss'), game(1, 'c', 'd', 'p1', 'swiss')]
   const cut = planRound(event('swiss'), bundle(swiss), 2)
   expect(cut).toMatchObject({ round: 2, stage: 'cut', pairs: [{ p1: 'a', p2: 'c' }] })

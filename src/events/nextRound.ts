@@ -17,13 +17,13 @@ export interface RoundPlan {
   round: number
   /** Teams meet instead of players. */
   teams?: true
-  /** Of each match: one for each player of a team, while pairs share one. */
+  /** Tables for each match: one for each player of a team, or a single one for pairs. */
   tables?: number
   stage: NonNullable<Pairing['stage']>
   pairs: ProposedPairing[]
-  /** In a league; a bye would count as a game there. */
+  /** The player who sits out a league round. Not a bye, which would count as a game. */
   sitsOut?: string
-  /** Another draw may pair others. */
+  /** Whether chance plays a part, so that drawing again may give other pairs. */
   drawn: boolean
 }
 
@@ -34,11 +34,11 @@ const after = (contests: readonly { round: number }[]): number =>
 export const canStartCut = ({ kind, pairing }: Event, pairings: readonly Pairing[]): boolean =>
   pairing === 'swiss' && teamFormatFor(kind) === 'none' && pairings.length > 0 && !pairings.some(isCut)
 
-/** How many rounds were planned before a cut; 0 where their number is open, or follows from the players. */
+/** Rounds planned before the cut; 0 if the number is open or depends on the number of players. */
 export const plannedRounds = ({ pairing, rounds }: Event, pairings: readonly Pairing[]): number =>
   pairing === 'swiss' && !pairings.some(isCut) ? rounds : 0
 
-/** What a draw follows from: once it reads otherwise, the plan is out of date. */
+/** Everything that a draw depends on, as a key: once it changes, the plan is out of date. */
 export const drawnFrom = ({ players, pairings, teams, matches }: EventBundle): string =>
   JSON.stringify([
     players.map(({ id, dropped, teamId }) => [id, dropped, teamId]),
@@ -47,7 +47,7 @@ export const drawnFrom = ({ players, pairings, teams, matches }: EventBundle): s
     matches.map(({ id, result, t1Score, t2Score }) => [id, result, t1Score, t2Score]),
   ])
 
-/** `cutSize` begins the cut with as many of the best. Without pairs there is nothing to play yet, or no more. */
+/** `cutSize` starts the cut with that many of the best. No pairs: there is nothing to play yet, or nothing left. */
 export function planRound(
   event: Event,
   { players, pairings, teams, matches }: EventBundle,
@@ -58,7 +58,7 @@ export function planRound(
   if (format !== 'none') {
     const members = teamRosters(players)
     const present = teamRosters(players.filter(({ dropped }) => !dropped))
-    // One that was only named may play; for one whose players have all left nobody does.
+    // A team that has no players yet is paired, but not one whose players have all left.
     const playing = teams.map((team) =>
       members.has(team.id) && !present.has(team.id) ? { ...team, dropped: true } : team,
     )
@@ -97,7 +97,7 @@ export function roundObstacle(
 ): 'champion' | 'unfinished' | 'disputed' | undefined {
   const cut = bracketOf(event, pairings)
   if (!cut.length) {
-    // Who meets whom in a league doesn't follow from its results.
+    // League pairings don't depend on results, so a dispute doesn't hold them up.
     const followed = event.pairing === 'open' ? [] : [...matches, ...pairings]
     return followed.some(({ disputed }) => disputed) ? 'disputed' : undefined
   }

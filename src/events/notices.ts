@@ -1,7 +1,7 @@
 import { tr } from '@/i18n/tr'
 import type { EventPlayer, Pairing, TeamMatch } from './records'
 
-/** What a player has to learn of a result: that it is not agreed, or that the organizer has set it. */
+/** Tells a player that a result is disputed, or that the organizer has set it. */
 export interface ResultNotice {
   /** "ruled-contested" where the player had reported something else. */
   kind: 'disputed' | 'ruled' | 'ruled-contested'
@@ -15,7 +15,7 @@ export interface ResultNotice {
 
 type Pair = readonly [first: number | undefined, second: number | undefined]
 
-/** A contest with everything turned to one side. */
+/** A game or a match as seen from one side. */
 interface Side {
   disputed: boolean
   organizerRuled: boolean
@@ -89,7 +89,7 @@ const gameTexts = (round: number, name: string | undefined): Texts => ({
     ),
 })
 
-/** With the opponent's name the game is named by it, else by its round. */
+/** The notice names the opponent if `name` is given, else the round. */
 export function pairingNotice(pairing: Pairing, player: string, name?: string): ResultNotice | null {
   const { p1, p2, round, disputed, organizerRuled, p1Report, p2Report } = pairing
   if (player !== p1 && player !== p2) return null

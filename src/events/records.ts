@@ -5,7 +5,7 @@ import { tr } from '@/i18n/tr'
 import { type CrusadeSnapshot, readCrusadeSnapshot } from './crusadeSnapshot'
 import type { EventKind, EventStatus, PairingMethod } from './kinds'
 
-/** What organised play is made of, as the service holds it. Ids and times are the service's texts. */
+/** The records of organised play as the service stores them. Ids and times are kept as the service's strings. */
 
 /** A points limit of a league and how many weeks it holds; the last one holds to the end. */
 export interface EscalationStep {
@@ -21,7 +21,7 @@ export interface LeagueSettings {
   ranking: 'accumulate' | 'ladder'
   /** Holds the lists as they were handed in, until the event is over. */
   lockLists?: true
-  /** Days. */
+  /** Dates as "YYYY-MM-DD". */
   seasonStart?: string
   seasonEnd?: string
   escalation?: EscalationStep[]
@@ -87,7 +87,7 @@ export interface EventPlayer {
 export interface ScoreReport {
   p1: number
   p2: number
-  /** In the log of who reported, where the game was tracked. */
+  /** Id of the battle in the reporting player's log, if the game was tracked. */
   battleId?: string
 }
 
@@ -108,7 +108,7 @@ interface Contest {
   result?: SeatResult
   status: 'pending' | 'complete'
   roomCode?: string
-  /** Both sides reported, and not the same. */
+  /** Both sides have reported, with different results. */
   disputed: boolean
   organizerRuled: boolean
 }
@@ -118,7 +118,7 @@ export interface Pairing extends Contest {
   /** None for a game that its players logged themselves. */
   stage?: 'swiss' | 'cut'
   layout?: string
-  /** The entries; nobody on the second seat is a bye. */
+  /** Ids of the entries; a bye has no `p2`. */
   p1: string
   p2: string | null
   p1Score?: number
@@ -148,7 +148,7 @@ export interface EventTeam {
   id: string
   eventId: string
   name: string
-  /** An entry. */
+  /** Id of the captain's entry. */
   captainId?: string
   dropped: boolean
   createdAt: string
@@ -195,7 +195,7 @@ export interface EventInvite {
 
 // ---- From rows ----
 
-/** What organizers' and players' own clients wrote into free columns is checked field by field. */
+/** Organizers' and players' own clients write the free-form columns, so these are checked field by field. */
 
 const limit = (value: unknown): number | undefined => asWhole(value) || undefined
 const score = (value: unknown): number | undefined => (Number.isFinite(value) ? (value as number) : undefined)
@@ -254,7 +254,7 @@ export function toEvent(row: Row): Event {
   })
 }
 
-/** In the reader's language: the service calls whoever has deleted their account "Player". */
+/** Translates "Player", the name that the service gives to people who have deleted their account. */
 export const playerName = (name: string): string => (name === 'Player' ? tr('Player') : name)
 
 export function toPlayer(row: Row): EventPlayer {
@@ -262,7 +262,7 @@ export function toPlayer(row: Row): EventPlayer {
   const userId = asText(row.user_id) ?? null
   return withFields(player, {
     userId,
-    // Games against somebody who plays are stored and sent with the name as it is.
+    // Don't translate the name of somebody with an account: their games are stored and sent with it unchanged.
     name: userId === null && player.name ? playerName(player.name) : player.name,
     detachments: asTexts(row.detachments) ?? [],
     joinedAt: createdAt,

@@ -48,7 +48,7 @@ type Sides<T> = Record<'t1' | 't2', T>
 export interface RitualState {
   teamSize: number
   modules: readonly RitualModule[]
-  /** The module that is open; their number once all are over. */
+  /** Index of the current module; the number of modules once all are over. */
   moduleIndex: number
   /** What both teams have to commit next. */
   step?: RitualStep
@@ -74,7 +74,7 @@ const MODULES = new Map<number, readonly RitualModule[]>([
 export const ritualModules = (teamSize = 0): readonly RitualModule[] =>
   MODULES.get(Math.round(teamSize)) ?? []
 
-/** Of the games for which no team chooses one: each round the next. */
+/** Layout of the games for which no team chooses one. It changes with each round. */
 export const roundLayout = (round = 1): RoundLayout =>
   PAIRING_LAYOUTS[(Math.max(1, Math.trunc(round) || 1) - 1) % PAIRING_LAYOUTS.length]!
 
@@ -136,7 +136,7 @@ export function ritualState({ teamSize, teams, members, bids, round }: Ritual): 
     if (step) {
       const awaiting = { t1: !chosen('t1', step), t2: !chosen('t2', step) }
       const defending = { t1: chosen('t1', 'defender')?.[0], t2: chosen('t2', 'defender')?.[0] }
-      // The own Defender has a game already, though it is not placed yet.
+      // The team's own Defender already has a game, although it isn't placed yet.
       const others = (side: 't1' | 't2') => free(side).filter((id) => id !== defending[side])
       return state(at, { step, awaiting, defending, available: { t1: others('t1'), t2: others('t2') } })
     }

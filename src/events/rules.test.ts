@@ -87,7 +87,7 @@ describe('codes', () => {
     expect([parseEventCode(text), parseEventScan(text)]).toEqual([typed, scanned])
   })
 
-  test('links, rooms, drawn codes and guests’ codes', () => {
+  test('event links, room codes, random codes and guests’ codes have their fixed forms', () => {
     expect(pairingRoomCode('abc')).toBe('MJTR8F')
     expect([eventJoinUrl('AB2C3D'), EVENT_CREATE_URL]).toEqual([
       expect.stringMatching(/\/builder\/#\/events\/AB2C3D$/),
@@ -102,7 +102,7 @@ describe('codes', () => {
 })
 
 describe('rows', () => {
-  test('whoever has deleted their account is a player in the reader’s language, and nobody else', () => {
+  test('the name “Player” is translated for a deleted account only', () => {
     installCatalog('de', new Map([['Player', 'Spieler']]))
     const rows = [{ name: 'Player' }, { name: 'Ann' }, { name: 'Player', user_id: 'bo' }]
     const names = rows.map((row) => toPlayer(row).name)
@@ -110,7 +110,7 @@ describe('rows', () => {
     expect(names).toEqual(['Spieler', 'Ann', 'Player'])
   })
 
-  test('what organizers’ and players’ clients wrote is read field by field', () => {
+  test('damaged fields written by organizers’ and players’ clients are dropped, and the rest is kept', () => {
     const league = { maxGames: 'many', lockLists: true, winPoints: 2, escalation: [7], seasonStart: 5 }
     const row = { registration_open: null, private: false, league, campaign: 'x', max_players: null }
     expect(toEvent(row)).toEqual({ registrationOpen: true, league: { winPoints: 2, lockLists: true } })
@@ -147,7 +147,7 @@ describe('Swiss rounds', () => {
     game('B', { round: 2 }),
   ]
 
-  test('a bye is a win without points, and counts for the opponents’ strength', () => {
+  test('a bye is a win without victory points, and counts towards the opponents’ strength', () => {
     const rows = computeStandings(five, played)
     expect(
       rows.map(({ playerId, matchPoints, sos, vp, path }) => [playerId, matchPoints, sos, vp, path]),
@@ -160,7 +160,7 @@ describe('Swiss rounds', () => {
     ])
   })
 
-  test('equal random numbers give an equal round; the bye goes to the lowest who had none', () => {
+  test('the same random numbers give the same round; the bye goes to one of the lowest who had none', () => {
     const round = (seed: number) => pairSwissRound(five, played, seededRandom(seed))
     expect(round(7)).toEqual(round(7))
     const byes = Array.from({ length: 20 }, (_, seed) => round(seed).at(-1)!)
@@ -169,7 +169,7 @@ describe('Swiss rounds', () => {
     expect(pairSwissRound(five, later, seededRandom(1)).at(-1)?.p2).toBeNull()
   })
 
-  test('who has dropped out is not paired, and still counts as an opponent', () => {
+  test('a player who has dropped out is not paired, but still counts as an opponent', () => {
     const players = five.map((player) => ({ ...player, dropped: player.id === 'A' }))
     const round = pairSwissRound(players, played, seededRandom(3))
     expect(round.flatMap(({ p1, p2 }) => [p1, p2]).sort()).toEqual(['B', 'C', 'D', 'E'])
@@ -177,7 +177,7 @@ describe('Swiss rounds', () => {
     expect(pairSwissRound(entries('A'), [])).toEqual([{ p1: 'A', p2: null }])
   })
 
-  test('a rematch is proposed only where nothing else is left, and marked', () => {
+  test('a rematch is proposed only if it can’t be avoided, and is marked as one', () => {
     const met = playedSet([game('A-B'), game('C-D')])
     expect(matchAvoidingRematches([...'ABCD'], met)).toEqual({
       matched: [
@@ -196,7 +196,7 @@ describe('Swiss rounds', () => {
     expect(matchAvoidingRematches([...'ABC'], new Set()).matched).toEqual([['A', 'B']])
   })
 
-  test('a cut of six gives the two best a bye, and a drawn game holds the next round', () => {
+  test('a cut of six gives the two best a bye, and a drawn game holds up the next round', () => {
     expect(seedCutPairings([...'123456789'], 6).map(({ p1, p2 }) => `${p1}${p2 ?? ''}`)).toEqual([
       '1',
       '45',
@@ -231,14 +231,14 @@ describe('leagues', () => {
       computeLeagueStandings(entries('ABC'), games, settings, adjustments).map((row) => [row.playerId, row]),
     )
 
-  test('a third game counts for the opponent who has room', () => {
+  test('a third game counts only for the opponent who is still below the limit', () => {
     const games = [on('A-C 9:1', '03'), on('A-B 9:1', '01'), on('A-B 1:9', '02')]
     const rows = points({ maxGames: 2 }, games)
     expect(rows.A).toMatchObject({ played: 2, recorded: 3, wins: 1, losses: 1, points: 3, vp: 10 })
     expect(rows.C).toMatchObject({ played: 1, losses: 1, opponents: ['A'] })
   })
 
-  test('one game per opponent holds in either seating; the season leaves games out', () => {
+  test('the limit of games per opponent holds in either seating, and games outside the season don’t count', () => {
     const games = [on('A-B 9:1', '01'), on('B-A 9:1', '02'), on('A-C 9:1', '20')]
     const settings = { maxGamesPerOpponent: 1, seasonEnd: '2025-03-10' }
     expect(countingGames(games, settings).counted).toEqual([games[0]])
@@ -250,7 +250,7 @@ describe('leagues', () => {
     expect(countingGames([late], { seasonEnd: '2025-03-10' }).counted).toEqual([late])
   })
 
-  test('a ladder ranks by win rate and adds no adjustment; too few games have no place', () => {
+  test('a ladder ranks by win rate and ignores adjustments; players with too few games have no place', () => {
     const games = [on('A-B 9:1', '01'), on('A-B 1:9', '02'), on('B-C 9:1', '03')]
     const given = [{ playerId: 'A', points: 50 }]
     const order = (settings: object) =>
@@ -269,7 +269,7 @@ describe('leagues', () => {
     ['2025-04-06', 1000],
     ['2025-04-07', 2000],
     ['soon', 1500],
-  ])('on %s a game has %i points', (day, limit) => {
+  ])('on %s the points limit is %i', (day, limit) => {
     const escalation = [
       { points: 500, weeks: 2 },
       { points: 1000, weeks: 3 },
@@ -293,7 +293,7 @@ describe('leagues', () => {
     on('B', '08', { stage, round: 2 }),
   ]
 
-  test('a player’s game is the newest of the organizer’s; an opponent brings the open round', () => {
+  test('a player’s current game is in the newest round; choosing an opponent also picks their open round', () => {
     const logged = on('A-B', '09', { round: 9 })
     expect(currentGameFor('open', [...rounds, logged], 'A')).toBe(rounds[2])
     expect(currentGameFor('swiss', [...rounds, logged], 'A')).toBe(logged)
@@ -308,7 +308,7 @@ describe('leagues', () => {
     ])
     expect(pickEventOpponent('B', open)).toEqual({ eventOpponentId: 'B', eventPairingId: rounds[0]!.id })
     expect(pickEventOpponent('X', open).eventPairingId).toBeUndefined()
-    // Once one of the two has reported it, the next game is another one, unless it was begun before.
+    // Once one of the two has reported it, a battle only counts as this game if it began before that.
     const reported: Pairing = { ...rounds[2]!, p2Report: { p1: 1, p2: 2 }, result: 'p2' }
     const disputed: Pairing = { ...reported, result: undefined, disputed: true }
     for (const game of [reported, disputed])
@@ -317,7 +317,7 @@ describe('leagues', () => {
     expect(awaitsResult(disputed, 'A')).toBe(true)
   })
 
-  test('who has sat out least sits out; rounds before joining don’t count', () => {
+  test('the player who has sat out least sits out; rounds before joining don’t count', () => {
     const players = [...entries('ABC'), { id: 'D', dropped: false, joinedAt: '2025-03-05T00:00:00Z' }]
     expect([...sitOutCounts(players, rounds)]).toEqual([
       ['A', 0],
@@ -366,7 +366,7 @@ describe('reports', () => {
     expect(handReportRefusal('The EVENT is NOT ACTIVE.')).toMatch('not running')
   })
 
-  test('what was told of a report holds until somebody else speaks or a round begins', () => {
+  test('the message about a report stays until somebody else reports or rules, or a round begins', () => {
     const round = { stage: 'swiss', round: 1 } as const
     const before = saidByOthers([game('A-B', round)], 'A')
     const own = game('A-B', { ...round, p1Report: { p1: 60, p2: 50 }, result: 'p1' })

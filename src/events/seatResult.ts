@@ -3,17 +3,17 @@ import type { Pairing, SeatResult } from './records'
 
 export type Played<T> = T & { p2: string; result: SeatResult }
 
-/** Byes are not. */
+/** Byes don't count as played. */
 export const isPlayed = <T extends Pick<Pairing, 'p2' | 'result'>>(game: T): game is Played<T> =>
   game.p2 !== null && game.result !== undefined
 
-/** How a game ended by its scores, where a win takes so much of a lead. */
+/** The result that follows from the scores. `lead` is the smallest lead that wins. */
 export function seatResult(first: number, second: number, lead = 1): SeatResult {
   if (first - second >= lead) return 'p1'
   return second - first >= lead ? 'p2' : 'draw'
 }
 
-/** The same, as the player on that seat sees it. */
+/** The result as the player on that seat sees it. */
 export function resultAt(seat: 'p1' | 'p2', result: SeatResult): GameResult {
   if (result === 'draw') return 'draw'
   return result === seat ? 'win' : 'loss'

@@ -5,7 +5,7 @@ import { tr } from '@/i18n/tr'
 import type { EventPlayer, Pairing } from './records'
 import { resultAt } from './seatResult'
 
-/** The table of an event that pairs in the Swiss way, its next round, and the cut that follows. */
+/** Swiss events: the standings, the next round, and the cut that follows. */
 
 type Entry = Pick<EventPlayer, 'id' | 'dropped'>
 type Game = Pick<Pairing, 'round' | 'p1' | 'p2' | 'result' | 'p1Score' | 'p2Score' | 'tableNo'>
@@ -123,13 +123,13 @@ export const playedSet = (pairings: readonly Pick<Pairing, 'p1' | 'p2'>[]): Set<
 
 export interface Matching {
   matched: [string, string][]
-  /** Only where the players could not be matched anew: who meets somebody again. */
+  /** Players who meet again. Only set if a rematch could not be avoided. */
   rematchIds?: Set<string>
 }
 
 const MOST_TRIES = 200_000
 
-/** The seats of partners in a matching where nobody meets again; the earliest take the earliest. */
+/** Finds a matching without rematches, as each player's partner. Earlier players get the earliest partners. */
 function searchPartners(met: readonly (readonly boolean[])[]): number[] | undefined {
   const size = met.length
   const partner: number[] = Array(size).fill(-1)
@@ -154,7 +154,7 @@ function searchPartners(met: readonly (readonly boolean[])[]): number[] | undefi
 
 export function matchAvoidingRematches(ids: readonly string[], played: ReadonlySet<string>): Matching {
   const met = ids.map((a) => ids.map((b) => played.has(pairKey(a, b))))
-  // Where somebody has met everybody, no search finds a partner for them.
+  // Don't search if there can't be a solution: the number is odd, or somebody has already met everybody.
   const hopeless = ids.length % 2 === 1 || met.some((row, at) => row.every((seen, to) => seen || to === at))
   const partners = hopeless ? undefined : searchPartners(met)
   if (partners)
@@ -191,7 +191,7 @@ function comparePaths(a: string, b: string): number {
   return 0
 }
 
-/** What decides whom an entrant meets: first the points, then the rank among those with as many. */
+/** What decides whom an entrant meets: first the points, then the rank among entrants with equal points. */
 export interface Seeding<Rank> {
   points: number
   rank: Rank
@@ -200,13 +200,13 @@ export interface Seeding<Rank> {
 
 interface Seating<Rank> {
   active: readonly string[]
-  /** Nothing before any game was scored: then all is drawn. */
+  /** Undefined until a game has been scored: the round is then completely random. */
   seedingOf?: (id: string) => Seeding<Rank>
   better: (a: Rank, b: Rank) => number
   random: Random
 }
 
-/** Who gets the bye and in which order the others look for opponents. All that is random is drawn in this order. */
+/** Decides who gets the bye and in which order the others are matched. Random numbers are drawn in this order. */
 function seatEntrants<Rank>(
   { active, seedingOf, better, random }: Seating<Rank>,
   played: ReadonlySet<string>,
@@ -228,7 +228,7 @@ function seatEntrants<Rank>(
     const [one = '', other = ''] = active.filter((each) => each !== id)
     return !played.has(pairKey(one, other))
   }
-  // Of three, each sits out once, and who does so decides who meets.
+  // With three entrants, whoever gets the bye decides which two meet: avoid a rematch.
   const candidates =
     active.length === 3
       ? lowestOf(preferring(preferring(active, isFresh), othersMeetAnew))
@@ -242,7 +242,7 @@ function seatEntrants<Rank>(
   return { order, bye }
 }
 
-/** Entrants of like results meet, and nobody twice where that can be helped. The bye comes last. */
+/** Pairs entrants with similar results, and avoids rematches if possible. The bye comes last. */
 export function pairSeated<Rank>(seating: Seating<Rank>, played: ReadonlySet<string>): ProposedPairing[] {
   const { order, bye } = seatEntrants(seating, played)
   const round = proposed(matchAvoidingRematches(order, played))
@@ -304,8 +304,8 @@ export function pairingWinner({ p1, p2, result }: Pick<Pairing, 'p1' | 'p2' | 'r
 const NO_TABLE = 99
 
 /**
- * Nothing after the final, and nothing before every game of the latest round has a winner. Who would meet somebody that has
- * left has a bye.
+ * Empty after the final, and until every game of the latest round has a winner. A player whose next opponent has left
+ * gets a bye.
  */
 export function pairNextCutRound(
   pairings: readonly Pick<Pairing, 'round' | 'p1' | 'p2' | 'result' | 'tableNo'>[],

@@ -25,14 +25,17 @@ test.each([
   [5, 50, 55, 'draw', 2, 2],
   [2, 50, 54, 'p2', 1, 3],
   [9, 61, 50, 'draw', 2, 2],
-])('a match of teams of %s: %s to %s', (size, first, second, result, t1Tp, t2Tp) => {
-  expect(teamMatchOutcome(first, second, size)).toEqual({ result, t1Tp, t2Tp })
-})
+])(
+  'a match between teams of %s at %s to %s is decided by the lead that teams of this size need',
+  (size, first, second, result, t1Tp, t2Tp) => {
+    expect(teamMatchOutcome(first, second, size)).toEqual({ result, t1Tp, t2Tp })
+  },
+)
 
 const team = (id: string, dropped = false) => ({ id, dropped })
 const member = (id: string, teamId?: string) => ({ id, teamId })
 
-test('a team’s match is the one to play; a bye is over with its round', () => {
+test('a team’s current match is the one that it still has to play; a bye is over with its round', () => {
   const bye = { round: 1, t1: 'a', t2: null, status: 'pending' as const }
   const second = { round: 2, t1: 'b', t2: 'a', status: 'complete' as const }
   expect(currentMatchOf([bye], 'a')).toBe(bye)
@@ -70,7 +73,7 @@ test('the table counts byes, stored points and the members’ games', () => {
     ['b', 0, 1, 13, 1],
     ['d', 0, 0, 0, 0],
   ])
-  // Only team d of the last group had no bye yet, and a and b have met.
+  // Five teams leave one with a bye, and a and b have already met.
   const next = pairTeamRound([...teams, team('e')], matches, games, rosters, () => 0)
   expect(next).toHaveLength(3)
   expect(next.at(-1)).toMatchObject({ p2: null })
@@ -92,7 +95,7 @@ test.each([
     result,
     matchId: '1',
   }))
-  // Whoever has changed the team since won them for the former one.
+  // Both players have changed teams since, and won these points for their former teams.
   const rosters = teamRosters([member('a1', 'b'), member('b1', 'b')])
   const table = computeTeamStandings([team('a'), team('b')], [match], games, rosters, ofPairs)
   expect(table.map((row) => row.battlePoints)).toEqual(points)
@@ -102,7 +105,7 @@ test.each([
 
 const names = (side: string, size: number) => Array.from({ length: size }, (_, at) => `${side}${at + 1}`)
 
-/** Both teams make the same choices, by the places of their members. */
+/** Both teams make the same choices, given as positions in their lists of members. */
 function ritual(size: number, modules: [defender: number, attackers: [number, number]][], round = 1) {
   const members = { t1: names('a', size), t2: names('b', size) }
   const bids = modules.flatMap(([defender, attackers], moduleIndex) =>
@@ -140,10 +143,10 @@ test('five players: a skirmish, then the main module, and each plays once', () =
   ])
 })
 
-test('of four players the last two play the champion’s game, on the round’s layout', () => {
+test('in teams of four, the last two players meet in the champion’s game, on the round’s layout', () => {
   expect([1, 2, 3, 4].map(roundLayout)).toEqual(['A', 'B', 'C', 'A'])
   expect(played(ritualState(ritual(4, [[1, [2, 3]]], 4)))).toContain('champion a4 b4 A')
-  // Somebody fell out: nobody can be the champion.
+  // One team has lost a player, so nobody can play the champion's game.
   const short = { ...ritual(4, [[1, [2, 3]]]), members: { t1: names('a', 3), t2: names('b', 4) } }
   const state = ritualState(short)
   expect(state).toMatchObject({ complete: false, moduleIndex: 1 })
@@ -204,6 +207,6 @@ test.each([
       'P1 and P2 and P3 share orks. Only one member may use a given faction keyword unless an ally rule changes it.',
     ],
   ],
-])('a line-up where %s', (_, members, messages) => {
+])('the check of a line-up finds its problems: %s', (_, members, messages) => {
   expect(validateTeamMuster(members, TAKE).map(({ message }) => message)).toEqual(messages)
 })

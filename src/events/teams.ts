@@ -154,7 +154,7 @@ function note(row: TeamStanding, outcome: GameResult, points = TP[outcome]): voi
 
 type Team = Pick<EventTeam, 'id' | 'dropped'>
 
-/** A match counts by its games once all are played, else by its score. Where pairs meet, that is a game's. */
+/** Battle points come from a match's games once all are played, else from its score (`ofPairs`: a single game's). */
 export function computeTeamStandings(
   teams: readonly Team[],
   matches: readonly Match[],
@@ -187,7 +187,7 @@ export function computeTeamStandings(
     second.battlePoints += theirs
   }
   const teamOf = new Map([...rosters].flatMap(([team, members]) => members.map((id) => [id, team])))
-  // A game counts for the team that it was played for, whatever its player has joined since.
+  // A game counts for the team that it was played for, even if the player has changed teams since.
   const rowOf = ({ matchId }: Game, side: 't1' | 't2', player: string) =>
     rows.get(matchOf.get(matchId)?.[side] ?? teamOf.get(player) ?? '')
   for (const game of pairings.filter(isPlayed)) {
@@ -211,7 +211,7 @@ export function computeTeamStandings(
   )
 }
 
-/** Teams of like results meet. The bye comes last. */
+/** Pairs teams with similar results. The bye comes last. */
 export function pairTeamRound(
   teams: readonly Team[],
   matches: readonly Match[],

@@ -120,7 +120,7 @@ test('a rule is translated sentence by sentence, or not at all', () => {
   expect(tg('An INTERCESSOR leads it.')).toBe('Eine INTERCESSOR-Einheit führt sie an.')
 })
 
-test('French separates a label from its colon', () => {
+test('in French, there is a space between a label and its colon', () => {
   install('fr')
   expect(tg('WHEN: Warlord')).toBe('WANN\u00a0: Kriegsherr')
 })
@@ -137,13 +137,13 @@ describe('Polish interface, English game data', () => {
     installDataLanguage('en', new Map())
   })
 
-  test('a game name that equals an interface word stays English', () => {
+  test('a game name that is also an interface word stays in English', () => {
     installContent(null, { index: pack })
     expect([tg('Warlord'), tg('sergeant'), tg('Lists')]).toEqual(['Warlord', 'sergeant', 'Listen'])
     expect(shownName('Warlord')).toBeNull()
   })
 
-  test('without an index the interface word serves', () => {
+  test('without an index, the interface’s translation of a word is used', () => {
     installContent(null)
     expect(tg('Warlord')).toBe('Feldherr')
   })
@@ -165,18 +165,18 @@ test.each([
   ['Anhaltende Treffer 2W6+3', 'Sustained Hits 2D6+3'],
   ['Anhaltende Treffer 2', 'Sustained Hits 2'],
   [' Unbekannt 2 ', ' Unbekannt 2 '],
-])('the keyword %s in English', (printed, english) => {
+])('the keyword %s is turned back into English if it is known', (printed, english) => {
   expect(keywordEnglish(printed)).toBe(english)
 })
 
-test('a name in a pack that is not installed', () => {
+test('a name can be looked up in a pack that is not installed', () => {
   expect(nameInPack(pack, 'Warlord (Codex)')).toBe('Kriegsherr (Codex)')
   expect(nameInPack({}, 'Lists', interfaceTexts)).toBe('Listen')
   expect(nameInPack({}, 'Nobody', interfaceTexts)).toBeNull()
   expect(contentParts('Plain name')).toBeNull()
 })
 
-test('who shows texts hears of what comes late if it changes one of these', () => {
+test('listeners are notified of late texts only if these change something that was already shown', () => {
   const redraw = vi.fn()
   onTestFinished(onTextsChanged(redraw))
   const rules = (english: string, local: string) => ({ t: { [contentKey(english)]: local } })

@@ -8,9 +8,9 @@ import { colonOf, diceOf, type TranslationCatalog } from './tr'
 export interface ContentPack {
   /** Content key → translation. */
   t?: Readonly<Record<string, string>>
-  /** Folded key → content key. */
+  /** Key of the name in lower case → content key. */
   f?: Readonly<Record<string, string>>
-  /** Folded keys of unit and model names, which may stay in English. */
+  /** Keys of unit and model names in lower case. These names may stay in English. */
   n?: readonly string[]
   /** Content keys of texts that stay in English. */
   u?: readonly string[]
@@ -51,7 +51,7 @@ function cyrb53(text: string): number {
   return (h2 & 0x1fffff) * 0x100000000 + (h1 >>> 0)
 }
 
-/** Names are also found when written in another case; sentences are not. */
+/** Whether a text is a name, which is also found if written in another case. Sentences are not. */
 export function isFoldableName(text: string): boolean {
   return text.length <= 60 && !/[\n\r]/.test(text) && !/[.:;]$/.test(text.trim())
 }
@@ -99,9 +99,10 @@ function lookupContent(text: string): string | null {
   if (keptInEnglish(text)) return null
   const translation = lookupIn(content.pack, text)
   if (!translation || text.includes('\n')) return translation
-  // Long names are printed on two lines; a name shown in one line stays in one.
+  // Long names are translated in two lines, as they are printed; a name shown on one line stays on one.
   const line = translation.replace(/[ \t\r]*\n\s*/g, ' ')
-  // "<Howling Banshees>", "<BLOOD CLAWS>": a unit in a sentence is called as the player reads its name.
+  // A unit's name in a sentence is marked: "<Howling Banshees>", "<BLOOD CLAWS>". It is shown as the player reads it
+  // elsewhere.
   return line.replace(/<([^<>]+)>/g, (_, name: string) => inItsCase(name, tg(name)))
 }
 
@@ -224,7 +225,7 @@ const eachOf = (names: string): string => names.split(', ').map(tg).join(', ')
 function sentencedText(text: string): string | null {
   if (text.includes('\n') || !/[.!?:]$/.test(text)) return null
   const sentences = sentencesOf(text).map(({ label, text: sentence }) => {
-    // What stands in capitals alone is a name or a value.
+    // A text in capitals only is a name or a value, and stays as it is.
     const local = lookupContent(sentence) ?? (/[a-z]{2}/.test(sentence) ? null : sentence)
     return label && local ? `${localLabel(label)}${colonOf(installed.dataLanguage)} ${local}` : local
   })
@@ -234,15 +235,15 @@ function sentencedText(text: string): string | null {
 /** The name before a sentence; one that also names something else has an entry of its own: "label::Strike". */
 const localLabel = (label: string) => inItsCase(label, entryApart('label', label) ?? tgRule(label))
 
-/** "DEATHLY TERROR (Aura)": what stands in capitals, but for its parentheses, does so in any language. */
+/** Puts a translation in capitals, except for its parentheses, if the English text is: "DEATHLY TERROR (Aura)". */
 function inItsCase(english: string, local: string): string {
   const [name = ''] = english.split('(', 1)
   return name === name.toUpperCase() ? local.replace(/^[^(]+/, (start) => start.toUpperCase()) : local
 }
 
 /**
- * The names that stand in a rules text before what they do, as its translation has them: "Touches fatales". A line
- * without one has them in English.
+ * The names that introduce what a rules text says, as in "Lethal Hits: …", each in English and translated. Both are
+ * needed, since lines without a translation stay in English.
  */
 export const translatedLabels = (text: string): string[] =>
   text
@@ -257,15 +258,15 @@ function linedText(text: string): string | null {
 }
 
 /**
- * A rule's name; sources print those in any case, so an untranslated one is title-cased. One that means something else
- * as the name of a unit or of a battle size has an entry of its own: "rule::Overlord".
+ * A rule's name. Sources print names in any case, so an untranslated one is title-cased. If it means something else as
+ * the name of a unit or of a battle size, it has an entry of its own: "rule::Overlord".
  */
 export function tgRule(name: string): string {
   const apart = entryApart('rule', name)
   if (apart) return apart
   const shown = tg(name)
   if (shown !== name) return shown
-  // What kind of rule it is, is told also where its name stays English: "Visions (Aura, Psychic)".
+  // The kind of rule is translated even if the name stays in English: "Visions (Aura, Psychic)".
   return ruleTitle(name).replace(/(?<= \()[^()]+(?=\)$)/, eachOf)
 }
 
@@ -273,8 +274,8 @@ export function tgRule(name: string): string {
 export const tgModel = (name: string): string => entryApart('model', name) ?? tg(name)
 
 /**
- * A name, figure or text of the Horus Heresy. Its names are printed in English only, and stay so; those that the app
- * gives have entries of their own: "hh3::Glancing Hit". What ends like a sentence is a text.
+ * A name, figure or text of the Horus Heresy. Its names are printed only in English, and stay so; those given by the
+ * app have entries of their own: "hh3::Glancing Hit". A line that ends like a sentence is translated as a text.
  */
 export const tgHeresy = (text: string): string =>
   eachLine(
@@ -292,7 +293,7 @@ export const unitNamesTranslated = (): boolean => content.hasNames
 
 export interface ContentOptions {
   englishNames?: boolean
-  /** With English data in a translated app: the app language's pack, which tells what is game content. */
+  /** For English data in a translated app: the pack of the app's language, by which game texts are recognised. */
   index?: ContentPack | null
 }
 
@@ -306,17 +307,20 @@ export function installContent(pack: ContentPack | null, options: ContentOptions
   installed.gameTexts.clear()
 }
 
-/** Adds what rules say: a pack of its own, which comes after the start. */
+/** Adds the texts of rules, which are a separate pack and arrive after the start. */
 export function installRules(pack: ContentPack | null): void {
   content.pack = { ...content.pack, rules: pack?.t }
   installed.gameTexts.clear()
 }
 
 const textsChanged = createSignal()
-/** Tells who has drawn or remembered texts that some of them are in the reader's language only now. */
+/**
+ * Notifies whoever shows or remembers texts that some of them have changed, since they arrived late in the reader's
+ * language.
+ */
 export const onTextsChanged = textsChanged.on
 
-/** Installs what comes after the start. Nobody hears of it who was only shown what stays as it is. */
+/** Installs what arrives after the start. Listeners are notified only if that changes a text that was already shown. */
 export function installLate(install: () => void): void {
   const shown = [...installed.gameTexts]
   install()
@@ -332,7 +336,7 @@ function gameTextIndex({ t = {}, f = {} }: ContentPack): (text: string) => boole
   }
 }
 
-/** A name in the language of a pack that need not be the installed one. */
+/** Translates a name with a pack that needn't be the installed one. */
 export function nameInPack(
   pack: ContentPack,
   name: string,
@@ -342,7 +346,7 @@ export function nameInPack(
   return lookup(name) ?? fromParts(name, lookup) ?? plainEntry(catalog, name)
 }
 
-/** The translation of a name, whether or not the player reads names in English; null with English data. */
+/** The translation of a name, even if the player reads names in English; null with English data. */
 export function shownName(name: string): string | null {
   return installed.dataLanguage === 'en' ? null : nameInPack(content.pack, name, installed.catalog)
 }

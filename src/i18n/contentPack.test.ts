@@ -55,7 +55,7 @@ test('a first start downloads, checks and keeps the pack; the next one needs no 
   expect(await loadContentPack('de')).toEqual(JSON.parse(old))
 })
 
-test('what a change of language has fetched ahead needs no network: names and rules', async () => {
+test('names and rules that were fetched before a change of language need no network afterwards', async () => {
   serve(old, hashOf(old))
   expect(await prefetchContentPack('de')).toBe(true)
   served = {}
@@ -65,7 +65,7 @@ test('what a change of language has fetched ahead needs no network: names and ru
   )
 })
 
-test('a newer pack is fetched behind the cached one and serves the next start', async () => {
+test('a newer pack is downloaded in the background and used from the next start on', async () => {
   serve(old, hashOf(old))
   await prefetchContentPack('de')
   serve(fresh, hashOf(fresh))
@@ -91,7 +91,7 @@ test.each([
   expect([files.has(PACK), files.has(META)]).toEqual([false, false])
 })
 
-test('who reads a list in another language waits 4000 ms at most for a service that never answers', async () => {
+test('reading a list in another language waits at most 4000 ms for a service that never answers', async () => {
   vi.useFakeTimers()
   served = { '/i18n/manifest.json': new Promise(() => {}) }
   const settled = vi.fn()
@@ -102,7 +102,7 @@ test('who reads a list in another language waits 4000 ms at most for a service t
   expect(settled).toHaveBeenCalledWith(null)
 })
 
-test('where the service never answers, rules can be asked for again', async () => {
+test('if the service never answers, a request for rules fails in the end, so that it can be repeated', async () => {
   vi.useFakeTimers()
   served = { '/i18n/manifest.json': new Promise(() => {}) }
   const lost = expect(fetchRules('de')).rejects.toThrow()
@@ -110,7 +110,7 @@ test('where the service never answers, rules can be asked for again', async () =
   await lost
 })
 
-test('a download that outlives its limit serves the next start', async () => {
+test('a download that takes longer than its limit is used by the next start', async () => {
   vi.useFakeTimers()
   let finish = (_: string) => {}
   serve(new Promise((resolve) => (finish = resolve)), hashOf(old))

@@ -2,7 +2,7 @@ import { fetchPack, isPackEntry, isSamePack, type PackEntry, type PackFiles, rea
 import { webService } from '@/platform/webService'
 import type { ContentPack } from './content'
 
-/** How long somebody waits for each of the two; a download without a limit takes as long as it takes. */
+/** How long to wait for the manifest and for the download. Without a limit, a download may take any time. */
 interface Patience {
   manifestMs: number
   downloadMs?: number
@@ -50,13 +50,15 @@ function download(language: string, entry: PackEntry): Promise<ContentPack> {
   return started
 }
 
-/** Looks for a newer pack; it serves from the next start on. */
+/** Looks for a newer pack, which is used from the next start on. */
 async function refresh(language: string, cached: { sha256: string }): Promise<void> {
   const entry = await fetchEntry(language)
   if (entry && !isSamePack(entry, cached)) await download(language, entry)
 }
 
-/** From the device, else from the web service, which `onAsking` hears of; null where that has none. */
+/**
+ * Gets a pack from the device, or else from the web service, after calling `onAsking`; null if the service has none.
+ */
 async function getPack(
   name: string,
   { manifestMs, downloadMs }: Patience,
@@ -77,12 +79,12 @@ export const loadContentPack = async (language: string): Promise<ContentPack | n
   language === 'en' ? null : getPack(language, WAITED_FOR).catch(() => null)
 
 /**
- * What rules say is a pack of its own: most of the texts, and the first screen shows none of them. Both find a text by its
- * English words, so one may be newer than the other until the next start.
+ * The texts of rules are a separate pack: they are most of the texts, and the first screen shows none of them. Both
+ * packs find a text by its English words, so one may be newer than the other until the next start.
  */
 const rulesOf = (language: string) => `${language}-rules`
 
-/** For the app as it runs. These reject when a pack cannot be had now, and give null where there is none. */
+/** For the running app. These reject if a pack can't be had now, and resolve to null if there is none. */
 export const fetchNames = (language: string, onAsking?: () => void) => getPack(language, MEANWHILE, onAsking)
 export const fetchRules = (language: string, onAsking?: () => void) =>
   getPack(rulesOf(language), MEANWHILE, onAsking)

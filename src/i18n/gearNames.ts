@@ -1,15 +1,15 @@
 import { tg } from './content'
 import { dataLanguage, type Lang } from './tr'
 
-/** Stands before the last of several names. */
+/** The word before the last of several names. */
 export const AND: Record<Lang, string> = { en: 'and', de: 'und', fr: 'et', es: 'y', it: 'e', pl: 'i' }
 
-/** Stands before what somebody has. */
+/** The word before what somebody has. */
 export const WITH: Record<Lang, string> = { en: 'with', de: 'mit', fr: 'avec', es: 'con', it: 'con', pl: 'z' }
 
 /**
- * Wargear of several pieces, such as "Bolt pistol and power fist" or "2 lascannon", that has no name of its own in a
- * language: by the names of those pieces that have one.
+ * Translates wargear of several pieces, such as "Bolt pistol and power fist" or "2 lascannon", that has no name of its
+ * own in a language: each piece with a known name is translated.
  */
 export function joinedGear(
   name: string,
@@ -35,7 +35,7 @@ function severalOf(piece: string, nameOf: (part: string) => string | null | unde
   return name ? count + name : undefined
 }
 
-/** "Genestealer claws and talons" are one weapon, which stays as its datasheet has it. */
+/** "Genestealer claws and talons" are a single weapon, which keeps the name from its datasheet. */
 const ONE_WEAPON = /\s(?:beak|claws|fangs) and talons$/i
 
 /** Wargear in the language of the game data: "2× Bolt pistol and power fist". */
@@ -52,6 +52,6 @@ export function gearShown(text: string): string {
   return joined === undefined ? text : count + joined
 }
 
-/** What a unit carries, in a text that parts no number from its weapon where it wraps. */
+/** A unit's gear as one line. Non-breaking spaces keep each number with its weapon. */
 export const gearLine = (gear: readonly string[]): string =>
   gear.map((piece) => gearShown(piece).replace(/^(\d+×) /, '$1\u00a0')).join('\u00a0· ')

@@ -37,19 +37,19 @@ test.each([
     'against targets with the MONSTER keyword.',
   ],
   ['Lance (NON-VEHICLE)', 'Lance (NON-VEHICLE)', 'against targets with the NON-VEHICLE keyword.'],
-])('the keyword %s', (printed, title, text) => {
+])('the glossary explains the keyword %s', (printed, title, text) => {
   const entry = lookupKeyword(printed)
   expect(entry?.title).toBe(title)
   expect(entry?.text).toContain(text)
 })
 
-test('an entry that stands alone shows no placeholder', () => {
+test('an entry shown by itself contains no placeholder', () => {
   const shown = allGlossaryEntries().map(({ title, text }) => withLetters(`${title}: ${text}`))
   expect(shown.filter((text) => /[{}]/.test(text))).toEqual([])
   expect(shown.slice(0, 2).join()).toContain('Anti-X Y+: Against a unit with the X keyword')
 })
 
-test('words that only look like keywords', () => {
+test('words that only look like keywords have no entry', () => {
   expect(['Antigrav', 'constructor', '', undefined].map(hasKeywordRules)).toEqual([
     false,
     false,
@@ -59,7 +59,7 @@ test('words that only look like keywords', () => {
   expect(glossaryKey('ANTI-VEHICLE 5+')).toBe('anti')
 })
 
-test('a German sheet: the keyword is found and its target named in German', () => {
+test('on a German sheet, a keyword is found and its target is named in German', () => {
   installCatalog('de', new Map())
   const t = { Infantry: 'Infanterie', 'Anti-{KW} {Y}': 'Anti-{KW} {Y} (DE)', Heavy: 'Schwer' }
   installContent({
@@ -72,7 +72,7 @@ test('a German sheet: the keyword is found and its target named in German', () =
   expect(lookupKeyword('Lance (INFANTRY/SWARM)')?.title).toBe('Lance (INFANTERIE/SWARM)')
 })
 
-test('a keyword without an entry is explained by the unit', () => {
+test('a keyword without an entry is explained by the unit’s abilities', () => {
   const abilities = [
     { name: 'Oath of Moments', description: '' },
     { name: 'Oath of Moment', description: 'Pick a unit.' },
@@ -93,7 +93,7 @@ test('a keyword without an entry is explained by the unit', () => {
   expect(lookupKeywordOrAbility('SHOCK')).toBeNull()
 })
 
-test('the table', () => {
+test('the table has 29 entries, sorted by title', () => {
   const titles = allGlossaryEntries().map((entry) => entry.title)
   expect([GLOSSARY_COUNT, titles[0], titles.at(-1)]).toEqual([29, 'Aircraft', 'Twin-linked'])
   expect(glossaryNames()).toHaveLength(28)

@@ -33,7 +33,7 @@ export function keywordQualifier(text: string): Qualifier | null {
 const withoutBrackets = (text: string) => text.replace(/[[\]]/g, ' ')
 const unqualified = (text: string) => text.replace(IN_PARENTHESES, '').replace(AFTER_COLON, '')
 
-/** One key for every way in which a keyword is printed, without its value. */
+/** The key of a keyword: the same for every way in which it is printed, and without its value. */
 export function glossaryKey(text: string | null | undefined): string {
   const key = unqualified(withoutBrackets(text ?? ''))
     .toLowerCase()
@@ -181,7 +181,7 @@ function withQualifier(entry: GlossaryEntry, printed: string): GlossaryEntry {
   return { ...entry, title: `${entry.title} (${targets})`, text: `${entry.text}\n${sentence}` }
 }
 
-/** What a keyword means, as printed on a datasheet in English or in the language of the game data. */
+/** The entry for a keyword, as printed on a datasheet in English or in the language of the game data. */
 export function lookupKeyword(text: string | null | undefined): GlossaryEntry | null {
   if (!text) return null
   const english = keywordEnglish(withoutBrackets(text).trim())
@@ -231,7 +231,7 @@ export function lookupAbility(
   )
 }
 
-/** A term that an ability explains on the way: "([SHOCK]: hits cause panic)". */
+/** A term that an ability explains in passing: "([SHOCK]: hits cause panic)". */
 function inlineDefinition(printed: string, key: string, abilities: readonly Ability[]): GlossaryEntry | null {
   for (const { description = '' } of abilities) {
     for (const [, name = '', definition = ''] of description.matchAll(/\(\[([^\]]+)\]:\s*([^)]+)\)/g)) {
@@ -260,7 +260,7 @@ export function allGlossaryEntries(): GlossaryEntry[] {
   return [...GLOSSARY.values()].sort((a, b) => a.title.localeCompare(b.title))
 }
 
-/** A translated text of an entry where no card prints its values: "Melta X", "Anti-X Y+". */
+/** An entry's translated text, with letters for the values that only a card prints: "Melta X", "Anti-X Y+". */
 export const withLetters = (text: string, x = 'X'): string =>
   text.replaceAll('{X}', x).replaceAll('{KW}', 'X').replaceAll('{Y}', 'Y+')
 

@@ -15,7 +15,7 @@ test.each<[Lang, string[], string, string]>([
   ],
   ['it', ['1 punto', '1 unità', '1 problema', '3 punti distaccamento'], 'Potenziamento:', "Forza d'attacco"],
   ['pl', ['1 punkt', '1 jednostka', '1 problem', '3 DP'], 'Ulepszenie:', 'Siły uderzeniowe'],
-])('the list voice of %s', (language, counts, label, size) => {
+])('a list text in %s has the right counts and words', (language, counts, label, size) => {
   installCatalog(language, new Map([['King of the Colosseum', 'tg']]))
   const voice = listVoice(true)
   expect([
@@ -32,7 +32,7 @@ test.each<[Lang, string[], string, string]>([
   expect(listVoice().count('points', 2000)).toBe('2000 points')
 })
 
-test('Polish and French counts', () => {
+test('Polish and French counts have the right plural forms', () => {
   installCatalog('pl', new Map())
   expect([1, 2, 5, 12, 22, 112].map((n) => listVoice(true).count('points', n))).toEqual([
     '1 punkt',

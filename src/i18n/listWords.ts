@@ -4,7 +4,7 @@ import { colonOf, dataLanguage, type Lang, type PluralForms, pluralCategory } fr
 
 export type ListLang = Exclude<Lang, 'en'>
 
-/** In the order in which the language of a pasted list is tried. */
+/** The languages that a pasted list may have, in the order in which they are tried. */
 export const LIST_LANGS: readonly ListLang[] = ['de', 'fr', 'es', 'it', 'pl']
 
 export type ListCount = 'points' | 'Detachment Points' | 'issues' | 'units'
@@ -16,7 +16,7 @@ const ENGLISH_COUNTS: Record<ListCount, PluralForms> = {
   units: { one: '{n} units', other: '{n} units' },
 }
 
-/** The fixed words of list texts, by their English word. Lists written by others are read by them too. */
+/** The fixed words of list texts, by their English word. They are also used to read lists written by others. */
 export const LIST_WORDS = {
   de: {
     Faction: 'Fraktion',
@@ -278,7 +278,10 @@ export const LIST_WORD_ALIASES: Partial<Record<ListLang, Aliases>> = {
   },
 }
 
-/** The dispositions that differ from the English ones. They may be all that tells the language of a short list. */
+/**
+ * The dispositions whose names differ from the English ones. In a short list, they may be all that reveals its
+ * language.
+ */
 export const LIST_DISPOSITIONS: Partial<Record<ListLang, readonly string[]>> = {
   de: ['Einnehmen und halten', 'Lösche den Feind aus', 'Auskundschaften', 'Prioritätsziele', 'Störangriff'],
   fr: ['Prendre et Tenir', 'Éliminez l’Adversaire', 'Atouts Prioritaires', 'Perturbation'],
@@ -293,7 +296,7 @@ const SIZES: readonly string[] = [
   'Onslaught',
 ] satisfies ListWord[]
 
-/** What a list text needs of one language. */
+/** The words and names with which a list text is written in one language. */
 export interface ListVoice {
   lang: Lang
   word: (key: ListWord) => string
@@ -314,7 +317,7 @@ const ENGLISH: ListVoice = {
   gear: (englishName) => englishName,
 }
 
-/** English, or the language of the game data. */
+/** The voice for list texts in English, or in the language of the game data. */
 export function listVoice(localized = false): ListVoice {
   const lang = dataLanguage()
   if (!localized || lang === 'en') return ENGLISH

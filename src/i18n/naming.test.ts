@@ -9,7 +9,7 @@ import {
   weaponProfileStrip,
 } from './naming'
 
-test('arrow marks go from the start only', () => {
+test('arrow marks are removed only at the start', () => {
   expect(cleanWeaponName(' ▸► Plasma ➤ pistol ')).toBe('Plasma ➤ pistol')
 })
 

@@ -33,7 +33,7 @@ const RULE_SMALL_WORDS = [
 ]
 const PROFILE_SEPARATOR = /\s[-–—]\s/
 
-/** Drops the arrow marks before one profile of a weapon that has several. */
+/** Removes the arrow marks with which the name of a weapon's profile may begin. */
 export function cleanWeaponName(name: string): string {
   return name.replace(/^[\s➤▸▶►]+/, '').trim()
 }
@@ -51,7 +51,7 @@ export function titleCaseWeapon(name: string): string {
   return titled.join(' ')
 }
 
-/** "Supercharge" of "➤ Plasma pistol - supercharge". */
+/** The profile's own part of a name: "Supercharge" in "➤ Plasma pistol - supercharge". */
 export function weaponProfileLabel(name: string): string | undefined {
   const clean = cleanWeaponName(name)
   const separator = PROFILE_SEPARATOR.exec(clean)
@@ -61,7 +61,7 @@ export function weaponProfileLabel(name: string): string | undefined {
 const weaponBaseName = (name: string) =>
   (cleanWeaponName(name).split(PROFILE_SEPARATOR)[0] ?? '').trim().toLowerCase()
 
-/** What tells one weapon row of an option from its others; nothing when it is the only one. */
+/** What distinguishes one weapon row of an option from the others; undefined if it is the only one. */
 export function optionProfileLabel(
   weapons: readonly Profile[] | undefined,
   weapon: Profile,
@@ -114,7 +114,8 @@ function counted(name: string): { name: string; count: number } {
   return rest === undefined ? { name, count: 1 } : { name: rest, count: Number(digits) }
 }
 
-// Not every build of the phone's engine knows Unicode classes in patterns; letters without case are left alone anyway.
+// Not every build of the phone's JavaScript engine supports Unicode classes in patterns. Letters without case don't
+// matter here.
 export const isLetter = (char: string) => char.toLowerCase() !== char.toUpperCase()
 
 /** The letters of the app's languages, for a class in a pattern. */
@@ -140,7 +141,7 @@ function raised(word: string, atStart: boolean): string {
 
 const countOf = (char: string, text: string) => text.split(char).length - 1
 
-/** Title case for names of rules. It only raises letters, and leaves what stands in parentheses. */
+/** Title case for the names of rules. It only turns letters into capitals, and leaves parentheses alone. */
 export function ruleTitle(name: string): string {
   let depth = 0
   let atStart = true

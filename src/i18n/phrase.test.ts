@@ -17,7 +17,7 @@ afterEach(() => {
   installContent(null)
 })
 
-test('one record reads in the language of each reader', () => {
+test('one record is shown to each reader in their own language', () => {
   const said = phraseN(2, '{who} lost {n} model', '{who} lost {n} models', {
     who: { list: [{ tg: 'Infantry' }, phrase('the {x}', { x: 7 })], join: phrase(' and ') },
   })
@@ -56,7 +56,7 @@ test.each([
   expect(phraseOf(value)).toBeNull()
 })
 
-test('a valid phrase comes back clean', () => {
+test('a valid phrase is returned without unknown fields', () => {
   expect(phraseOf({ key: 'k'.repeat(400), vars: vars(24), extra: 1 })).toEqual({
     key: 'k'.repeat(400),
     vars: vars(24),
@@ -64,13 +64,13 @@ test('a valid phrase comes back clean', () => {
   expect(phraseOf({ key: 'k', vars: {} })).toEqual({ key: 'k', vars: {} })
 })
 
-test('a variable called "__proto__" ends as an ordinary one', () => {
+test('a variable called "__proto__" is treated like any other', () => {
   const read = phraseOf(JSON.parse('{"key":"{__proto__} {key}","vars":{"__proto__":{"key":"x"}}}'))
   expect(Object.keys(read?.vars ?? {})).toEqual(['__proto__'])
   expect(read && say(read)).toBe('x {key}')
 })
 
-test('nesting ends at the fourth level', () => {
+test('values that are nested too deeply are refused', () => {
   const nested = (levels: number): PhraseValue => (levels === 0 ? 'text' : { list: [nested(levels - 1)] })
   expect(phraseValueOf(nested(5))).toEqual(nested(5))
   expect(phraseValueOf(nested(6))).toBeNull()

@@ -1,10 +1,10 @@
 import { tg } from './content'
 import { type TextValues, tr, trEnglish, trn } from './tr'
 
-/** A text that each reader sees in their own language: an English catalog key and what fills it. */
+/** A text that each reader sees in their own language: an English catalogue key, and the values that fill it. */
 export interface Phrase {
   key: string
-  /** Of plural phrases, whose `key` is the singular. */
+  /** The plural, for phrases with a count; `key` is then the singular. */
   other?: string
   count?: number
   vars?: Record<string, PhraseValue>
@@ -61,7 +61,7 @@ function valueText(value: PhraseValue, voice: Voice): string {
 
 export const say = (said: Phrase): string => phraseText(said, LOCAL)
 export const sayEnglish = (said: Phrase): string => phraseText(said, ENGLISH)
-/** Of a game with its own translation of names, in that. */
+/** `game` translates names; a game with its own way of translating them passes its own function. */
 export const sayValue = (value: PhraseValue, game = tg): string => valueText(value, { ...LOCAL, game })
 export const sayValueEnglish = (value: PhraseValue): string => valueText(value, ENGLISH)
 
@@ -90,7 +90,7 @@ export function phraseOf(value: unknown, depth = 0): Phrase | null {
     if (held === null) return null
     checked.push([name, held])
   }
-  // Unlike an assignment, this keeps a variable called "__proto__" an ordinary one.
+  // Unlike an assignment, this treats a variable called "__proto__" like any other.
   result.vars = Object.fromEntries(checked)
   return result
 }

@@ -1,20 +1,20 @@
-/** What rules texts are made of: lines, some with a bullet, and sentences, some with a name before them. */
+/** The structure of rules texts: lines, some with a bullet, and sentences, some with a name in front. */
 
 const SMALL_WORD = '(?:of|the|and|in|to|an?|for|from|with)'
 const BIG_WORD = String.raw`[A-Z][^\s:.!?]*`
-/** Matches "Martial Mastery" and "Visions of Pain (Psychic)" where a colon follows. */
+/** Matches a rule's name before a colon, such as "Martial Mastery" or "Visions of Pain (Psychic)". */
 export const RULE_NAME = String.raw`${BIG_WORD}(?:\s+(?:${BIG_WORD}|${SMALL_WORD})){0,5}(?:\s+\([^)]{1,24}\))?`
 const LABEL = new RegExp(String.raw`^(${RULE_NAME}):\s+(?=\S)`)
-/** A sentence ends before a blank and what can begin the next one. */
+/** The blank between two sentences, recognised by how the first one ends and the next one begins. */
 const SENTENCE_END = /(?<=[.!?]["'’”)]?)\s+(?=[A-Z0-9"'“‘([+-])/
 
 export interface Sentence {
-  /** The name that stands before it, without the colon. */
+  /** The name in front of the sentence, without its colon. */
   label?: string
   text: string
 }
 
-/** A line of a rules text, sentence by sentence: each is translated by itself. */
+/** Splits a line of a rules text into sentences, each of which is translated separately. */
 export const sentencesOf = (line: string): Sentence[] =>
   line.split(SENTENCE_END).map((text) => {
     const [before = '', label] = LABEL.exec(text) ?? []
@@ -23,7 +23,7 @@ export const sentencesOf = (line: string): Sentence[] =>
 
 export const BULLET = /^\s*[•▪■◦]\s*/
 
-/** Changes what each line says. Its bullet stays. */
+/** Changes the text of each line, but not its bullet. */
 export const eachLine = (text: string, change: (said: string) => string): string =>
   text
     .split('\n')

@@ -1,13 +1,13 @@
 import type { Lang, TranslationCatalog } from './tr'
 
-/** What is installed at start and read by every text. Written only by the install operations. */
+/** What is installed at the start and used by every text. Only the install functions write to it. */
 export const installed = {
   language: 'en' as Lang,
   catalog: new Map() as TranslationCatalog,
   dataLanguage: 'en' as Lang,
   dataCatalog: new Map() as TranslationCatalog,
-  /** Answers of `tg`, by English text. */
+  /** Cached results of `tg`, by English text. */
   gameTexts: new Map<string, string>(),
-  /** With English data in a translated app: tells which English texts are game content. */
+  /** For English data in a translated app: tells which English texts belong to the game. */
   isGameText: null as ((english: string) => boolean) | null,
 }

@@ -26,7 +26,7 @@ test.each([
   expect(tr('{a} of {b}', values)).toBe(expected)
 })
 
-test('entries that are empty or of the other kind show English', () => {
+test('an empty entry, or a plural one for a plain text, falls back to English', () => {
   installCatalog(
     'de',
     new Map<string, string | object>([
@@ -49,7 +49,7 @@ test.each<[Lang, Record<number, string>]>([
     expect(trn(Number(count), 'a unit', 'many units')).toBe(expected)
 })
 
-test('a plural entry without the form uses "other", then English', () => {
+test('a plural entry without the right form falls back to "other", then to English', () => {
   installCatalog(
     'pl',
     new Map([
@@ -62,7 +62,7 @@ test('a plural entry without the form uses "other", then English', () => {
   expect(trn(1, 'one game', '{n} games', { n: 'x' })).toBe('gra')
 })
 
-test('characteristics follow the language of the game data, their short heads that of the app', () => {
+test('characteristics are named in the language of the game data, and abbreviated in that of the app', () => {
   installCatalog(
     'fr',
     new Map([
@@ -81,7 +81,7 @@ test('characteristics follow the language of the game data, their short heads th
   expect(trc('stat', 'Save')).toBe('Save')
 })
 
-test('dates, numbers and ordinals speak the app language', () => {
+test('dates, numbers and ordinals are written in the app’s language', () => {
   expect(formatDateLocal(new Date(0), { year: 'numeric' })).toBeNull()
   expect([1, 2, 11, 23, 111].map(ordinalLabel)).toEqual(['1ST', '2ND', '11TH', '23RD', '111TH'])
   expect(formatNumberLocal(1234.5)).toBe('1,234.5')
@@ -101,6 +101,6 @@ test.each([
   ['PL-pl', 'pl'],
   ['nl-NL', null],
   [undefined, null],
-])('the device speaks %s', (tag, expected) => {
+])('the locale tag %s is matched to one of the app’s languages, if possible', (tag, expected) => {
   expect(matchLanguage(tag)).toBe(expected)
 })

@@ -15,7 +15,7 @@ export type TextValues = Readonly<Record<string, TextValue>>
 export const PLURAL_PREFIX = '~'
 export const CONTEXT_MARK = '::'
 
-/** Marks a text for the catalogs where it is written; it is translated with `tr` where it is shown. */
+/** Marks a text for translation where it is written; `tr` translates it where it is shown. */
 export function trk<T extends string>(text: T): T {
   return text
 }
@@ -43,7 +43,7 @@ const LOCALES = new Map(LANGUAGES.map((row) => [row.code, row.locale]))
 export const currentLanguage = (): Lang => installed.language
 export const dataLanguage = (): Lang => installed.dataLanguage
 
-/** Installs the app's language, and the game data's with it. */
+/** Installs a language for both the app and the game data. */
 export function installCatalog(language: Lang, catalog: TranslationCatalog): void {
   installed.language = installed.dataLanguage = language
   installed.catalog = installed.dataCatalog = language === 'en' ? new Map() : catalog
@@ -82,12 +82,12 @@ export function tr(text: string, values?: TextValues): string {
 /** "Combat Drugs: Hypex", with the space that some languages put before the colon. */
 export const paired = (name: TextValue, text: TextValue): string => tr('{name}: {text}', { name, text })
 
-/** French sets a no-break space before it. */
+/** French puts a non-breaking space before the colon. */
 export const colonOf = (language: Lang): string => (language === 'fr' ? '\u00a0:' : ':')
 
 const DIE: Partial<Record<Lang, string>> = { de: 'W', pl: 'K' }
 
-/** "2D6+3" as "2W6+3": dice carry another letter in some languages. */
+/** Turns "2D6+3" into "2W6+3": some languages have another letter for dice. */
 export const diceOf = (language: Lang, text: string): string =>
   text.replace(/D(?=[36])/g, DIE[language] ?? 'D')
 
@@ -95,13 +95,16 @@ export function trEnglish(text: string, values?: TextValues): string {
   return fill(text, values)
 }
 
-/** A text that needs a translation of its own in one use. "stat" and "stat-short" follow the language of the game data. */
+/**
+ * Translates a text that has its own translation in one context. "stat" and "stat-short" follow the language of the
+ * game data.
+ */
 export function trc(context: string, text: string, values?: TextValues): string {
   const catalog = context === 'stat' || context === 'stat-short' ? installed.dataCatalog : installed.catalog
   return fill(plainEntry(catalog, context + CONTEXT_MARK + text, text), values)
 }
 
-/** The form for a count, which also fills "{n}". */
+/** The singular or plural for a count, which also fills "{n}". */
 export function trn(count: number, one: string, other: string, values?: TextValues): string {
   const forms = installed.catalog.get(PLURAL_PREFIX + other)
   const translated =
@@ -134,7 +137,7 @@ export function matchLanguage(tag: string | null | undefined): Lang | null {
   return isLang(code) ? code : null
 }
 
-/** Null in English: callers write their own English form then. */
+/** Null in English, for which callers have a format of their own. */
 export function formatDateLocal(date: Date, options: Intl.DateTimeFormatOptions): string | null {
   if (installed.language === 'en' || Number.isNaN(date.getTime())) return null
   try {
@@ -158,7 +161,7 @@ export function formatNumberLocal(value: number): string {
   }
 }
 
-/** A text with its decimals as the app's language writes them: "2.5" has a comma in all but English. */
+/** Writes a text's decimals as the app's language does: "2.5" has a comma in all but English. */
 export const decimalsLocal = (text: string): string =>
   installed.language === 'en' ? text : text.replace(/(\d)\.(?=\d)/g, '$1,')
 
@@ -184,7 +187,7 @@ const MONTHS = 'january february march april may june july august september octo
   ' ',
 )
 
-/** "12 March 2025", or "March 2025", as printed in the game's English documents, in the app's language. */
+/** Translates a date as it is printed in the game's English documents: "12 March 2025", or "March 2025". */
 export function printedDateLocal(text: string): string {
   const [, day, word, year] = /^(?:(\d{1,2}) )?([A-Za-z]+) (\d{4})$/.exec(text.trim()) ?? []
   const month = MONTHS.indexOf((word ?? '').toLowerCase())

@@ -4,7 +4,7 @@ import { profileLabel, weaponLabel, weaponStrip, weaponStripLabels } from './wea
 
 afterEach(() => installCatalog('en', new Map()))
 
-test('short heads follow the app, not the game data; unknown keys have none', () => {
+test('abbreviations follow the language of the app, not of the game data; unknown keys have none', () => {
   expect([weaponLabel('RNG'), profileLabel('FNP')]).toEqual(['RNG', 'FNP'])
   expect([profileLabel('Sv'), weaponLabel('rng'), weaponLabel('M'), profileLabel('A')]).toEqual(
     Array(4).fill(undefined),
@@ -20,7 +20,7 @@ test('short heads follow the app, not the game data; unknown keys have none', ()
   expect(weaponStripLabels()).toEqual({ a: 'A', bs: 'BF', ws: 'WS', s: 'S', ap: 'AP', d: 'D' })
 })
 
-test('a profile on one line has the dice of the game data’s language', () => {
+test('a profile on one line names dice in the language of the game data', () => {
   const flamer = { kind: 'ranged', range: '12"', a: 'D6', skill: '4+', s: '4', ap: '0', d: '1' } as const
   installCatalog('pl', new Map([['stat-abbr::BS', 'US']]))
   expect(weaponStrip(flamer)).toBe('12"  A K6  US4+  S4  AP0  D1')

@@ -27,14 +27,14 @@ const PROFILE_LABELS = new Map([
 export type WeaponLabelKey = 'RANGE' | 'RNG' | 'A' | 'BS' | 'WS' | 'S' | 'AP' | 'D'
 export type ProfileLabelKey = 'M' | 'T' | 'SV' | 'INV' | 'W' | 'LD' | 'OC' | 'FNP'
 
-/** The short head of a weapon column, in the language of the app. */
+/** The abbreviation of a weapon's characteristic, in the language of the app. */
 export function weaponLabel(key: WeaponLabelKey): string
 export function weaponLabel(key: string): string | undefined
 export function weaponLabel(key: string): string | undefined {
   return WEAPON_LABELS.get(key)?.()
 }
 
-/** The short head of a unit's characteristic, in the language of the app. */
+/** The abbreviation of a unit's characteristic, in the language of the app. */
 export function profileLabel(key: ProfileLabelKey): string
 export function profileLabel(key: string): string | undefined
 export function profileLabel(key: string): string | undefined {

@@ -24,7 +24,7 @@ export const testGame = (id: string, more: Partial<KTGameRecord> = {}): KTGameRe
   ...more,
 })
 
-/** A datacard with the least that rosters read. */
+/** A datacard with the minimum that rosters need. */
 export const testCard = (id: string, more: Partial<KTOperative> = {}): KTOperative => ({
   id,
   name: id,
@@ -62,7 +62,7 @@ const testOp = (uid: string, more: Partial<KTBattleOp> = {}): KTBattleOp => ({
   ...more,
 })
 
-/** A battle of so many operatives on each side. */
+/** A battle with `count` operatives on each side. */
 export const testBattle = (count: number, more: Partial<KTBattle> = {}): KTBattle => ({
   id: 'battle-1',
   rosterId: 'a',

@@ -9,7 +9,7 @@ import { shareMessage } from '@/ui/shareMessage'
 
 interface ItemActionsProps {
   name: string
-  /** The game, over the question. */
+  /** Name of the game, shown above the question. */
   eyebrow: string
   shareLabel: string
   /** Called when it is shared. */
@@ -22,7 +22,7 @@ interface ItemActionsProps {
   onDelete: () => void
 }
 
-/** At the foot of the page of a roster or gang. */
+/** Buttons for sharing and deleting, at the foot of the page of a roster or gang. */
 export function ItemActions(props: ItemActionsProps) {
   const { name, eyebrow, shareLabel, text, deleteLabel, losses, isInBattle, onDelete } = props
   const { identity } = useAuth()

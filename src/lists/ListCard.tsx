@@ -23,7 +23,7 @@ interface ListCardProps extends Way {
   tags: readonly string[]
   theme: FactionTheme
   image?: CoverSource
-  /** At the left of the foot. */
+  /** Shown at the bottom left. */
   size: ReactNode
   /** The `CardChip`s: what can be done with the list. */
   children: ReactNode
@@ -188,7 +188,7 @@ export const CardChip = memo(function CardChip({ icon, label, onPress, color, di
 })
 
 const CHIP_SLOP = { top: 7, bottom: 7, left: 0, right: 0 }
-/** What each chip hears taps in: where the card is wide enough, all that a finger needs. */
+/** Width of each chip's touch area: as wide as a finger needs, if the card has the room. */
 const [NARROW_CHIP, WIDE_CHIP] = [34, 44]
 /** The chips stay dark on a light page as well. */
 export const DANGER_CHIP = DarkPalette.danger

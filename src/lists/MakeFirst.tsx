@@ -4,12 +4,12 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Text } from '@/ui/Text'
 import { useFocusEffect } from '@/ui/useFocusEffect'
 
-/** The place on a page that gets the next first item: the last one from which a player went to make it. */
+/** The part of a page that gets the next first item: the last one from which the player went to make it. */
 let asking: unknown
 
 /**
- * For who has nothing to choose from yet: leads to where the first item is made. Once the player is back, `onMade` gets
- * it.
+ * For a player who has nothing to choose from yet: opens the page on which the first item is made. Once the player is
+ * back, `onMade` gets it.
  */
 export function useMakeFirst<T>(items: readonly T[], onMade: (item: T) => void): (place: Href) => void {
   const router = useRouter()
@@ -31,7 +31,7 @@ export function useMakeFirst<T>(items: readonly T[], onMade: (item: T) => void):
 }
 
 interface MakeFirstProps {
-  /** That there is nothing yet; none where a player may add to what there is. */
+  /** Says that there is nothing yet. Absent if the player can add to what there is. */
   text: string | undefined
   title: string
   onMake: () => void

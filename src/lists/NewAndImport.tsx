@@ -14,7 +14,7 @@ interface NewAndImportProps {
   importPage: Href
 }
 
-/** The two ways to a further list or force. */
+/** Buttons for making or importing another list or force. */
 export function NewAndImport({ title, newPage, importPage }: NewAndImportProps) {
   const wayTo = useWayTo()
   const { accent } = useFactionTheme().faction

@@ -7,13 +7,13 @@ import { Icon } from '@/ui/Icon'
 import { IssueMark } from '@/ui/IssueMark'
 import { Text } from '@/ui/Text'
 
-/** Scrolled further than this, the points show below a list. */
+/** How far a list has to be scrolled before the points show below it. */
 export const PILL_FROM = 300
 
 interface PointsPillProps {
   used: number
   limit: number
-  /** Of a list that holds what its box holds: the name of the box, in place of points. */
+  /** Name of the box, shown in place of points for a list that holds exactly what its box holds. */
   box?: string
   onPress: () => void
 }

@@ -31,7 +31,7 @@ export function RenameDialog({ visible, eyebrow, title, ...props }: RenameDialog
   )
 }
 
-/** Made anew each time the dialog opens, so that it starts from the present name. */
+/** Mounted each time the dialog opens, so that it starts from the present name. */
 function RenameForm({ name, label, onClose, onRename }: RenameProps) {
   const [draft, setDraft] = useState(name)
   const save = (text: string) => {

@@ -7,16 +7,16 @@ import { LinkButton } from '@/ui/LinkButton'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 
-/** Where the account has nothing of the kind here, a friend may have signed in for a moment. */
+/** Asked if the account has no such items here: a friend may have signed in for a moment. */
 export const askWhoseItIs = () =>
   tr('This was made on this device before you signed in. If it is yours, add it to your account.')
 
 interface ShelfOfferProps {
   offer: AnonOffer | null
-  /** Only for the sake of a battle: one has begun, or the account has nothing here to play with. */
+  /** Asks only if it matters for a battle: one has begun, or the account has nothing here to play with. */
   forBattle?: boolean
   title: string
-  /** For an account that has others here. */
+  /** Shown to an account that has other items here. */
   caption: string
   /** True takes the items into the account, false leaves them with the signed-out user. */
   onAnswer: (yes: boolean) => void

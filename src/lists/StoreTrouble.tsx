@@ -1,7 +1,7 @@
 import { tr } from '@/i18n/tr'
 import { Text } from '@/ui/Text'
 
-/** Tells that the device's store doesn't give the lists. That it doesn't take them is told over every page. */
+/** Tells the player that the stored lists can't be read. A failure to store them is shown above every page. */
 export function StoreTrouble({ trouble }: { trouble: 'unread' | 'unsaved' | null }) {
   if (trouble !== 'unread') return null
   return (

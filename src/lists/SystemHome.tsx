@@ -37,17 +37,17 @@ interface ItemInUse {
 interface SystemHomeProps {
   system: GameSystemId
   simulator: Href & string
-  /** Over the roster or gang in use. */
+  /** Heading above the roster or gang in use. */
   title: string
   loaded: boolean
   trouble: 'unread' | 'unsaved' | null
   inUse: ItemInUse | undefined
-  /** In its place while the player has none. */
+  /** Shown instead while the player has none. */
   none: { title: string; make: Way }
   battle: Way
-  /** The name of what the running battle is played with, where that is not in use. */
+  /** Name of the roster or gang in the running battle, if it isn't the one in use. */
   otherPlayed: string | undefined
-  /** Said first. */
+  /** Shown first. */
   notices?: ReactNode
   tiles: readonly QuickActionTile[]
 }
@@ -59,7 +59,7 @@ export function SystemHome({ system, simulator, tiles, loaded, notices, ...activ
   return (
     <Screen>
       <HQBrandRow accent={accent} isNarrow={useLayout().isNarrow} signedIn={signedIn} />
-      {/* Until the device has been read, all of it would be wrong for a moment, and then move. */}
+      {/* Before the device has been read, all of this would be wrong for a moment, and then move. */}
       {loaded && (
         <>
           {notices}

@@ -17,7 +17,7 @@ interface UnitRowProps extends Partial<Way> {
   name: string
   /** Absent where the army is not played by points. */
   points?: string | number
-  /** Of the player's own picture of the unit: a key of `basics/photoKeys`. */
+  /** Key of the player's own picture of the unit, from `basics/photoKeys`. */
   photoKey?: string
   /** For screen readers, in place of what the row shows. */
   label?: string
@@ -34,7 +34,7 @@ interface UnitRowProps extends Partial<Way> {
   children?: ReactNode
 }
 
-/** A unit in a list: its name with what is told of it, and its points at the right. */
+/** A unit in a list: its name and details, with its points at the right. */
 export function UnitRow(props: UnitRowProps) {
   const { name, points, label, active = false, onPress, hold, tags, chevron = false, children } = props
   const { accent } = useFactionTheme().faction
@@ -85,7 +85,7 @@ export function UnitRow(props: UnitRowProps) {
   )
 }
 
-/** A line of figures breaks between them only. */
+/** Lets a line of figures wrap only between them. */
 const unbroken = (line: string) =>
   line
     .split(' · ')

@@ -1,4 +1,4 @@
-/** A list that its player, or an event, keeps from changes. */
+/** The lock that protects a list from changes, set by its player or by an event. */
 
 interface Lockable {
   locked?: boolean

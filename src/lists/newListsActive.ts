@@ -9,6 +9,6 @@ export const newListsBecomeActive = pref({
   synced: true,
 })
 
-/** Whether a new list takes the place of the active one; an empty place it always takes. */
+/** Whether a new list becomes the active one. It always does if there is none. */
 export const takesTheSeat = (activeId: string | null | undefined, exists: (id: string) => boolean): boolean =>
   newListsBecomeActive.get() || !activeId || !exists(activeId)

@@ -16,7 +16,7 @@ test.each([
   ['a mail', mailed],
   ['a mail that marks its breaks', mailed.replace(/(?<=\S)\n(?=[^\n•])/g, ' \n')],
   ['an answer', `${'Looks good to me! '.repeat(5)}\n\n${mailed.replace(/^/gm, '> ')}`],
-])('lines are whole again after %s', (_, text) => {
+])('broken lines are joined again after %s', (_, text) => {
   expect(unquoted(text).replace(/ $/gm, '')).toContain(LIST)
 })
 
@@ -70,7 +70,7 @@ test.each([
     'a unit whose points were left out, as others were',
     'Boyz (80 pts), slugga, choppa\nGretchin\nWarboss (75 pts), kombi-weapon, power klaw, twin slugga and attack squig\nNobz',
   ],
-])('a line that nobody has broken doesn’t go on with %s', (_, text) => {
+])('a line that nobody has broken isn’t joined with %s', (_, text) => {
   expect(unquoted(text)).toBe(text)
 })
 
@@ -79,6 +79,6 @@ test.each([
   ['**Boyz (85 pts)**', 'Boyz (85 pts)'],
   ['**Boyz** - 85 pts', 'Boyz - 85 pts'],
   ['**Green Tide (new)** - Orks (85 pts)', '**Green Tide (new)** - Orks (85 pts)'],
-])('bold type, but for a title’s: %s', (text, plain) => {
+])('marks of bold type are removed, but not from a title: %s', (text, plain) => {
   expect(unquoted(text)).toBe(plain)
 })

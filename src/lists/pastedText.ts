@@ -2,7 +2,7 @@
 const LINE_END = /\r\n?|[\v\u0085\u2028\u2029]/g
 const INVISIBLE = /[\u200b\u200e\u200f\u2060\ufeff]/g
 const HARD_BLANK = /[\u00a0\u202f]/g
-/** Signs as the source of a page has them. */
+/** HTML entities, in text copied from the source of a page. */
 const ENTITY = /&(?:(amp)|(?:apos|#0?39|#x27)|(quot|#34)|nbsp);/gi
 const QUOTED = /^[^\S\n]*>(?:[^\S\n]?>)*[^\S\n]?/gm
 /** "[12:30, 01/02/2026] Ann: " */
@@ -15,21 +15,21 @@ const CHAT_BOLD = /(?<![*\w])\*(?=[^\s*])([^*\n]*[^\s*])\*(?![*\w])/g
 /** Text from a PDF has them between its words. */
 const WIDE_BLANKS = /(?<=\S)[^\S\n]{2,}(?=\S)/g
 const GAP = /\n{4,}/g
-/** "Hi Tom," gets a colon, by which readers know a greeting from a list's name. */
+/** "Hi Tom," gets a colon, by which the import tells a greeting from a list's name. */
 const GREETING = /^(\s*\S[^,\n]{0,40}),(?=\s*\n[^\S\n]*\n)/
 
-/** Mails break lines at such a width. */
+/** E-mails break their lines at a width between these. */
 const NARROWEST = 70
 const WIDEST = 80
-/** No line is joined beyond it: readers skip very long ones. */
+/** Lines aren't joined beyond this length, since the import skips very long ones. */
 const LONGEST_LINE = 1000
 
 /** In all languages of the app. */
 const POINTS = '(?:p(?:k?t|oint)|pun[kt])'
 const PRICE = new RegExp(`\\d ?${POINTS}`, 'i')
-/** What costs 500 may be a whole list. */
+/** The points of a unit: anything that costs 500 or more may be a whole list. */
 const UNIT_PRICE = new RegExp(`(?<![\\d.,])[1-4]?\\d\\d ?${POINTS}`, 'i')
-/** "Boyz (85 pts)" is a whole line, and what stands below it a remark. */
+/** "Boyz (85 pts)" is a complete line, and what follows it a remark. */
 const PRICE_LAST = new RegExp(`\\d ?${POINTS}\\p{L}*[.)\\]]*$`, 'iu')
 /** "(big choppa)", "with a big choppa" */
 const ADDS = /^(?:[(&]|(?:and|with|w)\b)/i
@@ -46,14 +46,14 @@ function goesOn(line: string, next: string): boolean {
   return isOfUnit && (/(?:,| and| [–—-])$/.test(line) || !START.test(next))
 }
 
-/** Makes lines whole that a mail has broken, each where the next word had no room. Players break theirs anywhere. */
+/** Joins the lines that an e-mail has broken, each where the next word had no room. Players break theirs anywhere. */
 function unwrapped(text: string): string {
   const lines = text.split('\n')
-  // Who passes a list on may write longer lines above it.
+  // Text above the list may have longer lines.
   const list = lines.slice(lines.findIndex((line) => PRICE.test(line)))
   const breakable = list.filter((line) => /\S\s+\S/.test(line))
   const width = breakable.reduce((most, { length }) => Math.max(most, length), NARROWEST)
-  // Where units have no points, nothing tells them from the rest of a line.
+  // If units have no points, nothing tells them from the rest of a line.
   if (width > WIDEST || !UNIT_PRICE.test(text)) return text
   const whole: string[] = []
   for (const [at, line] of lines.entries()) {
@@ -72,7 +72,7 @@ function unwrapped(text: string): string {
 export function unquoted(text: string): string {
   if (/^\s*[{<]/.test(text)) return text
   const signs = text
-    // Some systems write "é" as two signs.
+    // Some systems write "é" as two characters.
     .normalize('NFC')
     .replace(LINE_END, '\n')
     .replace(INVISIBLE, '')

@@ -1,6 +1,6 @@
 import { createSignal } from '@/platform/signal'
 
-/** A list or force whose change was refused, for the word to the player. */
+/** A refused change to a list or force, for telling the player. */
 export interface EditRefusal {
   name: string
   kind: 'roster' | 'force'

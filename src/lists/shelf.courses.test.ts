@@ -14,7 +14,7 @@ interface Played<Shelf> extends Edited<Shelf> {
   played: Map<string, string>
   /** Games that were taken out again. */
   mistaken: Set<string>
-  /** Items that somebody has deleted. Who does so once more knows of all that was played with them. */
+  /** Items that have been deleted once. A second deletion includes all that was played with them. */
   deleted: Set<string>
 }
 
@@ -27,7 +27,7 @@ const nothing = () => ({
 
 const now = () => new Date().toISOString()
 
-/** An item, also where one of its versions is kept apart, which has a longer id. */
+/** The id with which an item was made. Versions of it that are kept apart have a longer one. */
 const originOf = (id: string) => /^item-e\d+/.exec(id)![0]
 
 const battlesIn = <B>({ view }: { view(): Pick<ShelfState<unknown, B>, 'battle' | 'waiting'> }): B[] =>
@@ -50,7 +50,7 @@ function movesWith<T extends ShelfItem, B extends ShelfBattle & { id: string }>(
       known.push(...(game.games?.(store.get(id)!) ?? []))
       for (const [one, item] of played)
         if (known.includes(one) || (item === originOf(id) && deleted.has(item))) played.delete(one)
-      // Where a game was logged elsewhere, the roster is back as it was there.
+      // If a game was logged elsewhere, the roster comes back from there, perhaps with games that were taken out.
       mistaken.clear()
       deleted.add(originOf(id))
       store.remove(id)
@@ -151,24 +151,24 @@ playCourses<Played<RosterShelf>>('no game of a roster is lost, nor a battle that
     const games = there.flatMap(gamesIn)
     expect([...games, ...battleIdsIn(table)]).toEqual(expect.arrayContaining([...table.played.keys()]))
     expect(games.filter((id) => table.mistaken.has(id))).toEqual([])
-    // A roster that was deleted may be back as it was where a game was logged.
+    // A deleted roster may have come back in an earlier version, from where a game was logged.
     const former = there.map(editIn).filter((edit) => table.former.has(edit))
     if (!table.deleted.size) expect(former).toEqual([])
   },
   clear: rosters.clear,
 })
 
-describe('what courses meet only once in thousands', () => {
+describe('cases that the random tests meet only once in thousands of runs', () => {
   const at = (clock: string) => vi.setSystemTime(new Date(`2026-03-01T${clock}:00.000Z`))
   beforeEach(() => {
     vi.useFakeTimers()
     at('10:00')
-    // Two devices find the same time after one that is ahead, as earlier apps always do.
+    // After a time that is ahead, two devices choose the same next time, as earlier versions of the app always do.
     vi.spyOn(Math, 'random').mockReturnValue(0)
   })
   afterEach(() => void vi.useRealTimers())
 
-  test('what joins two versions by itself is no later than what a player changes next', async () => {
+  test('an automatic merge never counts as later than what a player changes next', async () => {
     const { apps } = await rosters.begin(CALM)
     const [phone, tablet] = apps as [App<RosterShelf>, App<RosterShelf>]
     const rename = (name: string) => tablet.store.edit('i', (roster) => ({ ...roster, name }))
@@ -192,7 +192,7 @@ describe('what courses meet only once in thousands', () => {
     rosters.clear({ apps })
   })
 
-  test('of a gang whose time is ahead of their clocks, two devices make versions of one time: a third one keeps both', async () => {
+  test('two devices whose clocks are behind a gang’s time give their versions the same time, and a third one keeps both', async () => {
     const { apps } = await gangs.begin(CALM)
     const [first, second, ahead] = apps as [App<GangShelf>, App<GangShelf>, App<GangShelf>]
     const rename = ({ store }: App<GangShelf>, name: string) => store.edit('i', (gang) => ({ ...gang, name }))
@@ -207,7 +207,7 @@ describe('what courses meet only once in thousands', () => {
     gangs.clear({ apps })
   })
 
-  test('who deletes a gang before hearing that the account has it loses nothing that was made of it elsewhere', async () => {
+  test('deleting a gang before hearing that the account has it loses no edit made elsewhere', async () => {
     const { apps } = await gangs.begin(CALM)
     const [phone, tablet] = apps as [App<GangShelf>, App<GangShelf>]
     const rename = ({ store }: App<GangShelf>, name: string) => store.edit('i', (gang) => ({ ...gang, name }))
@@ -228,7 +228,7 @@ describe('what courses meet only once in thousands', () => {
     gangs.clear({ apps })
   })
 
-  test('a version that was kept apart and deleted elsewhere is not kept apart once more by the device that made it', async () => {
+  test('a version that was kept apart and then deleted elsewhere does not come back from the device that made it', async () => {
     const { apps, rows } = await gangs.begin(CALM)
     const [phone, tablet] = apps as [App<GangShelf>, App<GangShelf>]
     const rename = ({ store }: App<GangShelf>, name: string) => store.edit('i', (gang) => ({ ...gang, name }))
@@ -267,7 +267,7 @@ describe('what courses meet only once in thousands', () => {
     rosters.clear({ apps })
   })
 
-  test('a window that was frozen sends no edit over a game that was logged elsewhere since', async () => {
+  test('a window that was frozen does not overwrite a game that was logged elsewhere since', async () => {
     const { apps } = await rosters.begin(CALM)
     const [, tablet, first, second] = apps as [unknown, App<RosterShelf>, App<RosterShelf>, App<RosterShelf>]
     second.window!.isFrozen = true
@@ -307,7 +307,7 @@ describe('what courses meet only once in thousands', () => {
     gangs.clear({ apps })
   })
 
-  test('a gang made signed out is there again where only another window was open long enough to store it', async () => {
+  test('a gang made signed out is kept even if only another window was open long enough to store it', async () => {
     const { apps } = await gangs.begin(CALM)
     const [first, second] = apps.slice(2) as [App<GangShelf>, App<GangShelf>]
     const { device } = first
@@ -325,7 +325,7 @@ describe('what courses meet only once in thousands', () => {
     gangs.clear({ apps })
   })
 
-  test('two windows show the same of a gang that was changed elsewhere at the same time', async () => {
+  test('two windows show the same version of a gang that was changed elsewhere at the same time', async () => {
     const { apps } = await gangs.begin(CALM)
     const [phone, , first, second] = apps as [App<GangShelf>, unknown, App<GangShelf>, App<GangShelf>]
     phone.store.add(testGang('i', { updatedAt: '2026-03-01T11:00:00.000Z' }))

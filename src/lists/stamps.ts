@@ -1,6 +1,6 @@
 interface Stamped {
   updatedAt?: string
-  /** Of the last edit of the content, where something else has changed since. */
+  /** When the content was last edited, if something else has changed since. */
   editedAt?: string
 }
 
@@ -10,7 +10,7 @@ export function stampEdit<T extends Stamped>(item: T, time: string): T {
   return { ...(rest as T), updatedAt: time }
 }
 
-/** Marks a change at `time` that is no content edit: the time of the last one stays known. */
+/** Marks a change at `time` that is no content edit, and keeps the time of the last one. */
 export const stampAside = <T extends Stamped>(item: T, time: string): T => ({
   ...item,
   updatedAt: time,

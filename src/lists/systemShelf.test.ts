@@ -34,7 +34,7 @@ const FORM: ShelfForm<ShelfItem, Battle> = {
   playedWith: ({ gang }) => gang,
 }
 
-test('two windows lead one battle: what is done in either counts', async () => {
+test('two windows share one battle, and changes in either count', async () => {
   const storage = createMemoryStore()
   const open = async () => {
     const shelf = createSystemShelf(storage, FORM)
@@ -85,7 +85,7 @@ test.each(['anon', 'ann'])('a battle begun while the device cannot be read stays
   expect([...device.texts.keys()].filter((key) => key.includes('.late.'))).toEqual([])
 })
 
-test('a window that opens while another one stores a tap has it', async () => {
+test('a window that opens while another one stores a tap shows it, too', async () => {
   const storage = createMemoryStore()
   const open = (store: MemoryStore) => {
     const shelf = createSystemShelf(store, FORM)
@@ -109,7 +109,7 @@ test('a window that opens while another one stores a tap has it', async () => {
   const deafen = onOtherWindow(heard)
   first.editBattle((battle) => ({ ...battle, points: 3 }))
   unreadable.getMany = storage.getMany
-  // Once with the battle, and once that it is stored.
+  // One message with the battle, and one once it is stored.
   await vi.waitFor(() => expect(heard).toHaveBeenCalledTimes(2))
   deafen()
   third.setActive('gang')

@@ -20,9 +20,12 @@ export interface ShelfItem extends SyncedItem {
   name: string
   createdAt: string
   updatedAt: string
-  /** Of the last edit of the item itself, where something was written into it since. */
+  /** When the item itself was last edited, if something was written into it since. */
   editedAt?: string
-  /** When it last stayed although another device had deleted it: who deletes it since knows of its battles. */
+  /**
+   * When it was last kept although another device had deleted it: a later deletion includes the battles begun until
+   * then.
+   */
   returnedAt?: string
 }
 
@@ -33,19 +36,19 @@ export interface ShelfBattle {
 export interface ShelfForm<T extends ShelfItem, B extends ShelfBattle>
   extends Pick<ItemKind<T, string>, 'read' | 'setApart' | 'withRest'> {
   system: ShelfSystem
-  /** How its keys call the items. */
+  /** What the storage keys call the items. */
   items: 'rosters' | 'gangs'
   /** The running battle in a stored record; nothing for what is none. */
   readBattle(value: unknown): B | undefined
   /** The id of the item that a battle is played with. */
   playedWith(battle: B): string
-  /** The battle played on with another item; a game that sets versions apart needs it. */
+  /** Moves a battle to another item. Needed by a game that keeps conflicting versions apart. */
   playedOnWith?(battle: B, id: string): B
 }
 
 type Battles = Record<'battle' | 'waiting', string | null>
 
-/** Tells the other windows of a change to the battles, and once more without them when it is stored. */
+/** Tells the other windows that the battles have changed, and again, without them, once they are stored. */
 interface BattleMessage extends Partial<Battles> {
   store: string
   identity: string | null
@@ -55,11 +58,11 @@ interface BattleMessage extends Partial<Battles> {
 export interface ShelfState<T, B> {
   /** The newest first. */
   items: readonly T[]
-  /** Counts only while the item exists that it is played with. */
+  /** Null if the item that it is played with no longer exists. */
   battle: B | null
   /** The item that it is played with. */
   played: T | undefined
-  /** Unfinished ones that the player can take up in its place. */
+  /** Unfinished battles that the player can resume in its place. */
   waiting: readonly B[]
   /** The chosen item, else the first. */
   active: T | undefined
@@ -68,7 +71,7 @@ export interface ShelfState<T, B> {
   trouble: StoreData<T, ShelfExtra>['trouble']
   /** Items made signed out that the account may take in. */
   offer: AnonOffer | null
-  /** Names of items that keep what another device did, until the player has been told. */
+  /** Names of the copies that keep another device's conflicting edits; cleared once the player has been told. */
   setApart: readonly string[]
 }
 
@@ -102,12 +105,15 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
 ) {
   const { read, setApart, withRest, system } = form
   const kind: ItemKind<T, ShelfExtra> = {
-    // Not as its keys begin: what waits under this name names its user, signed in or not.
+    // Must not begin like the keys of the items: those don't name the signed-out user, but the keys made from this do.
     name: `quorvel.shelf.${system}`,
     read,
     setApart,
     withRest,
-    /** Who has deleted it may have known neither of what was done here, nor of a battle. Deleted once more, it goes. */
+    /**
+     * Whether an item stays although another device has deleted it: that one may not have known of changes or battles
+     * here. A second deletion counts.
+     */
     outlives({ id, updatedAt, returnedAt }, deleted) {
       const seen = data.getState().seen.get(id)?.version
       const isUnsent = !sameTime(updatedAt, deleted) && !sameTime(updatedAt, seen)
@@ -123,7 +129,7 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
   const store = createSyncedStore(storage, kind, cloud)
   const { data, get, change } = store
 
-  /** The battle as it was stored last, so that what a tap leaves as it was stays the same record. */
+  /** The battle that was stored last, kept so that what a tap doesn't change stays the same object. */
   let known: { text: string | null; battle: B | null } = { text: null, battle: null }
 
   function battleIn(text: string | null): B | null {
@@ -146,7 +152,7 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
     return knownWaiting.battles
   }
 
-  /** What was set apart from an item stands behind it. */
+  /** Newest first. A version that was kept apart from an item comes after it. */
   const newestFirst = remember((items: readonly T[]) =>
     [...items].sort(
       (a, b) =>
@@ -192,7 +198,7 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
     })
 
   const battleStore = `${kind.name}.battle`
-  /** Whose battles this window has heard or changed itself: from then on it misses nothing. */
+  /** The user whose battles this window has heard of or changed itself: from then on it misses nothing. */
   let follows: string | null = null
 
   function setBattle(battle: B | null, waiting = data.getState().extras.waiting): void {
@@ -206,8 +212,8 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
   }
 
   /**
-   * Where another device's version takes an item's place, its battles go on with the one that they began with, which
-   * stays in use.
+   * If another device's version replaces an item, the item's battles move to the copy that keeps its own version, and
+   * that stays in use.
    */
   const endMoves = data.subscribe(({ items }, before) => {
     const { playedOnWith } = form
@@ -229,7 +235,7 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
   async function readBattles(): Promise<void> {
     await whenLoaded(data)
     const { identity, extras, trouble } = data.getState()
-    // What could not be read yet comes with all else that is stored, and would be there twice.
+    // If the stored items can't be read yet, the battles come with them later, and would be there twice.
     if (!identity || follows === identity || trouble === 'unread') return
     const keys = kind.keys(identity).extras
     const [battle = null, waiting = null] = await store.queue.read([keys.battle, keys.waiting])
@@ -241,7 +247,7 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
     const { store: from, identity, battle, waiting = null } = message as BattleMessage
     if (from !== battleStore) return
     const { identity: own, loaded, trouble } = data.getState()
-    // Until the stored battles have been read, what comes from there may be older.
+    // The stored battles may be older than this message while they are still being read, so read them again.
     if (battle === undefined || !loaded || trouble === 'unread') void readBattles().catch(() => {})
     else if (identity === own) {
       follows = identity
@@ -264,7 +270,7 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
     },
     /** While an item is open, what other devices do to it arrives within seconds. */
     watch: store.watch,
-    /** Changes the item as it is stored now. The very same record changes nothing. */
+    /** Changes the item as it is stored now. Returning the same object changes nothing. */
     edit: (id: string, next: (item: T) => T) => replace(id, next, stampEdit),
     /** The same for what is no edit of the item itself, such as a game played with it. */
     editAside: (id: string, next: (item: T) => T) => replace(id, next, stampAside),
@@ -272,11 +278,11 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
     add: (item: T) => change({ items: [item, ...data.getState().items], ...extrasWith({ active: item.id }) }),
     /** Whether an unfinished battle is played with the item. */
     isInBattle: (id: string): boolean => battlesWith(id).length > 0,
-    /** Its battles end with it. */
+    /** Also ends its battles. */
     remove(id: string): void {
       const item = get(id)
       if (!item) return
-      // Ahead of the item: in another window it would outlive its deletion.
+      // Before the item: one with a battle in another window would survive its deletion.
       if (battlesWith(id).length) {
         const { battle, waiting } = view()
         const stays = (one: B) => form.playedWith(one) !== id
@@ -287,13 +293,13 @@ export function createSystemShelf<T extends ShelfItem, B extends ShelfBattle>(
     },
     setActive: (id: string | null) => change(extrasWith({ active: id })),
     setBattle: (battle: B | null) => setBattle(battle),
-    /** Goes on with a battle that waits; the present one waits in its place. */
+    /** Resumes a waiting battle; the present one waits in its place. */
     takeUp(next: B): void {
       const { battle, waiting } = view()
       const left = waiting.filter((other) => other !== next)
       if (left.length < waiting.length) setBattle(next, waitingText(battle ? [...left, battle] : left))
     },
-    /** Changes the running battle as it is stored now: of two quick taps, both count. */
+    /** Changes the running battle as it is stored now, so that two quick taps both count. */
     editBattle(next: (battle: B) => B): void {
       const { battle } = view()
       const after = battle && next(battle)

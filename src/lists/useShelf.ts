@@ -1,7 +1,7 @@
 import { useStoreOfPage } from '@/ui/useStoreOfPage'
 import type { ShelfBattle, ShelfItem, ShelfState, SystemShelf } from './systemShelf'
 
-/** Draws the caller anew when what it selects changes; on a covered page, once that is seen again. */
+/** Re-renders the caller when what it selects changes; on a covered page, only once that is seen again. */
 export const useShelf = <T extends ShelfItem, B extends ShelfBattle, S>(
   shelf: SystemShelf<T, B>,
   select: (state: ShelfState<T, B>) => S,

@@ -1,5 +1,5 @@
-/** The pages of Necromunda, as their routes name them. They come with a script of their own. */
-// Gangs follow the account also while no page is opened: a phone that is given away may have the only copy.
+/** The pages of Necromunda, by the names that their routes use. They are bundled as a separate script. */
+// Gangs follow the account even if no page is opened: a phone that is given away may have the only copy.
 import './lists/gangs'
 
 export { BattleScreen } from './screens/battle/BattleScreen'

@@ -18,7 +18,7 @@ export type ReferenceChoices = Pick<ReferenceOptions, 'player' | 'themed' | 'lay
 interface ReferenceDialogProps {
   visible: boolean
   onClose: () => void
-  /** Runs once the dialog has gone, since it opens a sheet of the system. */
+  /** Called once the dialog has closed, since it opens a system sheet. */
   onPrint: (choices: ReferenceChoices) => Promise<void>
   /** Further choices. */
   children?: ReactNode

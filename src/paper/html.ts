@@ -18,7 +18,7 @@ function written(content: HtmlContent): string {
   return content === false ? '' : esc(content)
 }
 
-/** A template whose values are escaped, unless they are markup themselves. Lists are written without a gap. */
+/** A template whose values are escaped, unless they are markup themselves. Lists are joined without a separator. */
 export const html = (parts: TemplateStringsArray, ...values: HtmlContent[]): Html =>
   new Html(parts.reduce((text, part, at) => text + written(values[at - 1]) + part))
 

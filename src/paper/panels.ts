@@ -1,6 +1,6 @@
 import { type Html, type HtmlContent, html, para } from './html'
 
-/** Titled contents of a card; nothing without any. */
+/** Titled contents of a card; undefined if there are none. */
 export const panel = (title: string, contents: readonly Html[], kind = 'panel'): Html | undefined =>
   contents.length
     ? html`

@@ -5,7 +5,7 @@ const DEVICE_FONTS = "-apple-system, 'Segoe UI', Roboto, 'Helvetica Neue', Arial
 
 const DARK = '#06090E'
 
-/** A page's background ends at its margins: these are painted as boxes of their own, without a gap. */
+/** A page's background ends at its margins, so these are painted as boxes of their own that leave no gap. */
 const DARK_MARGINS = ['top-left-corner', 'top-center', 'top-right-corner', 'right-middle']
   .concat('bottom-right-corner', 'bottom-center', 'bottom-left-corner', 'left-middle')
   .map((place) => `@${place} { content: ''; background: ${DARK}; margin: -2px; }`)
@@ -98,8 +98,8 @@ th { font-size: 7.4pt; font-weight: 600; color: var(--muted); text-align: center
 `
 
 /**
- * Nothing waits for a new page, and each card fills the width with its parts in two columns. Over columns, a heading
- * keeps to what follows only by a tail of its own, over which that is drawn.
+ * No section waits for a new page, and each card fills the width with its parts in two columns. A heading above columns
+ * only stays with what follows if it has an empty tail, over which that is drawn.
  */
 const COMPACT = `
 body { font-size: 7.6pt; line-height: 1.22; }
@@ -129,8 +129,9 @@ p + p { margin-top: 1px; }
 `
 
 /**
- * The figures of a unit stand in boxes, as the head of the card; weapons keep their lines. The keywords keep together
- * as two lines of a paragraph do: behind panels in columns, a page would end between a heading and what it heads.
+ * The figures of a unit are boxes at the head of the card; weapons stay plain rows. The keywords are an inline block,
+ * which stays together like two lines of a paragraph: behind panels in columns, a page would otherwise end between
+ * their heading and them.
  */
 const CARDS = `
 .sheet { border: 0; padding: 0; margin: 0; }

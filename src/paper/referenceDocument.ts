@@ -8,7 +8,7 @@ import type { ReferenceOptions } from './referenceLayouts'
 
 export interface ReferenceParts {
   name: string
-  /** What is told of the army under its name; what is empty is left out. */
+  /** Details of the army, shown under its name; empty ones are left out. */
   meta: readonly (string | number | false | null | undefined)[]
   sections: HtmlContent
   /** Styles that only this game's documents need. */

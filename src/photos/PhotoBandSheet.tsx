@@ -38,7 +38,7 @@ export function PhotoBandSheet({ visible, ...props }: PhotoBandSheetProps & { vi
 }
 
 const ASPECT = BANNER_ASPECT[0] / BANNER_ASPECT[1]
-/** What the sheet holds besides, and the least height in which a band can be chosen. */
+/** Height of the sheet's other content, and the least height in which a band can be chosen. */
 const BESIDE = 230
 const LEAST_HEIGHT = 80
 

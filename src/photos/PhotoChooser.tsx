@@ -27,7 +27,7 @@ export interface PhotoChooserProps {
 }
 
 interface ChooserProps extends PhotoChooserProps {
-  /** What opens the picture, or lets the player choose the first one. */
+  /** Renders the button. `way` opens the picture, or lets the player choose the first one. */
   children: (way: Way, hasPhoto: boolean) => ReactNode
 }
 
@@ -37,7 +37,7 @@ interface Framed extends Framing {
   isNew: boolean
 }
 
-/** All that a player does with the picture of one thing; nothing where no pictures are kept. */
+/** Everything that a player can do with the picture of one thing. Renders nothing if no pictures are kept. */
 export function PhotoChooser(props: ChooserProps) {
   const photos = use(PhotosContext)
   return photos && <Chooser {...props} photos={photos} />

@@ -15,7 +15,7 @@ import { Text } from '@/ui/Text'
 import { type Photos, PhotosContext } from './photos'
 import { formatBytes, SYNC_ABOUT, SYNC_HOW, syncLine } from './texts'
 
-/** "2 min ago" moves on by itself. */
+/** How often texts like "2 min ago" are updated. */
 const REDRAW_MS = 30_000
 const PULSE_MS = 700
 const PULSE_TO = 0.35

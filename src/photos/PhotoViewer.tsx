@@ -33,7 +33,7 @@ interface PhotoViewerProps {
   onRemove: () => void
 }
 
-/** What the dialog holds besides the picture, and the least height that this gets. */
+/** Height of the dialog's other content, and the least height of the picture. */
 const BESIDE = 340
 const LEAST_HEIGHT = 160
 

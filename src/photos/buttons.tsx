@@ -9,7 +9,7 @@ import { Icon } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
 import { PhotoChooser, type PhotoChooserProps } from './PhotoChooser'
 
-/** The ways to one's own pictures. Each brings the sheets that it opens. */
+/** Buttons that lead to the player's own pictures, each with the sheets that it opens. */
 
 /** For the picture of a unit. */
 export function AddPhotoButton(props: PhotoChooserProps) {
@@ -57,7 +57,7 @@ export const BannerPhotoButton = ({ label, onArt, ...chooser }: BannerPhotoButto
 export const artLabel = (name: string) => (hasPhoto: boolean) =>
   hasPhoto ? tr('Your art for {name}', { name }) : tr('Use your own art for {name}', { name })
 
-/** In the corner of a banner among others. */
+/** Button in the corner of a banner that is one of several, for the picture that it shows. */
 export const ArtButton = ({ artKey, title, tint, tintBright, onArt }: ArtButtonProps) => (
   <PhotoChooser photoKey={artKey} title={title}>
     {(way, hasPhoto) => (

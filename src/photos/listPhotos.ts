@@ -14,7 +14,7 @@ export interface PhotoList {
   units: readonly PhotoUnit[]
 }
 
-/** What happened to the lists, as far as pictures follow it. */
+/** Changes to lists that their pictures have to follow. */
 export type ListEvent =
   | { type: 'created' | 'imported' | 'deleted'; roster: PhotoList }
   | { type: 'duplicated' | 'set-apart'; from: PhotoList; to: PhotoList }
@@ -27,7 +27,7 @@ const factionOf = (list: PhotoList, unit: PhotoUnit): string => unit.alliedFacti
 export const copyKeyFor = (list: PhotoList, unit: PhotoUnit): string =>
   copyPhotoKey(factionOf(list, unit), unit.unitId, unit.uid)
 
-/** All keys under which the units of these lists can have pictures. An army mustered from a force has its copies. */
+/** All keys under which the units of these lists can have pictures. An army mustered from a force shares its keys. */
 export const keysIn = (lists: readonly PhotoList[]): Set<string> =>
   new Set(
     lists.flatMap((list) =>

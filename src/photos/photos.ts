@@ -19,14 +19,14 @@ export const PhotosContext = createContext<Photos | null>(null)
 
 const TABLET_FROM = 600
 
-/** What this device calls itself towards the player's others, which translate it. */
+/** The name of this device on the player's other devices, which translate it. */
 function deviceLabel(): string {
   if (isWebApp) return trk('your browser')
   const { width, height } = Dimensions.get('screen')
   return Math.min(width, height) < TABLET_FROM ? trk('your Android phone') : trk('your Android tablet')
 }
 
-/** One for the life of the app: it outlives a new start of the screens after a crash. */
+/** Kept outside React, so that it survives a restart of the screens after a crash. */
 let photos: Photos | undefined
 
 export function openPhotos(olderKeys: OlderKeys): Photos {

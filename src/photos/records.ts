@@ -13,14 +13,14 @@ export interface UnitPhoto {
   bytes: number
   /** When it was stored or last moved: between devices the newer version wins. */
   addedAt: number
-  /** Of the unit or list that it was taken for. */
+  /** Name of the unit or list that it was taken for. */
   unitName?: string
   /** In pixels; 0 where that isn't known. */
   width: number
   height: number
   /** Of a banner: which part of the picture shows, from 0 (left or top) to 1. */
   band?: number
-  /** The list that its unit was taken out of. Undo can bring that back. */
+  /** The list from which its unit was removed. Undo can bring the unit back. */
   removedFrom?: string
   removedAt?: number
 }
@@ -75,7 +75,7 @@ export const readTombstones = (text: string | null): Map<string, number> =>
 
 export const savedMap = (map: ReadonlyMap<string, unknown>): string => JSON.stringify(Object.fromEntries(map))
 
-/** Whatever the picture's real format is. */
+/** Always a ".jpg", whatever the picture's real format is. */
 export const fileFor = (key: string, time: number): string =>
   `${key.replace(/[^A-Za-z0-9._-]/g, '_')}-${time}.jpg`
 

@@ -1,14 +1,14 @@
 import type { ReactNode } from 'react'
 
 export interface DocumentViewProps {
-  /** What the document is about. */
+  /** Describes the document to screen readers. */
   title: string
-  /** Writes it: one that needs nothing outside itself. */
+  /** Produces the document as self-contained HTML. */
   write: () => Promise<string>
-  /** Stands in where there is no document. */
+  /** Shown where the document can't be. */
   children: ReactNode
   testID?: string
 }
 
-/** A written document on the page. Only browsers can show one. */
+/** Shows an HTML document on the page. Only browsers can; phones show `children`. */
 export const DocumentView = ({ children }: DocumentViewProps): ReactNode => children

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import type { DocumentViewProps } from './DocumentView'
 import { usePlayerWaits } from './waits'
 
-/** A written document on the page, as high as it is. No script runs in it. */
+/** Shows an HTML document in its full height. No script runs in it. */
 export function DocumentView({ title, write, children, testID }: DocumentViewProps) {
   const [written, setWritten] = useState<{ html?: string }>()
   const [height, setHeight] = useState(0)

@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react'
 import { Pressable } from './Pressable'
 
-/** A heading that can be pressed. Phones know one role for each element, and say by themselves what a tap does. */
+/** A heading that can be pressed. Phones allow one role per element, and announce by themselves what a tap does. */
 export const HeadingButton = (props: ComponentProps<typeof Pressable>) => (
   <Pressable {...props} accessibilityRole="header" />
 )

@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { singleTap } from './doubleTap'
 import { Pressable } from './Pressable'
 
-// The package's other half would have gestures of its own.
+// Use the same build of the package as `Pressable`: the other one has a gesture system of its own.
 vi.mock('react-native', () => import('react-native-web/dist/index.js' as string))
 
 let root: Root
@@ -28,7 +28,7 @@ afterEach(async () => {
 
 const at = (id: string) => document.querySelector(`[data-testid=${id}]`)!
 
-/** The mouse as browsers tell of it. */
+/** Mouse events as a browser sends them. */
 const mouse = (type: 'down' | 'move' | 'up', id: string, pageX = 0, isPrimary = true) =>
   act(async () => {
     const send = (event: MouseEvent) => at(id).dispatchEvent(Object.assign(event, { pageX, pageY: 0 }))
@@ -39,7 +39,7 @@ const mouse = (type: 'down' | 'move' | 'up', id: string, pageX = 0, isPrimary = 
   })
 const wait = (ms: number) => act(async () => vi.advanceTimersByTime(ms))
 
-test('a long press does its thing once, and no tap follows', async () => {
+test('a long press fires once, and no tap follows', async () => {
   const button = (word: string) => (
     <Pressable testID="a" onPress={tells('tap')} onLongPress={tells(word)} onPressOut={tells('out')} />
   )
@@ -59,7 +59,7 @@ test.each<[string, () => Promise<unknown>]>([
   ['it moves on', () => mouse('move', 'a', 30)],
   ['its button goes', () => show(null)],
   ['its button is turned off', () => show(<Pressable testID="a" disabled onLongPress={tells('long')} />)],
-])('a finger that rests is no long press once %s', async (_, happens) => {
+])('a resting finger triggers no long press once %s', async (_, happens) => {
   await show(<Pressable testID="a" onLongPress={tells('long')} />)
   await mouse('down', 'a')
   await happens()
@@ -67,7 +67,7 @@ test.each<[string, () => Promise<unknown>]>([
   expect(told).toEqual([])
 })
 
-test('of nested buttons, only the innermost is pressed, also in what the library holds', async () => {
+test('of nested buttons, only the innermost is pressed, even inside the library’s own', async () => {
   await show(
     <LibraryPressable onLongPress={tells('held')} onPress={tells('around')}>
       <Pressable onLongPress={tells('long')} onPress={tells('card')}>
@@ -81,7 +81,7 @@ test('of nested buttons, only the innermost is pressed, also in what the library
   expect(told).toEqual(['tap'])
 })
 
-test('who marks a text with the mouse presses nothing; a double click presses twice', async () => {
+test('selecting text with the mouse presses nothing; a double click presses twice', async () => {
   await show(
     <Pressable testID="a" onPress={tells('tap')}>
       <Text testID="words">Some words</Text>
@@ -106,7 +106,7 @@ test('who marks a text with the mouse presses nothing; a double click presses tw
   expect(told).toEqual(['tap', 'tap'])
 })
 
-test('the second tap of a double tap is for what lay there at the first, and not for what has moved up', async () => {
+test('the second tap of a double tap counts for what was there at the first, not for what has moved under the finger', async () => {
   const places: Record<string, DOMRect> = { a: new DOMRect(0, 0, 40, 40), b: new DOMRect(40, 0, 40, 40) }
   vi.spyOn(Element.prototype, 'getBoundingClientRect').mockImplementation(function (this: Element) {
     return places[this.getAttribute('data-testid')!]!
@@ -127,7 +127,7 @@ test('the second tap of a double tap is for what lay there at the first, and not
   const tap = (id: string, clientX: number, detail: number) =>
     at(id).dispatchEvent(new MouseEvent('click', { bubbles: true, clientX, detail }))
   const taps = [
-    // Two quick ones on "+", or side by side, both count.
+    // Two quick taps on "+", or on neighbouring buttons, both count.
     [
       ['a', 20],
       ['a', 21],
@@ -144,7 +144,7 @@ test('the second tap of a double tap is for what lay there at the first, and not
       ['next', 20],
       ['next', 20],
     ],
-    // It would be given up again.
+    // The second tap would undo the choice.
     [
       ['choice', 20],
       ['choice', 20],
@@ -165,7 +165,7 @@ test('the second tap of a double tap is for what lay there at the first, and not
   expect(told.join(' ')).toBe('a a | a b | a | next | choice | tick | fold |')
 })
 
-test('only quick taps and clicks aren’t for what has come under them, however the browser counts them', async () => {
+test('taps on what has just appeared are ignored only if they are quick, however the browser counts clicks', async () => {
   vi.spyOn(Element.prototype, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, 0, 40, 40))
   const tap = (id: string, detail: number, pointerType: string) => {
     const event = new PointerEvent('pointerdown', { bubbles: true, pointerType })
@@ -224,7 +224,7 @@ test.each([
   ['link', ' ', 0],
   [undefined, 'Enter', 1],
   [undefined, ' ', 0],
-  // The browser presses its own buttons, except what is kept from it: a key that is held.
+  // Browsers press their own buttons themselves; the app only stops the repeats of a held key.
   ['button', 'Enter', 0],
 ] as const)('a held key presses once: %s, "%s"', async (role, key, times) => {
   await show(<Pressable testID="a" accessibilityRole={role} onPress={tells('tap')} />)

@@ -14,7 +14,10 @@ function isMeant({ currentTarget, nativeEvent }: GestureResponderEvent): boolean
   return true
 }
 
-/** The system's own; what only the first tap of a double tap has brought under the finger doesn't hear of the second. */
+/**
+ * The system's own `Pressable`, except that it ignores the second tap of a double tap if the first one has only just
+ * brought it under the finger.
+ */
 export const Pressable = ({ onPress, ...props }: ComponentProps<typeof SystemPressable>) => (
   <SystemPressable
     {...props}

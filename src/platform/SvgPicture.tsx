@@ -12,7 +12,7 @@ export interface SvgPictureProps {
 
 const SIGNS: Record<string, string> = { '&amp;': '&', '&lt;': '<', '&gt;': '>' }
 
-/** The library draws "&amp;" as it is written. */
+/** Decodes entities such as "&amp;", which the library would draw literally. */
 function readTexts(element: XmlAST): XmlAST {
   element.children = element.children.map((child) =>
     typeof child === 'string' ? child.replace(/&\w+;/g, (sign) => SIGNS[sign] ?? sign) : readTexts(child),
@@ -31,10 +31,10 @@ function drawingOf(svg: string): JsxAST | null {
   return drawing
 }
 
-/** Reads a picture ahead of its use: that takes longer than writing its text. */
+/** Parses a picture before it is needed: that takes longer than producing its text. */
 export const prepareSvg = (svg: string): unknown => drawingOf(svg)
 
-/** A picture given as SVG text, as wide as its place. It is drawn anew only when the text changes. */
+/** A picture given as SVG text, as wide as its container. Re-renders only when its props change. */
 export const SvgPicture = memo(function SvgPicture({ svg, aspect, label }: SvgPictureProps) {
   return (
     <View accessible accessibilityRole="image" accessibilityLabel={label} style={{ aspectRatio: aspect }}>

@@ -1,12 +1,12 @@
 import { memo, useMemo } from 'react'
 import type { SvgPictureProps } from './SvgPicture'
 
-/** The browser reads a picture fast enough. */
+/** Does nothing here: browsers parse SVG fast enough. */
 export const prepareSvg = (_svg: string): void => {}
 
-/** The text becomes part of the page, which draws it twice as fast as an image of its own. */
+/** Puts the SVG into the page itself, which draws it twice as fast as an image. */
 export const SvgPicture = memo(function SvgPicture({ svg, aspect, label }: SvgPictureProps) {
-  // React reads the text anew for each new object.
+  // React sets the HTML again for each new object.
   const html = useMemo(() => ({ __html: svg }), [svg])
   return (
     <div

@@ -4,8 +4,8 @@ import type { ModalProps } from 'react-native'
 import { type Motion, useMotion } from './browser/motion'
 
 /**
- * A window above the page; only one is open at a time. The library's own comes into view in three steps, and a slow
- * phone paints each of them.
+ * A window above the page; only one is open at a time. The library's own opens in three steps, each of which a slow
+ * phone has to paint.
  */
 export function SystemWindow({ visible = true, animationType, ...frame }: ModalProps) {
   const motion = animationType === 'none' ? undefined : animationType
@@ -40,7 +40,7 @@ function Frame({ visible, motion, onStill, transparent, children }: FrameProps) 
 
 let host: HTMLElement | undefined
 
-/** All windows stand in one element: React tells each new one of every kind of event. */
+/** One container for all windows: React would have to register every kind of event on each new one. */
 function windows(): HTMLElement {
   if (!host?.isConnected) host = document.body.appendChild(document.createElement('div'))
   return host
@@ -54,7 +54,7 @@ const FRAME: CSSProperties = {
   flexDirection: 'column',
 }
 const LEAVING_FRAME: CSSProperties = { ...FRAME, pointerEvents: 'none' }
-/** The last place of the document: from here the keyboard is led back into the window. */
+/** Makes the end of the document focusable: from here, the focus is led back into the window. */
 const END = { tabIndex: 0, style: { outline: 'none' } }
 const CONTENT: CSSProperties = { flex: 1, minHeight: 0, display: 'flex', flexDirection: 'column' }
 const OPAQUE_CONTENT: CSSProperties = { ...CONTENT, backgroundColor: 'white' }

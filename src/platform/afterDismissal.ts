@@ -1,2 +1,2 @@
-/** Runs what follows the dismissal of pages. */
+/** Runs `next` after pages have been dismissed. */
 export const afterDismissal = (next: () => void): void => next()

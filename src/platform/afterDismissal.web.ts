@@ -1,7 +1,10 @@
-/** The browser may not tell of its step back, as when it had none to take. */
+/** The browser may not report its step back, for example if there was none to take. */
 const LONGEST_WAIT_MS = 300
 
-/** The browser's history steps back a moment after the pages are gone; a page opened before that takes a place in it. */
+/**
+ * Runs `next` once the browser's history has stepped back, a moment after the pages are gone: a page opened before that
+ * would get the wrong place in the history.
+ */
 export function afterDismissal(next: () => void): void {
   const run = () => {
     clearTimeout(timer)

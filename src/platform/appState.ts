@@ -4,7 +4,7 @@ export type AppActivity = 'active' | 'background' | 'inactive'
 
 export const appActivity = (): AppActivity => AppState.currentState as AppActivity
 
-/** Calls back at each change between foreground and background; returns the function that ends it. */
+/** Calls back each time the app changes between foreground and background; returns the function that unsubscribes. */
 export function onAppActivity(listener: (activity: AppActivity) => void): () => void {
   const subscription = AppState.addEventListener('change', (state) => listener(state as AppActivity))
   return () => subscription.remove()

@@ -7,22 +7,22 @@ export interface UpdateState {
   /** A newer version was found. */
   available: boolean
   availableId?: string
-  /** A newer version is here, and runs from the next start on. */
+  /** A newer version has been downloaded, and runs from the next start on. */
   pending: boolean
   downloadedId?: string
   /** Whether a check has ended since the start. */
   checked: boolean
 }
 
-/** Newer versions of the app, over the air on a phone and from the page's own server in a browser. */
+/** Updates of the app, over the air on a phone and from the page's own server in a browser. */
 export interface AppUpdates {
-  /** False where the app has no way to a newer version, as in a development build. */
+  /** False if the app can't be updated like this, as in a development build. */
   enabled: boolean
-  /** The version that runs; none when it is the code that came with the installed build. */
+  /** The running version; null if it is the code that came with the installed build. */
   runningId: string | null
-  /** Whether the installed build's own code runs. */
+  /** Whether the code that came with the installed build is running. */
   embedded: boolean
-  /** The version of the installed build, which updates have to fit. */
+  /** The version of the installed build, which updates have to match. */
   runtime: string | null
   createdAt: Date | null
   /** The least time between the starts of two checks. */
@@ -32,7 +32,7 @@ export interface AppUpdates {
   /** Whether there is a newer version. */
   check(): Promise<boolean>
   fetch(): Promise<void>
-  /** Starts the newer version. Comes back only when that failed. */
+  /** Starts the newer version. Returns only if that failed. */
   reload(): Promise<void>
 }
 
@@ -77,5 +77,5 @@ export const appUpdates: AppUpdates = {
   reload: () => Updates.reloadAsync(),
 }
 
-/** Only in a browser the app has to see itself to its being there without a network. */
+/** Does nothing here: only in a browser does the app itself have to see to it that it opens offline. */
 export function keepAppHere(): void {}

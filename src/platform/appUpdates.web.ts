@@ -3,12 +3,12 @@ import { createSignal } from './signal'
 import { untilDone } from './untilDone'
 import { lineIsFree } from './waits'
 
-/** Browsers keep apps only for pages from this computer or by https. */
+/** Browsers allow service workers only for pages from this computer or over https. */
 export const canKeepApp = !__DEV__ && globalThis.isSecureContext === true && 'serviceWorker' in navigator
 
 const changed = createSignal()
 let registration: ServiceWorkerRegistration | undefined
-/** Another page has switched to a newer version, and this one still runs its own. */
+/** Another tab has switched to a newer version, while this one still runs the old one. */
 let isOvertaken = false
 let isChecking = false
 let isChecked = false
@@ -21,7 +21,7 @@ let state: UpdateState = {
 }
 
 function look(): void {
-  // The first version isn't an update.
+  // Without an active worker, the first version is being stored, which isn't an update.
   const isKept = Boolean(registration?.active)
   const downloading = isKept && Boolean(registration?.installing)
   const pending = isOvertaken || (isKept && Boolean(registration?.waiting))
@@ -29,12 +29,15 @@ function look(): void {
   changed.emit()
 }
 
-/** Ends once the browser has all of a first version. Where a file of it doesn't come, the browser gives that up. */
+/**
+ * Resolves once the browser has stored all of the first version. Rejects if a file of it couldn't be loaded, since the
+ * browser then gives up.
+ */
 async function register(): Promise<void> {
   await lineIsFree()
   const workers = navigator.serviceWorker
   await workers.register('/service-worker.js')
-  // Not what `register` answers: browsers under remote control may answer nothing.
+  // Don't use what `register` returns: browsers under remote control may return nothing.
   registration = await workers.getRegistration()
   registration?.addEventListener('updatefound', () => {
     registration?.installing?.addEventListener('statechange', look)
@@ -63,7 +66,7 @@ export const appUpdates: AppUpdates = {
   embedded: false,
   runtime: null,
   createdAt: null,
-  // One small file is asked for, and who returns to the page should hear of a new version.
+  // A check loads only one small file, and players who return to the page should hear of a new version.
   checkEveryMs: 0,
   state: () => state,
   on: changed.on,
@@ -80,7 +83,7 @@ export const appUpdates: AppUpdates = {
     }
     return state.downloading
   },
-  /** Whatever a check finds is fetched by the browser itself. */
+  /** Does nothing: the browser itself downloads whatever a check finds. */
   async fetch() {},
   async reload() {
     const next = registration?.waiting
@@ -96,7 +99,7 @@ export const appUpdates: AppUpdates = {
   },
 }
 
-/** Has the browser fetch the whole app, so that it opens without a network. */
+/** Makes the browser store the whole app, so that it opens without a network. */
 export function keepAppHere(): void {
   if (!canKeepApp || registration) return
   const workers = navigator.serviceWorker

@@ -1,2 +1,2 @@
-/** For what a finger drags; only a browser has a keyboard for it. */
+/** Lets arrow keys move what a finger can drag; only browsers need this. */
 export const arrowKeys = (_move: (right: number, up: number) => void) => ({})

@@ -7,15 +7,15 @@ const WAYS: ReadonlyMap<string, readonly [right: number, up: number]> = new Map(
   ['ArrowUp', [0, 1]],
 ])
 
-/** Makes a slider of what a finger drags: each press of an arrow key moves it by a step. */
+/** Props that make a slider of something a finger can drag: each press of an arrow key moves it by a step. */
 export const arrowKeys = (move: (right: number, up: number) => void) => ({
   role: 'slider' as const,
   tabIndex: 0 as const,
   onKeyDown(event: KeyboardEvent) {
     const way = WAYS.get(event.key)
-    // With another key an arrow is the browser's own: it goes back a page.
+    // With a modifier key, the arrows are the browser's own, for example to go back a page.
     if (!way || event.altKey || event.ctrlKey || event.metaKey) return
-    // The page would scroll.
+    // Keeps the page from scrolling.
     event.preventDefault()
     move(...way)
   },

@@ -1,10 +1,10 @@
 import { reread } from './reread'
 
-/** A store of the browser, for the modules that keep the app's data there. */
+/** An object store in the browser's database, for the modules that keep the app's data there. */
 export interface BrowserStore {
   /**
-   * Runs one transaction. What it reads before it writes, no other window changes meanwhile. One that only reads asks for
-   * all of it at once.
+   * Runs one transaction. No other window can change what it reads before it writes. A read-only one has to make all
+   * its requests at once.
    */
   within<T>(mode: IDBTransactionMode, work: (store: IDBObjectStore) => Promise<T> | T): Promise<T>
 }
@@ -12,24 +12,24 @@ export interface BrowserStore {
 const LAST_WRITE = 'written'
 let lastWrite: string | null = null
 
-/** Notes for all windows that something is stored. */
+/** Lets all windows know that something has been written. */
 function noteWrite(): void {
   lastWrite = Math.random().toString(36)
   try {
     localStorage.setItem(LAST_WRITE, lastWrite)
   } catch {
-    // Some browsers keep nothing.
+    // Some browsers have no storage.
   }
 }
 
-/** What is begun while a page is left, Safari stores only once the player is back there. */
+/** A transaction that begins while the page is being left is only finished by Safari when the player returns to it. */
 const isSafari = /apple/i.test(navigator.vendor)
-/** All that is read and written waits for it. */
+/** All reads and writes wait for this. */
 let ready: Promise<void> = Promise.resolve()
 let comeBack = () => {}
 
-// Browsers keep a page that is left, and show it again to who goes back. It has heard nothing meanwhile, and would write
-// over what others have stored, so it starts anew then, and what it still had to write is dropped.
+// Browsers keep a page that is left, and show it again when the player goes back. It has missed what other windows have
+// stored since, and would overwrite it. So it reloads in that case, and drops what it still had to write.
 addEventListener('pagehide', () => {
   lastWrite = localStorage.getItem(LAST_WRITE)
   if (isSafari)
@@ -60,7 +60,7 @@ export function browserStore(database: string, name: string): BrowserStore {
       request.onerror = () => reject(request.error)
       request.onsuccess = () => {
         const db = request.result
-        // Another tab may want to upgrade; the next call opens the database anew.
+        // The browser may close the database, or another tab may want to upgrade it; the next call opens it again.
         db.onclose = () => {
           opening = null
         }
@@ -89,10 +89,11 @@ export function browserStore(database: string, name: string): BrowserStore {
     })
     if (mode === 'readwrite') noteWrite()
     const result = work(transaction.objectStore(name))
-    /** The player has left the page before this was written, and comes back to it. */
+    /** Set if the player leaves the page before this is written; resolves when they come back to it. */
     let back = undefined as Promise<unknown> | undefined
-    // At once, not when the page hears of the last request: a page that is closed meanwhile would take its write along.
-    // One that Safari keeps for the way back would keep even a read open, and each later page would wait for that.
+    // Commit at once, not when the page hears of the last request: if the page were closed in between, the write would
+    // be lost. On a page that Safari keeps for going back, even a read would stay open, and every later page would wait
+    // for it.
     if (mode === 'readwrite' && result instanceof Promise) {
       const leave = () => {
         back = new Promise((resolve) => addEventListener('pageshow', resolve, { once: true }))

@@ -1,7 +1,7 @@
 import * as Linking from 'expo-linking'
 import * as WebBrowser from 'expo-web-browser'
 
-/** The app's own link at which a browser sign-in ends. */
+/** The app's own link to which a browser sign-in returns. */
 export const redirectAddress = Linking.createURL('auth-callback')
 
 /** Closes the window that a browser sign-in has opened for this page; only browsers have one. */
@@ -9,7 +9,7 @@ export function finishBrowserSignIn(): boolean {
   return WebBrowser.maybeCompleteAuthSession().type === 'success'
 }
 
-/** Shows the provider's page until the browser reaches the app's link, which it answers, or is closed. */
+/** Shows the provider's page until it leads to the app's link, which is returned, or is closed. */
 export const openBrowserSignIn = (address: string): Promise<{ type: string; url?: string }> =>
   WebBrowser.openAuthSessionAsync(address, redirectAddress)
 

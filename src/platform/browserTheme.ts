@@ -1,2 +1,2 @@
-/** Only a browser has a theme colour of its own. */
+/** Does nothing here: only browsers have a theme colour. */
 export function setBrowserTheme(_color: string, _dark: boolean): void {}

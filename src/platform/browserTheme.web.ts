@@ -1,4 +1,4 @@
-/** Colours the browser's bars like the page, those to scroll with, too. */
+/** Gives the browser's bars, including the scroll bars, the page's colour. */
 export function setBrowserTheme(color: string, dark: boolean): void {
   let meta = document.querySelector<HTMLMetaElement>('meta[name="theme-color"]')
   if (!meta) {
@@ -7,15 +7,15 @@ export function setBrowserTheme(color: string, dark: boolean): void {
     document.head.append(meta)
   }
   meta.content = color
-  // The look of the page before the app stood.
+  // Remove the styles of the loading screen (installable.mjs).
   document.getElementById('start')?.remove()
   const { style } = document.documentElement
   style.backgroundColor = color
   style.colorScheme = dark ? 'dark' : 'light'
   try {
-    // The page begins with it the next time: installable.mjs.
+    // The page starts with this colour next time (installable.mjs).
     localStorage.setItem('start', color)
   } catch {
-    // Some browsers keep nothing.
+    // Some browsers have no storage.
   }
 }

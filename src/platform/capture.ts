@@ -3,7 +3,7 @@ import { type SharedFile, type StagedFile, stageBase64File } from './share'
 export interface CaptureSize {
   width?: number
   height?: number
-  /** Nothing of the drawing is see-through: a browser makes a smaller file of it, and sooner. */
+  /** The drawing has no transparent parts: browsers then make a smaller file, and faster. */
   opaque?: boolean
 }
 
@@ -11,14 +11,14 @@ interface CapturableView {
   toDataURL(callback: (base64: string) => void, size?: CaptureSize): void
 }
 
-/** A view that is taken away while it is captured never answers. */
+/** Limit for an answer: a view that is removed during its capture never gives one. */
 const ANSWER_MS = 20_000
 
 /** Whether a drawn vector view can be turned into a picture. */
 export const captureAvailable = (view: unknown): view is CapturableView =>
   typeof (view as Partial<CapturableView> | null | undefined)?.toDataURL === 'function'
 
-/** Reads the fonts of a drawing ahead of its capture, where they aren't at hand. */
+/** Loads the fonts of a drawing before its capture; only browsers need this. */
 export const prepareCapture = (_families: readonly string[]): void => {}
 
 export async function svgToPngBase64(view: unknown, size?: CaptureSize): Promise<string> {

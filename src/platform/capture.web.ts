@@ -3,7 +3,7 @@ import type { CaptureSize } from './capture'
 import { blobAsBase64, readUriAsBase64 } from './files.web'
 import type { StagedFile } from './share'
 
-/** A vector view of the page is an element, or holds one. */
+/** The SVG element that a vector view is or holds. */
 const elementOf = (view: unknown): SVGSVGElement | undefined => {
   const element =
     (view as { elementRef?: { current?: unknown } } | null | undefined)?.elementRef?.current ?? view
@@ -13,7 +13,7 @@ const elementOf = (view: unknown): SVGSVGElement | undefined => {
 /** Whether a drawn vector view can be turned into a picture. */
 export const captureAvailable = (view: unknown): boolean => elementOf(view) !== undefined
 
-/** Reads the fonts of a drawing ahead of its capture. */
+/** Loads the fonts of a drawing before its capture. */
 export const prepareCapture = (families: readonly string[]): void => {
   facesOf(new Set(families)).catch(() => {})
 }
@@ -24,7 +24,10 @@ export const svgToPngBase64 = async (view: unknown, size?: CaptureSize): Promise
 /** Captures a drawn vector view as a PNG file, to be shared later. */
 export const stageDrawing = (view: unknown, size: CaptureSize): Promise<StagedFile> => pngOf(view, size)
 
-/** The picture as the page shows it. It is drawn apart from the page, and takes the page's styles and fonts along. */
+/**
+ * Renders the picture as the page shows it. Since that happens outside the page, it needs a copy of the page's styles
+ * and fonts.
+ */
 async function pngOf(view: unknown, size: CaptureSize = {}): Promise<Blob> {
   const element = elementOf(view)
   if (!element) throw new Error('Image capture is unavailable on this build.')
@@ -36,7 +39,7 @@ async function pngOf(view: unknown, size: CaptureSize = {}): Promise<Blob> {
   copy.setAttribute('height', `${height}`)
   copy.removeAttribute('style')
   const faces = await facesOf(carryTextStyles(element, copy))
-  // A name may hold control characters, which no drawing may.
+  // A name may contain control characters, which SVG doesn't allow.
   const text = new XMLSerializer().serializeToString(copy).replace(/\p{Cc}/gu, ' ')
   const inside = text.indexOf('>') + 1
   const parts = [text.slice(0, inside), '<style>', faces, '</style>', text.slice(inside)]
@@ -65,7 +68,7 @@ async function painted(
   if (!tellsDrawings()) throw new Error('This browser lets no page make a picture.')
   const canvas = document.createElement('canvas')
   Object.assign(canvas, { width, height })
-  // Its pixels are read at once: without the hint they would make a detour over the graphics card.
+  // The pixels are read back at once: without the hint they would take a detour through the graphics card.
   const context = canvas.getContext('2d', { willReadFrequently: true, alpha: !opaque })
   context?.drawImage(image, 0, 0, width, height)
   const png = context && (await new Promise<Blob | null>((done) => canvas.toBlob(done, 'image/png')))
@@ -75,7 +78,7 @@ async function painted(
 
 const TEXT_STYLES = ['font-family', 'font-size', 'font-weight', 'font-style'] as const
 
-/** Writes the styles of the page's classes into the copy's texts, and gives the font families that they use. */
+/** Copies the text styles that come from the page's classes into the copy, and returns the font families used. */
 function carryTextStyles(element: SVGSVGElement, copy: SVGSVGElement): Set<string> {
   const families = new Set<string>()
   const copies = copy.querySelectorAll('text')
@@ -89,7 +92,7 @@ function carryTextStyles(element: SVGSVGElement, copy: SVGSVGElement): Set<strin
 
 const familyName = (text: string): string => text.trim().replace(/^["']|["']$/g, '')
 
-/** The page's faces of the families, with their files inside. */
+/** The page's `@font-face` rules for these families, with the font files embedded. */
 async function facesOf(families: ReadonlySet<string>): Promise<string> {
   const rules = [...document.styleSheets].flatMap(faceRules)
   const used = rules.filter((rule) => families.has(familyName(rule.style.getPropertyValue('font-family'))))
@@ -100,7 +103,7 @@ function faceRules(sheet: CSSStyleSheet): CSSFontFaceRule[] {
   try {
     return [...sheet.cssRules].filter((rule) => rule instanceof CSSFontFaceRule)
   } catch {
-    // The style sheet of another site keeps its rules to itself.
+    // The rules of another site's style sheet can't be read.
     return []
   }
 }

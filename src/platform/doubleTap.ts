@@ -13,18 +13,21 @@ interface Place {
   readonly bottom: number
 }
 
-/** Each platform's own element of a button. */
+/** A button's element, on either platform. */
 export interface Tapped {
   getBoundingClientRect(): Place
 }
 
-/** From one tap to the next: of fingers that are quicker, none aims at what has just come under it. */
+/**
+ * The longest time between the two taps of a double tap: too short for anybody to aim at something that has only just
+ * appeared.
+ */
 export const DOUBLE_TAP_MS = 300
 
-/** Two taps of a finger hit places that lie as near as this. */
+/** The two taps of a double tap are at most this far apart, in pixels. */
 const NEAR = 12
 
-/** The button that took the last tap, unless it means something else by now, and where it lay. */
+/** The button that took the last tap, unless its meaning has changed since, and the area that it covered. */
 let last: { button?: Tapped; place: Place } | undefined
 
 const placeOf = (button: Tapped, { x, y }: Point): Place => {
@@ -38,8 +41,8 @@ const placeOf = (button: Tapped, { x, y }: Point): Place => {
 }
 
 /**
- * Whether the second tap of a double tap hits what only the first one has brought under the finger: it lies in the place
- * of the button that took the first, and not on that.
+ * Whether the second tap of a double tap hits something that the first has only just brought under the finger: it is in
+ * the area of the button that took the first tap, but not on that button.
  */
 export const hitsWhatAppeared = (isOn: (button: Tapped) => boolean, { x, y }: Point): boolean =>
   last !== undefined &&
@@ -49,22 +52,25 @@ export const hitsWhatAppeared = (isOn: (button: Tapped) => boolean, { x, y }: Po
   y >= last.place.top &&
   y <= last.place.bottom
 
-/** To be told of each press, before its button acts. */
+/** Call this for each press, before the button acts. */
 export function noteTap(button: Tapped, point: Point): void {
   last = { button, place: placeOf(button, point) }
 }
 
-/** A tap has pressed nothing: the next one may be its correction. */
+/** Call this when a tap has pressed nothing: the next one may be its correction, and has to count. */
 export function forgetTap(): void {
   last = undefined
 }
 
-/** A page or a layer has come or gone: a second tap isn't even for the button that took the first. */
+/**
+ * Call this when a page or a layer has come or gone: the second tap of a double tap then presses nothing, not even the
+ * same button.
+ */
 export function pageChanged(): void {
   if (last) last.button = undefined
 }
 
-/** For a button that means something else once it was pressed: the second tap of a double tap isn't for that. */
+/** For a button that means something else once it has been pressed: ignores the second tap of a double tap. */
 export const singleTap =
   <A extends readonly unknown[]>(press: (...args: A) => void) =>
   (...args: A): void => {
@@ -77,8 +83,9 @@ const CHOICES = new Set<string | undefined>(['checkbox', 'radio', 'switch'])
 type Press = NonNullable<PressableProps['onPress']>
 
 /**
- * What a button of this kind does. Pressed again, it gives up what it has chosen, ticked or opened: a double tap does that
- * once. Whatever shows a choice, or heads what it opens, stays where it is while the page answers.
+ * Adapts a press handler to the kind of button. Pressing a tick, a choice or a fold again would undo it, so a double
+ * tap counts only once there. Anything that shows a choice or expands also stays under the finger while the page
+ * responds.
  */
 export function pressOf(
   { accessibilityRole: role, accessibilityState: state }: PressableProps,

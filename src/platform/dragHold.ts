@@ -1,4 +1,7 @@
-/** Keeps the page still under a finger that drags; only a browser needs telling, a page here turns its scrolling off. */
+/**
+ * Keeps the page still under a finger that drags. Only browsers need this: on phones, a page turns its own scrolling
+ * off.
+ */
 export const holdTouches = (_view: unknown, _dragging: () => boolean): (() => void) => releaseNothing
 
 const releaseNothing = () => {}

@@ -1,6 +1,6 @@
 /**
- * Keeps the browser from scrolling while `dragging` holds. It asks only those who listened before the finger came
- * down, so this is called when the view is mounted. Returns the function that ends it.
+ * Keeps the browser from scrolling while `dragging` returns true. It only asks listeners that were there before the
+ * finger came down, so call this when the view is mounted. Returns the function that removes the listener.
  */
 export function holdTouches(view: unknown, dragging: () => boolean): () => void {
   if (!(view instanceof HTMLElement)) return () => {}

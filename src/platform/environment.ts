@@ -25,7 +25,7 @@ export const locale = (): string | undefined => dateFormatting()?.locale
 /** The language of the page that hosts the app, where one does. */
 export const pageLanguage = (): string | null => null
 
-/** Only a browser asks which language the app speaks. */
+/** Does nothing here: only browsers need to know the app's language. */
 export function tellLanguage(_language: string): void {}
 
 export const isAutomated = (): boolean => false

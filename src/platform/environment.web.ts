@@ -3,17 +3,17 @@ import { dateFormatting } from './environmentShared'
 export * from './environmentShared'
 
 export const platform = 'web'
-/** The build writes it into the page (tools/workshop/installable.mjs). */
+/** Written into the page by the build (tools/workshop/installable.mjs). */
 export const runtimeLabel: string | undefined = globalThis.document?.documentElement.dataset.version
 
 export const updateId = (): string | null => runtimeLabel ?? null
 
-/** The browser's own language; the one of date formatting can differ from it. */
+/** The browser's own language, which may differ from that of date formatting. */
 export const locale = (): string | undefined => navigator.language || dateFormatting()?.locale
 
 export const pageLanguage = (): string | null => null
 
-/** Screen readers pronounce the page in this language, and no browser offers to translate it. */
+/** Sets the page's language, so that screen readers pronounce it correctly and browsers don't offer to translate it. */
 export function tellLanguage(language: string): void {
   document.documentElement.lang = language
 }
@@ -21,7 +21,7 @@ export function tellLanguage(language: string): void {
 export const isAutomated = (): boolean => navigator.webdriver === true
 export const isProduction = (): boolean => !__DEV__
 
-/** A page counts as used from the first touch or key on. */
+/** Calls back at the first touch or key press: only then does a page count as used. */
 export function onEngaged(callback: () => void): () => void {
   const events = ['pointerdown', 'keydown'] as const
   const stop = () => {

@@ -1,4 +1,6 @@
 import type { ScrollViewProps } from 'react-native'
 
-/** For a row that scrolls sideways: it fades where it goes on, also where its edge lies between two of its parts. */
+/**
+ * For a row that scrolls sideways: fades out its end if it continues there, even if the edge falls between two items.
+ */
 export const fadingEnd: ScrollViewProps = { fadingEdgeLength: 24 }

@@ -1,6 +1,6 @@
 import type { ScrollViewProps, ViewStyle } from 'react-native'
 
-/** The row has to leave this room behind its last part. */
+/** Always fades the last 24px, so the row has to leave that much room after its last item. */
 export const fadingEnd: ScrollViewProps = {
   style: { maskImage: 'linear-gradient(to left, transparent, black 24px)' } as ViewStyle,
 }

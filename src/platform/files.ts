@@ -5,7 +5,7 @@ export interface DownloadOptions {
   signal?: AbortSignal
 }
 
-/** Where a file of the app's own document directory lies; a device without one throws. */
+/** The path of a file in the app's document directory; throws if the device has none. */
 function place(name: string): string {
   if (!FileSystem.documentDirectory) throw new Error('no document directory')
   return FileSystem.documentDirectory + name
@@ -15,12 +15,12 @@ export async function exists(name: string): Promise<boolean> {
   return (await FileSystem.getInfoAsync(place(name))).exists
 }
 
-/** A missing file throws. */
+/** Throws if the file is missing. */
 export async function readText(name: string): Promise<string> {
   return FileSystem.readAsStringAsync(place(name))
 }
 
-/** Any local file, by its address. */
+/** Reads any local file, by its URI. */
 export const readUriAsBase64 = (uri: string): Promise<string> =>
   FileSystem.readAsStringAsync(uri, { encoding: 'base64' })
 
@@ -28,17 +28,17 @@ export async function writeText(name: string, text: string): Promise<void> {
   await FileSystem.writeAsStringAsync(place(name), text)
 }
 
-/** No error when the file is already gone. */
+/** Does nothing if the file is already gone. */
 export async function removeFile(name: string): Promise<void> {
   await FileSystem.deleteAsync(place(name), { idempotent: true })
 }
 
-/** Takes the place of a file that already has the new name. */
+/** Replaces a file that already has the new name. */
 export async function moveFile(from: string, to: string): Promise<void> {
   await FileSystem.moveAsync({ from: place(from), to: place(to) })
 }
 
-/** Downloads an address into a file and gives the response's status; undefined when it was cancelled. */
+/** Downloads an address into a file and returns the HTTP status; undefined if it was cancelled. */
 export async function downloadText(
   address: string,
   name: string,

@@ -1,7 +1,7 @@
 import { storage } from '@/platform/storage'
 import type { DownloadOptions } from './files'
 
-// A browser has no document directory: the files lie in the app's own store.
+// Browsers have no document directory, so the files are kept in the app's own store.
 const place = (name: string) => `file:${name}`
 
 export async function exists(name: string): Promise<boolean> {
@@ -14,9 +14,9 @@ export async function readText(name: string): Promise<string> {
   return text
 }
 
-/** Any file of the app or picked by the user, by its address. */
+/** Reads any file of the app, or one picked by the user, by its URI. */
 export async function readUriAsBase64(uri: string): Promise<string> {
-  // Its address names its content, and without a network the browser's copy is all there is.
+  // The address changes with the content, so a cached copy is always right, and offline it is all there is.
   const response = await fetch(uri, { cache: 'force-cache' })
   if (!response.ok) throw new Error(`no file at ${uri}`)
   return blobAsBase64(await response.blob())

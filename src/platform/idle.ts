@@ -1,6 +1,6 @@
 const idle: (run: () => void) => unknown = globalThis.requestIdleCallback ?? ((run) => setTimeout(run, 1000))
 
-/** Runs something once the player waits for nothing else. The returned function calls it off. */
+/** Runs something once the app is idle. The returned function cancels it. */
 export function whenIdle(run: () => void): () => void {
   let wanted = true
   idle(() => {
@@ -11,7 +11,7 @@ export function whenIdle(run: () => void): () => void {
   }
 }
 
-/** Works through the items, each in a pause of its own: a tap never has to wait for all of them. */
+/** Works through the items, each in an idle period of its own, so that a tap never has to wait for all of them. */
 export function eachWhenIdle<T>(items: readonly T[], work: (item: T) => void): () => void {
   let stop = () => {}
   const goOn = (at: number) => {
@@ -25,10 +25,10 @@ export function eachWhenIdle<T>(items: readonly T[], work: (item: T) => void): (
   return () => stop()
 }
 
-/** Less than a player notices. */
+/** The longest stretch of work, too short for a player to notice. */
 const WORK_MS = 30
 
-/** Runs steps to their end, with a pause whenever they have taken their time, so that taps are answered. */
+/** Runs the generator to the end, yielding to the event loop every `workMs` so that taps are still handled. */
 export async function inPauses<T>(steps: Generator<unknown, T>, workMs = WORK_MS): Promise<T> {
   let since = Date.now()
   for (;;) {

@@ -1,15 +1,21 @@
-/** How the app can be had from a browser: from a store, by the browser's own prompt, or by hand on these phones. */
+/**
+ * How the app can be installed from a browser: from a store, through the browser's own prompt, or by hand on an iPhone
+ * or Android phone.
+ */
 export interface InstallOffer {
   kind: 'none' | 'store' | 'prompt' | 'ios' | 'android'
   /** The app's page in the store. */
   url?: string
-  /** Runs the browser's prompt; "accepted" when the player installed the app. */
+  /** Shows the browser's prompt; resolves to "accepted" if the player installed the app. */
   prompt(): Promise<string>
 }
 
 const NONE: InstallOffer = { kind: 'none', prompt: async () => 'unavailable' }
 
-/** Browsers offer the installation once, early on: from then on it is kept for whoever asks. */
+/**
+ * Starts to listen for the browser's offer to install the app: it comes only once, early on, and is kept until somebody
+ * needs it.
+ */
 export function watchInstallOffer(): void {}
 
 export const installOffer = {
@@ -19,5 +25,5 @@ export const installOffer = {
     () => {},
 }
 
-/** Whether this browser deletes what a page has stored once it wasn't opened for a week, as on iPhones and iPads. */
+/** Whether this browser deletes a page's stored data if it isn't opened for a week, as on iPhones and iPads. */
 export const deletesUnvisited = (): boolean => false

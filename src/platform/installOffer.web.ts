@@ -20,7 +20,7 @@ const isInstalled = () =>
 const isAndroid = () => /android/i.test(navigator.userAgent)
 
 function current(): InstallOffer {
-  // What can't be kept here works only with a network, and the offer promises more.
+  // If the browser can't store the app, it works only online, and the offer promises more.
   if (!canKeepApp || isInstalled()) return { kind: 'none', prompt: unavailable }
   if (storeUrl && (/apple\./.test(storeUrl) ? isApple() : isAndroid()))
     return { kind: 'store', url: storeUrl, prompt: unavailable }
@@ -30,7 +30,7 @@ function current(): InstallOffer {
       kind: 'prompt',
       async prompt() {
         const { outcome } = await event.prompt()
-        // A browser asks only once for each event; after a no, it may send another one at once.
+        // Each event can prompt only once; after a refusal, the browser may already have sent a new one.
         if (asked === event) renew(undefined)
         return outcome
       },

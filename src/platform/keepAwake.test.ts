@@ -12,7 +12,7 @@ vi.mock('expo-keep-awake', () => ({
   deactivateKeepAwake: async (tag: string) => void device.awake.delete(tag),
 }))
 
-test('after a look at another app, the screen stays on for those who still hold it', () => {
+test('after switching to another app and back, the screen stays on for whoever still needs it', () => {
   holdAwake('app')
   holdAwake('battle')
   device.awake.clear()

@@ -6,12 +6,12 @@ const held = new Set<string>()
 
 const activate = (tag: string) => void activateKeepAwakeAsync(tag).catch(() => {})
 
-// Browsers release the screen whenever the page goes out of sight.
+// Browsers let the screen turn off again whenever the page has been hidden.
 onAppActivity((activity) => {
   if (activity === 'active') held.forEach(activate)
 })
 
-/** Keeps the screen on until the tag is released; a device that refuses is left alone. */
+/** Keeps the screen on until the tag is released; does nothing if the device refuses. */
 export function holdAwake(tag: string): void {
   held.add(tag)
   activate(tag)

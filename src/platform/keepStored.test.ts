@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { keepStored } from './keepStored'
 
-test('browsers are asked to keep what is stored, but not Firefox, which would ask the player', () => {
+test('browsers are asked to keep stored data, except Firefox, which would ask the player', () => {
   const persist = vi.fn(async () => true)
   const askIn = (userAgent: string) => {
     vi.stubGlobal('navigator', { userAgent, storage: { persist } })

@@ -1,2 +1,2 @@
-/** A phone's app keeps what it stores. */
+/** Does nothing here: phones keep what the app stores. */
 export function keepStored(): void {}

@@ -1,5 +1,6 @@
-/** Else a browser may clear away what is stored here when the disk fills up. */
+/** Asks the browser to keep what is stored here; otherwise it may delete it when the disk fills up. */
 export function keepStored(): void {
-  // Only Firefox asks the player. There it waits for the first photo, which takes more room than all else.
+  // Firefox alone would ask the player. There this waits for the first photo, since photos take more room than
+  // everything else.
   if (!/firefox/i.test(navigator.userAgent)) void navigator.storage?.persist?.().catch(() => {})
 }

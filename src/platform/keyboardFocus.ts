@@ -1,28 +1,28 @@
-/** Keeps the keyboard's focus inside a layer; only a browser needs telling. */
+/** Keeps the keyboard focus inside a layer; only browsers need this. */
 export const holdFocus = (_layer: unknown): (() => void) => releaseNothing
 
 const releaseNothing = () => {}
 
-/** The returned function brings the focus back to where it is now, or to what follows that, once it is lost. */
+/** Returns a function that restores the focus, once it is lost, to where it is now or to whatever followed that. */
 export const keepPlace = (): (() => void) => releaseNothing
 
-/** For the field that is typed in first, where a browser brings up the keyboard only within the tap. */
+/** Focuses the field that is typed in first, for browsers that open the keyboard only during the tap. */
 export const focusWithinTap = (_field: unknown): (() => void) => releaseNothing
 
-/** Leads the keyboard from a row into the pane that it opened beside its list, and from the pane's ends back. */
+/** Moves the focus from a row into the pane that it opened beside its list, and from the pane's ends back. */
 export const visitPane = (_pane: unknown): (() => void) => releaseNothing
 
-/** Has the keyboard go on from a place that can't be pressed itself; a screen reader says what begins there. */
+/** Makes the keyboard continue from a place that can't be pressed itself; a screen reader says what begins there. */
 export const goOnFrom = (_place: unknown): void => {}
 
-/** No text is too small to be typed here. */
+/** The smallest text size for text fields: here any size will do. */
 export const smallestTyped = 0
 
-/** For what shows in another way that it has the focus. */
+/** Style for whatever shows its focus in another way. */
 export const noFocusRing = {}
 
-/** Has the keyboard walk through the rows of a list from top to bottom, in whatever order they were drawn. */
+/** Makes the keyboard go through a list's rows from top to bottom, in whatever order they were rendered. */
 export const reachInOrder = (_row: unknown): (() => void) => releaseNothing
 
-/** Dragging a page puts the keyboard away. */
+/** Dragging a page closes the keyboard. */
 export const dismissKeyboard = 'on-drag'

@@ -5,7 +5,7 @@ import { whenAnswered } from './whenAnswered'
 
 const holders: HTMLElement[] = []
 
-/** Who taps sees no ring, also after typing a text, for which the browser would draw one. */
+/** Whether to show the focus ring: only after Tab, not after a tap. Browsers would also show it after typing. */
 let showsRing = false
 document.addEventListener('keydown', ({ key }) => (showsRing ||= key === 'Tab'), true)
 document.addEventListener('pointerdown', () => (showsRing = false), true)
@@ -19,18 +19,18 @@ document.addEventListener('focusin', ({ target, relatedTarget: from }) => {
 
 const isLost = () => !document.activeElement || document.activeElement === document.body
 
-/** A field would bring up the keyboard of a phone. */
+/** What can be pressed. Not text fields: focusing one would open a phone's keyboard. */
 export const PRESSED = 'button, a[href], [tabindex="0"]:not(input, textarea)'
 const PLACES = `${PRESSED}, input, textarea`
-/** What is built ahead has its layout, and is out of sight. */
+/** Whether Tab can reach the element. A page built ahead has its layout, but is hidden. */
 const canBeReached = (element: HTMLElement) =>
   element.tabIndex === 0 &&
   element.getClientRects().length > 0 &&
   getComputedStyle(element).visibility !== 'hidden'
 
 /**
- * Where the keyboard is: the returned function brings its focus back there once it is lost. If the place itself has
- * gone, such as the row of a unit that was removed, the focus goes to what followed it in the same list, or on the page.
+ * Returns a function that restores the focus to where it is now, once it is lost. If that element is gone, such as the
+ * row of a removed unit, the focus goes to whatever followed it in the same list, or on the page.
  */
 export function keepPlace(
   place: EventTarget | null = document.activeElement,
@@ -50,7 +50,7 @@ export function keepPlace(
   }
 }
 
-/** From a place on a covered page, the next press of Tab leads into the page that lies over it. */
+/** Nothing on a covered page can take the focus, so this makes the next Tab lead into the page that lies over it. */
 function goOnBehind(covered: HTMLElement | null): void {
   if (!covered) return
   covered.tabIndex = -1
@@ -59,14 +59,14 @@ function goOnBehind(covered: HTMLElement | null): void {
   covered.removeAttribute('tabindex')
 }
 
-/** Has the keyboard go on from a place that can't be pressed itself; a screen reader says what begins there. */
+/** Makes the keyboard continue from a place that can't be pressed itself; a screen reader says what begins there. */
 export function goOnFrom(place: unknown): void {
   if (place instanceof HTMLElement) place.focus({ preventScroll: true })
 }
 
 /**
- * An iPhone brings up its keyboard only for a field that takes the focus within the tap itself. On a page that was built
- * ahead it can't before that shows.
+ * An iPhone opens its keyboard only for a field that is focused during the tap itself. On a page built ahead, that
+ * isn't possible before the page shows, so this tries again then.
  */
 export function focusWithinTap(field: unknown): () => void {
   if (!isApple() || !(field instanceof HTMLElement)) return () => {}
@@ -77,12 +77,12 @@ export function focusWithinTap(field: unknown): () => void {
   return stop
 }
 
-/** For a field with smaller text, an iPhone enlarges the whole page, and leaves it so. */
+/** An iPhone zooms into the whole page for a field with smaller text, and doesn't zoom out again. */
 export const smallestTyped = isApple() ? 16 : 0
 
 let visit: { pane: HTMLElement; row: HTMLElement } | undefined
 
-/** Leads the keyboard from a row into the pane that it opened beside its list, and from the pane's ends back. */
+/** Moves the focus from a row into the pane that it opened beside its list, and from the pane's ends back. */
 export function visitPane(pane: unknown): () => void {
   const row = document.activeElement
   if (!(pane instanceof HTMLElement) || !(row instanceof HTMLElement)) return () => {}
@@ -97,7 +97,7 @@ export function visitPane(pane: unknown): () => void {
     const inside = [...pane.querySelectorAll<HTMLElement>(PLACES)].filter(canBeReached)
     const atEnd = shiftKey ? target === pane || target === inside[0] : target === inside.at(-1)
     if (!atEnd) return
-    // Forward, the browser goes on from the row to what follows it.
+    // Going forward, the browser itself continues from the row to whatever follows it.
     if (shiftKey) event.preventDefault()
     row.focus()
   }
@@ -111,7 +111,7 @@ export function visitPane(pane: unknown): () => void {
 const HEADINGS = '[role="heading"], h1, h2, h3, h4, h5, h6'
 let titles = 0
 
-/** A dialog is called by its first heading, or by its first words, also once they change. */
+/** Labels a dialog with its first heading, or else its first words, even after they change. */
 function nameDialog(dialog: Element | null): () => void {
   if (!dialog) return () => {}
   let title: Element | null = null
@@ -135,13 +135,13 @@ function firstWords(dialog: Element): Element | null {
 }
 
 /**
- * Names the layer, moves the keyboard's focus into it and keeps it there, until the returned function gives it back to
- * whatever had it. Of several layers the last one holds it.
+ * Labels the layer, moves the keyboard focus into it and keeps it there, until the returned function gives it back. Of
+ * several layers, the last one has the focus.
  */
 export function holdFocus(layer: unknown): () => void {
   if (!(layer instanceof HTMLElement)) return () => {}
   let release = () => {}
-  // The browser lays out the whole page before it moves the focus: the layer shows first.
+  // The browser lays out the whole page before it moves the focus, so let the layer show first.
   const callOff = whenAnswered(() => {
     release = takeFocus(layer)
   })
@@ -167,7 +167,8 @@ function takeFocus(layer: HTMLElement): () => void {
   }
   document.addEventListener('focusin', keep)
 
-  // Forward, the browser leaves the layer by itself, and is led back. Backward, it would scroll the page below.
+  // Going forward, the browser leaves the layer by itself, and `keep` leads it back. Going backward, it would scroll
+  // the page below.
   const goRound = (event: KeyboardEvent) => {
     if (event.key !== 'Tab' || !event.shiftKey || holders.at(-1) !== layer) return
     const places = [...layer.querySelectorAll<HTMLElement>(PLACES)]
@@ -192,7 +193,10 @@ export const noFocusRing = { outlineStyle: 'none' }
 
 const rows = new Set<HTMLElement>()
 
-/** The browser follows the document, where a reused row stands anywhere: they are put in order before it looks. */
+/**
+ * Makes Tab go through the rows from top to bottom. The browser follows the order in the document, where a reused row
+ * may be anywhere, so the rows are sorted just before it looks.
+ */
 export function reachInOrder(row: unknown): () => void {
   if (!(row instanceof HTMLElement)) return () => {}
   if (!rows.size) document.addEventListener('keydown', sortRows, true)
@@ -207,7 +211,7 @@ function sortRows({ key }: KeyboardEvent) {
   if (key !== 'Tab') return
   const placed = [...rows].map((row) => ({ row, top: row.getBoundingClientRect().top }))
   placed.sort((a, b) => a.top - b.top)
-  // The row that has the focus would lose it by being moved, so the others are moved around it.
+  // Moving the row that has the focus would lose it, so the others are moved around it.
   const held = placed.findIndex(({ row }) => row.contains(document.activeElement))
   placed.forEach(({ row }, at) => {
     const list = row.parentElement
@@ -216,5 +220,8 @@ function sortRows({ key }: KeyboardEvent) {
   })
 }
 
-/** A browser scrolls by itself to the field that is typed in, which would then lose the focus. */
+/**
+ * Don't close the keyboard at a scroll: browsers scroll to the focused field by themselves, and it would lose the
+ * focus.
+ */
 export const dismissKeyboard = 'none'

@@ -1,6 +1,6 @@
 import { storage } from '@/platform/storage'
 
-/** The stored text, or null; a failure of the store counts as absent. */
+/** The stored text, or null; a failed read counts as missing. */
 export async function kvGet(key: string): Promise<string | null> {
   try {
     return await storage.get(key)
@@ -9,7 +9,7 @@ export async function kvGet(key: string): Promise<string | null> {
   }
 }
 
-/** A failure is swallowed: who must know whether a value was kept reads it back. */
+/** Ignores a failure: to be sure that a value was stored, read it back. */
 export async function kvSet(key: string, value: string): Promise<void> {
   try {
     await storage.set(key, value)

@@ -1,2 +1,2 @@
-/** Whether animations run beside the app's own thread. */
+/** Whether animations run outside the app's JavaScript thread. */
 export const nativeDriver = true

@@ -12,13 +12,16 @@ vi.mock('expo-network', () => ({
 test.each([
   [true, [true, true, false, true], 1],
   [false, [true, true], 1],
-])('connected at the start: %s, told then: %j, returned: %i times', async (isConnected, told, times) => {
-  const native = './network.ts'
-  const { onNetworkReturn }: typeof import('./network') = await import(/* @vite-ignore */ native)
-  const back = vi.fn()
-  device.isConnected = isConnected
-  onNetworkReturn(back)
-  await null
-  for (const state of told) device.tell({ isConnected: state })
-  expect(back).toHaveBeenCalledTimes(times)
-})
+])(
+  'starting with connected = %s, reports of %j count as %i return of the network',
+  async (isConnected, told, times) => {
+    const native = './network.ts'
+    const { onNetworkReturn }: typeof import('./network') = await import(/* @vite-ignore */ native)
+    const back = vi.fn()
+    device.isConnected = isConnected
+    onNetworkReturn(back)
+    await null
+    for (const state of told) device.tell({ isConnected: state })
+    expect(back).toHaveBeenCalledTimes(times)
+  },
+)

@@ -9,7 +9,8 @@ const onTurnTo =
       connected = isConnected
       if (turned) callback()
     })
-    // A phone also tells of the network that it has had all along, as soon as the signal changes.
+    // As soon as the signal changes, a phone also reports a network that it has had all along, so the first state is
+    // read here.
     getNetworkStateAsync().then(
       ({ isConnected }) => {
         connected ??= isConnected
@@ -19,7 +20,7 @@ const onTurnTo =
     return () => subscription.remove()
   }
 
-/** Calls back when the device has a network again; returns the function that ends it. */
+/** Calls back when the device has a network again; returns the function that unsubscribes. */
 export const onNetworkReturn = onTurnTo(true)
-/** Calls back when the device has lost its network; returns the function that ends it. */
+/** Calls back when the device has lost its network; returns the function that unsubscribes. */
 export const onNetworkLoss = onTurnTo(false)

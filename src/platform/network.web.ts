@@ -6,7 +6,7 @@ const onEvent =
     return () => globalThis.removeEventListener?.(name, callback)
   }
 
-/** Calls back when the device has a network again; returns the function that ends it. */
+/** Calls back when the device has a network again; returns the function that unsubscribes. */
 export const onNetworkReturn = onEvent('online')
-/** Calls back when the device has lost its network; returns the function that ends it. */
+/** Calls back when the device has lost its network; returns the function that unsubscribes. */
 export const onNetworkLoss = onEvent('offline')

@@ -3,13 +3,13 @@ import { sha256 } from './sha256'
 import { webService } from './webService'
 import { windowName } from './windows'
 
-/** Data that the web service gives out and the device keeps: the file itself, and beside it what its manifest said. */
+/** File names for a data pack that was downloaded from the web service: the pack itself, and what its manifest said. */
 export interface PackFiles {
   data: string
   meta: string
 }
 
-/** What a manifest says of a pack. */
+/** A pack's entry in a manifest. */
 export interface PackEntry {
   /** The pack's path on the web service. */
   url: string
@@ -21,7 +21,7 @@ export interface KeptPack<T> {
   sha256: string
 }
 
-/** An address that began with "//" would lead to another host. */
+/** An address beginning with "//" is refused: it would lead to another host. */
 export function isPackEntry(value: unknown): value is PackEntry {
   const { url, sha256: hash } = (value ?? {}) as Partial<PackEntry>
   return typeof url === 'string' && /^\/(?!\/)/.test(url) && typeof hash === 'string'
@@ -43,8 +43,8 @@ export async function readPack<T>(files: PackFiles, parse: (text: string) => T):
 }
 
 /**
- * Downloads a pack and keeps it, with `meta` beside it. Until it is whole, checked and read, the device's older one
- * stays where it is.
+ * Downloads a pack and stores it, with `meta` beside it. The older pack stays in place until the new one is complete,
+ * checked and parsed.
  */
 export async function fetchPack<T>(
   files: PackFiles,

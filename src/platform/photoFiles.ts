@@ -2,34 +2,34 @@ import { Directory, File, Paths } from 'expo-file-system'
 
 /** The files of the player's own pictures, which all lie in one folder. */
 export interface PhotoFiles {
-  /** Copies the file at an address, and gives its size in bytes. It is drawn no larger than `edge` pixels. */
+  /** Copies a file and returns its size in bytes. The picture will be drawn no larger than `edge` pixels. */
   copy(from: string, name: string, edge: number): Promise<number>
   write(name: string, bytes: Uint8Array, edge: number): Promise<void>
-  /** Nothing where the file can't be read. */
+  /** Null if the file can't be read. */
   read(name: string): Promise<Uint8Array | null>
-  /** A file that is missing is no failure. */
+  /** Does nothing if the file is missing. */
   remove(name: string): Promise<void>
   removeAll(): Promise<void>
   /** The names of all files with the time when each was written. */
   list(): Promise<{ name: string; at: number }[]>
-  /** Makes the files ready to be drawn: only then do they have addresses. */
+  /** Prepares files for drawing: only then do they have addresses. */
   open(names: readonly string[]): Promise<void>
-  /** Where a picture is to be drawn from. */
+  /** The URI from which to draw a picture. */
   address(name: string): string | undefined
-  /** Where the file itself is, in its full size. */
+  /** The URI of the original file, in full size. */
   original(name: string): string | undefined
 }
 
 const folder = () => new Directory(Paths.document, 'unit-photos')
 const place = (name: string) => new File(folder(), name)
 
-/** The folder is there from the first picture on. */
+/** The path for a new file. Creates the folder with the first picture. */
 function newPlace(name: string): File {
   folder().create({ intermediates: true, idempotent: true })
   return place(name)
 }
 
-// The system reads a large file in a smaller size by itself where it is drawn small.
+// If a large file is drawn small, the system itself reads it in a smaller size.
 const address = (name: string) => place(name).uri
 
 export const photoFiles: PhotoFiles = {

@@ -2,7 +2,7 @@ import { tellsDrawings } from './browser/tellsDrawings'
 import { browserStore, settled } from './browserDatabase'
 import type { PhotoFiles } from './photoFiles'
 
-/** A browser draws a photo in its full size however small it is shown, so each has a small copy for that. */
+/** However small a photo is shown, browsers decode it in full size, so each has a small copy for drawing. */
 interface StoredPhoto {
   original: Blob
   small?: Blob
@@ -12,9 +12,12 @@ interface StoredPhoto {
 const SMALL_QUALITY = 0.82
 
 const { within } = browserStore('quorvel-photos', 'files')
-/** What lies in the database. */
+/** Photos that have been read from the database. */
 const opened = new Map<string, StoredPhoto>()
-/** Of what was drawn. They hold for this page, and making one takes the browser almost a millisecond. */
+/**
+ * Object URLs of what has been drawn. They stay valid while the page is open, and creating one takes almost a
+ * millisecond.
+ */
 const addresses = new Map<Blob, string>()
 
 function addressOf(file: Blob | undefined): string | undefined {
@@ -33,7 +36,7 @@ async function smallCopy(photo: Blob, edge: number): Promise<Blob | undefined> {
   try {
     const picture = await createImageBitmap(photo)
     const { width, height } = picture
-    // Of a long picture, such as a panorama, only a part shows.
+    // Only a part of a very long picture, such as a panorama, is shown, so its full length doesn't count.
     const scale = edge / Math.min(Math.max(width, height), 2 * Math.min(width, height))
     if (scale < 1) {
       canvas.width = Math.round(width * scale)
@@ -45,19 +48,19 @@ async function smallCopy(photo: Blob, edge: number): Promise<Blob | undefined> {
     picture.close()
     if (scale >= 1) return undefined
   } catch {
-    // What is no picture is found out when it is drawn.
+    // A file that isn't a picture is noticed when it is drawn.
     return undefined
   }
   const drawnAs = (type: string) =>
     new Promise<Blob | null>((done) => canvas.toBlob(done, type, SMALL_QUALITY))
   let small = await drawnAs('image/webp')
-  // Safari gives a PNG instead, which of a photo is larger than the photo itself.
+  // Safari returns a PNG instead, which for a photo is larger than the original.
   if (small?.type === 'image/png' && (await isJpeg(photo))) small = await drawnAs('image/jpeg')
   return small ?? undefined
 }
 
 async function store(name: string, original: Blob, edge: number): Promise<void> {
-  // Else the browser may clear the pictures away when the disk fills up.
+  // Otherwise the browser may delete the pictures when the disk fills up.
   if (!opened.size) void navigator.storage?.persist?.().catch(() => {})
   const photo: StoredPhoto = { original, small: await smallCopy(original, edge), at: Date.now() }
   await within('readwrite', (files) => void files.put(photo, name))

@@ -2,15 +2,15 @@ import { requireOptionalNativeModule } from 'expo'
 import { type PickedPhoto, pickPhotoFile } from './pickedPhoto'
 
 export interface PickOptions {
-  /** Width to height of the part that the player cuts out. */
+  /** Width to height of the part that the player crops. */
   aspect: readonly [number, number]
   quality: number
 }
 
-/** False in a build of the app that is older than the way into the photo library. */
+/** False in an older build of the app, which has no access to the photo library. */
 export const hasPhotoLibrary = requireOptionalNativeModule('ExponentImagePicker') !== null
 
-/** Lets the player choose a picture; null when they don't. */
+/** Lets the player choose a picture; null if they cancel. */
 export async function pickPhoto({ aspect, quality }: PickOptions): Promise<PickedPhoto | null> {
   if (!hasPhotoLibrary) return pickPhotoFile()
   try {

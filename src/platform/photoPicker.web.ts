@@ -1,10 +1,10 @@
 import type { PickOptions } from './photoPicker'
 import { NoPictureError, type PickedPhoto, pickPhotoFile } from './pickedPhoto'
 
-/** A browser's file dialog is the way to the photos there. */
+/** Always true: a browser's file dialog gives access to the photos. */
 export const hasPhotoLibrary = true
 
-/** A file that the browser can't draw raises `NoPictureError`. */
+/** Throws `NoPictureError` if the browser can't draw the file. */
 export async function pickPhoto(_options: PickOptions): Promise<PickedPhoto | null> {
   const photo = await pickPhotoFile()
   if (photo && !photo.width) throw new NoPictureError()

@@ -6,7 +6,7 @@ export interface PickedFile {
   size?: number
 }
 
-/** Lets the player choose one file; nothing when they don't. Browsers go by the endings too. */
+/** Lets the player choose one file; undefined if they cancel. Browsers also filter by file extension. */
 export async function pickFile(
   types: readonly string[],
   _endings: readonly string[],

@@ -3,17 +3,17 @@ import { pickFile } from './pickedFile'
 
 export interface PickedPhoto {
   uri: string
-  /** In pixels; 0 where that isn't known. */
+  /** In pixels; 0 if unknown. */
   width: number
   height: number
 }
 
-/** The file that was picked can't be drawn. */
+/** Thrown if the picked file can't be drawn. */
 export class NoPictureError extends Error {
   override name = 'NoPictureError'
 }
 
-/** Lets the player choose a picture among the files. It is neither cut nor made smaller. */
+/** Lets the player choose a picture from the device's files. It is neither cropped nor scaled down. */
 export async function pickPhotoFile(): Promise<PickedPhoto | null> {
   try {
     const file = await pickFile(['image/*'], [])

@@ -1,12 +1,12 @@
 import { Asset } from 'expo-asset'
 import { readUriAsBase64 } from './files'
 
-/** Makes pictures that come with the app ready, so that they are there at their first drawing. */
+/** Preloads pictures that come with the app, so that they are there when they are first drawn. */
 export async function preloadPictures(pictures: readonly unknown[]): Promise<void> {
   await Asset.loadAsync(pictures as number[])
 }
 
-/** A packaged file as an address that holds its content; nothing when it can't be read. */
+/** A bundled file as a data URI; undefined if it can't be read. */
 export async function asDataUri(asset: unknown, mimeType: string): Promise<string | undefined> {
   try {
     const { localUri, uri } = await Asset.fromModule(asset as number).downloadAsync()

@@ -1,7 +1,7 @@
 import { readUriAsBase64 } from './files'
 import { lineIsFree } from './waits'
 
-/** Over a network the first screen does not wait for pictures: they are fetched once it has been drawn. */
+/** Loads the pictures once the first screen has been drawn, so that it doesn't wait for them over a network. */
 export async function preloadPictures(pictures: readonly unknown[]): Promise<void> {
   void lineIsFree().then(() => {
     const { Asset } = require('expo-asset') as typeof import('expo-asset')
@@ -9,7 +9,7 @@ export async function preloadPictures(pictures: readonly unknown[]): Promise<voi
   })
 }
 
-/** A packaged file as an address that holds its content; nothing when it can't be read. */
+/** A bundled file as a data URI; undefined if it can't be read. */
 export async function asDataUri(asset: unknown, mimeType: string): Promise<string | undefined> {
   try {
     const { Asset } = require('expo-asset') as typeof import('expo-asset')

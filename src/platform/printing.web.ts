@@ -1,11 +1,11 @@
 export const canPrint = (): boolean => true
 
-/** Long enough for a browser that tells of the end of its dialog only by and by. */
+/** When the frame is removed at the latest: some browsers are slow to report that their dialog was closed. */
 const FRAME_KEPT_MS = 600_000
 
 /**
- * Opens the browser's own dialog for a document that needs nothing outside itself. The document lies in a frame where
- * no script runs, since the dialog would print the whole page otherwise.
+ * Opens the browser's print dialog for a self-contained HTML document. The document is in a frame of its own, without
+ * scripts, since otherwise the whole page would be printed.
  */
 export async function printDocument(html: string, _title: string): Promise<void> {
   const frame = document.createElement('iframe')

@@ -2,22 +2,22 @@ import Constants from 'expo-constants'
 
 export interface PurchaseProduct {
   id: string
-  /** As the store writes it. */
+  /** With its currency, as the store shows it. */
   price: string
-  /** Opens the store's own sheet; settles once the purchase is through or has failed. */
+  /** Opens the store's own purchase sheet; settles once the purchase has gone through or failed. */
   buy(): Promise<void>
 }
 
-/** The phone's store, as far as tips go. */
+/** The phone's app store, as far as tips need it. */
 export interface PurchaseStore {
   products(ids: readonly string[], monthly: boolean): Promise<PurchaseProduct[]>
-  /** Ties purchases to an account; without one they are nobody's. */
+  /** Ties purchases to an account; with null, they belong to nobody. */
   follow(userId: string | null): Promise<void>
-  /** What a failed purchase came to. Only a refusal is sure to have cost nothing. */
+  /** How a failed purchase ended. Only a refusal guarantees that nothing was charged. */
   outcomeOf(error: unknown): 'cancelled' | 'refused' | 'unknown'
 }
 
-/** The key of the purchases service; the build's own setting. */
+/** API key of the purchases service, set by the build. */
 export function tipsApiKey(): string {
   const key: unknown = Constants.expoConfig?.extra?.purchasesKey
   return typeof key === 'string' ? key.trim() : ''

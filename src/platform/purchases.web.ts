@@ -1,4 +1,4 @@
 import type { PurchaseStore } from './purchases'
 
-/** Tips go through a phone's store, and a browser has none. */
+/** Always null: tips go through a phone's app store. */
 export const purchaseStore = (): PurchaseStore | null => null

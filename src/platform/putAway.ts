@@ -1,2 +1,2 @@
-/** Only a browser takes long to clear a window away. */
+/** Does nothing here: only browsers are slow to remove a window. */
 export const putAway = (_content: unknown): (() => void) | undefined => undefined

@@ -4,7 +4,7 @@ import { mayUseCamera as mayUse } from './qrCameraView'
 
 export { QrCamera } from './qrCameraView'
 
-/** Where the browser has no reader of its own, one comes along, whose program the app itself gives out. */
+/** Loads a QR reader if the browser has none. Its WebAssembly file is served by the app itself. */
 async function prepareReader(): Promise<void> {
   if ('BarcodeDetector' in globalThis) return
   const { prepareZXingModule } = await import('barcode-detector')
@@ -12,7 +12,7 @@ async function prepareReader(): Promise<void> {
   prepareZXingModule({ overrides: { locateFile: () => uri } })
 }
 
-/** Browsers hide the camera from pages that came over http from another computer. */
+/** Browsers hide the camera from pages loaded over http from another computer. */
 export const hasCamera = (): boolean => 'mediaDevices' in navigator
 
 export async function mayUseCamera(): Promise<boolean> {

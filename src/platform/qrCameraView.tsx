@@ -1,13 +1,13 @@
 import { Camera, CameraView } from 'expo-camera'
 import { StyleSheet } from 'react-native'
 
-/** Whether the player lets the app use the camera; asks when they have not said yet. */
+/** Whether the player lets the app use the camera; asks if they haven't decided yet. */
 export async function mayUseCamera(): Promise<boolean> {
   const { granted } = await Camera.getCameraPermissionsAsync()
   return granted || (await Camera.requestCameraPermissionsAsync()).granted
 }
 
-/** The camera's picture, filling its parent. It tells of every QR code that it sees, again and again. */
+/** The camera's picture, filling its parent. Calls `onCode` again and again while it sees a QR code. */
 export function QrCamera({ onCode }: { onCode: (text: string) => void }) {
   return (
     <CameraView

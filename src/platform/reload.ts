@@ -1,7 +1,7 @@
 import { reloadAppAsync } from 'expo'
 import * as Updates from 'expo-updates'
 
-/** Starts the app afresh. */
+/** Restarts the app. */
 export async function reloadApp(): Promise<void> {
   if (Updates.isEnabled) {
     try {

@@ -4,7 +4,7 @@ import { Dimensions } from 'react-native'
 
 const PORTRAIT_BELOW = 600
 
-/** Phones stay upright; a screen whose shorter side is at least 600 points turns freely. */
+/** Phones stay in portrait; a screen whose shorter side is at least 600 points rotates freely. */
 export async function lockPhonesToPortrait(): Promise<void> {
   const { width, height } = Dimensions.get('screen')
   if (Math.min(width, height) >= PORTRAIT_BELOW) return

@@ -1,4 +1,4 @@
-/** A browser window keeps its own orientation and bars. */
+/** Does nothing here: a browser window has its own orientation and bars. */
 export async function lockPhonesToPortrait(): Promise<void> {}
 
 export function lightNavigationBar(): void {}

@@ -2,7 +2,7 @@ import { getDocumentAsync } from 'expo-document-picker'
 import { readUriAsBase64 } from './files'
 import { hasPhotoLibrary } from './photoPicker'
 
-/** A picture that the player sends along. */
+/** A picture that the player attaches. */
 export interface Screenshot {
   uri: string
   name: string
@@ -14,13 +14,13 @@ export interface Screenshot {
 /** Pasted, a picture has no name. */
 export type PastedPicture = Omit<Screenshot, 'name'>
 
-/** A chosen picture that is still to be read. */
+/** A chosen picture whose content hasn't been read yet. */
 export interface ChosenPicture extends Omit<Screenshot, 'base64' | 'name'> {
   name?: string
   size?: number
 }
 
-/** Lets the player choose up to `most` pictures; none when they choose none. */
+/** Lets the player choose up to `most` pictures; empty if they cancel. */
 export async function pickScreenshots(most: number): Promise<ChosenPicture[]> {
   if (!hasPhotoLibrary) return pickFiles()
   const { launchImageLibraryAsync } = require('expo-image-picker') as typeof import('expo-image-picker')
@@ -50,10 +50,10 @@ async function pickFiles(): Promise<ChosenPicture[]> {
 
 export const readScreenshot = (uri: string): Promise<string> => readUriAsBase64(uri)
 
-/** The keys that paste a picture; none where there is no keyboard to speak of. */
+/** The keyboard shortcut for pasting a picture; undefined on devices without a real keyboard. */
 export const pasteKeys = (): string | undefined => undefined
 
-/** Hands over the pictures that are pasted; returns the function that ends it. */
+/** Calls back with the pictures that are pasted; returns the function that unsubscribes. */
 export const onPastedPictures =
   (_take: (pictures: (() => Promise<PastedPicture>)[]) => void): (() => void) =>
   () => {}

@@ -19,7 +19,10 @@ const QUALITY = 0.85
 
 const shown = (type: string, base64: string) => ({ type, base64, uri: `data:${type};base64,${base64}` })
 
-/** A pasted picture is as large as the screen it was taken of: a smaller JPEG shows as much. GIFs may move, and stay. */
+/**
+ * Converts a pasted picture for a report. It is as large as the screen it was taken of, and a smaller JPEG shows as
+ * much. A GIF may be animated, so it is kept.
+ */
 export async function toReportImage(file: File): Promise<PastedPicture> {
   if (file.type === 'image/gif') return shown(file.type, await blobAsBase64(file))
   const picture = await createImageBitmap(file)
@@ -35,7 +38,9 @@ export async function toReportImage(file: File): Promise<PastedPicture> {
 const picturesIn = (paste: DataTransfer | null): File[] =>
   [...(paste?.files ?? [])].filter(({ type }) => type.startsWith('image/'))
 
-/** Copied from a document, text comes with a picture of itself. Then the text is meant. */
+/**
+ * Whether text was pasted. Text copied from a document comes with a picture of itself, but the text is what's meant.
+ */
 const isTextIn = (paste: DataTransfer | null) => Boolean(paste?.getData('text/plain'))
 
 export const pasteKeys = (): string | undefined => {

@@ -10,7 +10,7 @@ vi.mock('expo-secure-store', () => ({
 }))
 vi.mock('@/platform/webCrypto', () => ({}))
 
-/** The phone's own store after a start of the app, with this text stored. */
+/** The phone's session store after a restart of the app, with this text in its storage. */
 async function startWith(stored = '') {
   vi.resetModules()
   const native = './sessionStore.ts'
@@ -24,7 +24,7 @@ beforeEach(() => {
   keys.fail = false
 })
 
-test('the session is sealed, and opens with the key of this device alone', async () => {
+test('the session is encrypted, and can only be read with this device’s key', async () => {
   const { sessionStore, storage } = await startWith()
   await sessionStore.setItem('session', '{"user":"Größe"}')
   const sealed = (await storage.get('session'))!
@@ -34,7 +34,7 @@ test('the session is sealed, and opens with the key of this device alone', async
   expect(await (await startWith(sealed)).sessionStore.getItem('session')).toBeNull()
 })
 
-test('a key store that cannot be read is not a missing session', async () => {
+test('a key store that cannot be read is not taken for a missing session', async () => {
   const { sessionStore } = await startWith('00')
   keys.fail = true
   await expect(sessionStore.getItem('session')).rejects.toThrow('locked')

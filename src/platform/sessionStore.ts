@@ -33,7 +33,7 @@ function sessionKey(): Promise<Uint8Array> {
   return reading
 }
 
-/** Keeps the sign-in session, sealed with a key that only the device's key store holds. */
+/** Stores the sign-in session, encrypted with a key that only the device's key store holds. */
 export const sessionStore = {
   async getItem(name: string): Promise<string | null> {
     const sealed = await storage.get(name)
@@ -42,7 +42,7 @@ export const sessionStore = {
     try {
       return bytesToUtf8(seal(key).decrypt(hexToBytes(sealed)))
     } catch {
-      // Sealed with the key of another device, as after a restored backup: the user signs in again.
+      // Encrypted with another device's key, for example after restoring a backup: the user signs in again.
       return null
     }
   },

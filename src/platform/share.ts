@@ -6,14 +6,14 @@ export interface SharedFile {
   fileName: string
   mimeType: string
   title: string
-  /** The same kind of file as a uniform type identifier. */
+  /** The same file type, as an Apple uniform type identifier. */
   uti?: string
 }
 
-/** A file that waits to be shared: its address on a phone, its content in a browser. */
+/** A file ready to be shared: its URI on a phone, its content in a browser. */
 export type StagedFile = string | Blob
 
-/** How a text left the app: over the share sheet, or over the clipboard where the device has no share sheet. */
+/** How a text left the app: through the share sheet, or through the clipboard if the device has no share sheet. */
 export type TextHandover = 'shared' | 'copied'
 
 export async function shareText(text: string): Promise<TextHandover> {
@@ -43,7 +43,7 @@ export async function shareStagedFile(staged: StagedFile, file: SharedFile): Pro
 }
 
 function stage(content: string, encoding: 'utf8' | 'base64', { fileName }: SharedFile): string {
-  // A file may be named after a list, and a list may be called anything.
+  // The file may be named after a list, and a list's name may contain anything.
   const file = new File(Paths.cache, fileName.replace(/[\\/:*?"<>|]/g, '-'))
   file.create({ overwrite: true })
   file.write(content, { encoding })

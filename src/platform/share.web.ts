@@ -28,10 +28,10 @@ export const stageBase64File = async (data: string): Promise<StagedFile> => new 
 export const shareStagedFile = (staged: StagedFile, file: SharedFile): Promise<void> =>
   shareBlob([staged], file)
 
-/** Of other kinds of files, some browsers say that they can share them, and then refuse. */
+/** Types that every browser can share. For others, some browsers say that they can share them, and then refuse. */
 const SHARED_BY_ALL = /^(image|text)\//
 
-/** A browser that can't share files saves them. */
+/** Shares a file, or saves it if the browser can't share it. */
 async function shareBlob(content: BlobPart[], { fileName, mimeType, title }: SharedFile): Promise<void> {
   const file = new File(content, fileName, { type: mimeType })
   if (navigator.canShare?.({ files: [file] })) {
@@ -48,7 +48,7 @@ async function shareBlob(content: BlobPart[], { fileName, mimeType, title }: Sha
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
 }
 
-/** A share that the user called off has not failed. */
+/** Opens the share sheet. If the user cancels it, that isn't a failure. */
 async function handOver(data: ShareData): Promise<void> {
   try {
     await navigator.share(data)

@@ -1,2 +1,2 @@
-/** For rows that scroll sideways; only a browser has a wheel. */
+/** Lets the mouse wheel scroll a row sideways; only browsers have one. */
 export const sidewaysWheel = undefined

@@ -1,4 +1,6 @@
-/** In pixels. A touchpad begins with smaller steps, and moves sideways by itself. */
+/**
+ * The smallest step of a mouse wheel, in pixels. A touchpad begins with smaller ones, and scrolls sideways by itself.
+ */
 const NOTCH = 50
 
 function turn(event: WheelEvent): void {
@@ -9,7 +11,7 @@ function turn(event: WheelEvent): void {
   if (row.scrollLeft !== before) event.preventDefault()
 }
 
-/** The `ref` of a row that scrolls sideways: the mouse wheel moves it, and at its end the page again. */
+/** The `ref` of a row that scrolls sideways: the mouse wheel scrolls it, and the page once it has reached its end. */
 export function sidewaysWheel(row: unknown): void {
   if (row instanceof HTMLElement) row.addEventListener('wheel', turn, { passive: false })
 }

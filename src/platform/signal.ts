@@ -1,6 +1,6 @@
-/** A place to tell something to whoever listens, in the order in which they came. */
+/** Notifies listeners, in the order in which they subscribed. */
 export interface Signal<T> {
-  /** Returns the function that ends it. */
+  /** Returns the function that unsubscribes. */
   on(listener: (value: T) => void): () => void
   emit(value: T): void
 }
@@ -14,7 +14,7 @@ export function createSignal<T = void>(): Signal<T> {
     },
     emit(value) {
       for (const listener of [...listeners]) {
-        // One listener's fault is no reason to leave out the others.
+        // An error in one listener mustn't keep the others from being called.
         try {
           listener(value)
         } catch (error) {

@@ -1,2 +1,2 @@
-/** For a few texts that are read out as one. */
+/** For several texts that screen readers should read as one. */
 export const spokenAs = (label: string) => ({ accessible: true, accessibilityLabel: label })

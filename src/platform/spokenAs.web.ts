@@ -1,2 +1,2 @@
-/** For a few texts that are read out as one: browsers pass over the label of what has no role. */
+/** For several texts that screen readers should read as one. Browsers ignore the label of an element without a role. */
 export const spokenAs = (label: string) => ({ role: 'img', 'aria-label': label }) as const

@@ -1,12 +1,15 @@
 import { createSignal } from './signal'
 
-/** Tells, only in a browser, that a page has come into sight before the router hears of it. */
+/** Emits when a page has come into view, before the router knows of it; only browsers do this. */
 export const pageShown = createSignal()
 
-/** Whether a covered page can be seen through the one in front. */
+/** Whether covered pages are still drawn beneath the one in front. */
 export const DRAWS_UNSEEN = true
 
-/** Shows another page before the router hears that the player leaves this one. The returned function keeps it from hearing. */
+/**
+ * Shows another page, and only then tells the router that the player leaves this one. The returned function keeps the
+ * router from being told.
+ */
 export function leavePage(_page: string, _other: string, leave: () => void): () => void {
   leave()
   return () => {}

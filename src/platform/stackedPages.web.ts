@@ -3,17 +3,17 @@ import { createSignal } from './signal'
 import { whenAnswered } from './whenAnswered'
 
 /**
- * The pages of a stack lie on top of each other. Those that are covered keep their layout, so that a tap can show one at
- * once: the router, and all that it draws anew, only hears of it after that frame.
+ * Styles of the pages in a stack, which lie on top of each other. Covered ones keep their layout, so that a tap can
+ * show one at once: the router, with all that it re-renders, is only told after that frame.
  */
 export const IN_FRONT = { contentVisibility: 'visible', visibility: 'inherit', zIndex: 0 } as const
 export const COVERED = { contentVisibility: 'hidden', visibility: 'inherit', zIndex: -1 } as const
 /**
- * Not opened yet. Each measurement on a covered page costs the browser far more than here. React only writes values that
- * change, so none is that of the page in front.
+ * For a page that hasn't been opened yet: measuring something in it costs the browser far less than on a covered page.
+ * React only writes values that change, so each of them differs from those of the page in front.
  */
 export const BUILT_AHEAD = { contentVisibility: 'initial', visibility: 'hidden', zIndex: -1 } as const
-/** An older browser draws such a page all the same, beneath the one in front. It must not take the focus there. */
+/** Older browsers draw covered pages all the same, beneath the one in front. Those mustn't take the focus. */
 export const DRAWS_UNSEEN = !CSS.supports('content-visibility', 'hidden')
 
 function place(id: string, style: typeof IN_FRONT | typeof COVERED): boolean {
@@ -25,7 +25,7 @@ function place(id: string, style: typeof IN_FRONT | typeof COVERED): boolean {
 
 export const pageShown = createSignal()
 
-/** Shows a page that was built ahead, if it stands. */
+/** Shows a page that was built ahead; false if there is none. */
 export function showPage(id: string): boolean {
   const stands = place(id, IN_FRONT)
   if (stands) pageShown.emit()

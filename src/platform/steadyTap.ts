@@ -1,4 +1,7 @@
 import type { GestureResponderEvent } from 'react-native'
 
-/** For a button that stays under the finger while the page answers: in a browser, which can follow before it paints. */
+/**
+ * For a button that should stay under the finger while the page responds. Does nothing here: only browsers can scroll
+ * along before they paint.
+ */
 export const steadyTap = (press: (event: GestureResponderEvent) => void) => press

@@ -1,10 +1,13 @@
 import type { GestureResponderEvent } from 'react-native'
 import { scrollerOf } from './browser/scrollerOf'
 
-/** So long after a tap, the page may still answer it. */
+/** How long after a tap the page may still change in response. */
 const HOLD_MS = 1000
 
-/** The player goes on. What the wheel scrolls can't be told from what the browser does to follow the page. */
+/**
+ * Events that mean the player has moved on, so the button is no longer held in place. `wheel` is one because its
+ * scrolling looks the same as the browser's own scroll anchoring.
+ */
 const MOVES = ['pointerdown', 'wheel']
 
 const topOf = (element: Element) => element.getBoundingClientRect().top
@@ -14,11 +17,12 @@ function hold(button: Element): void {
   if (!scroller?.firstElementChild) return
   let top = topOf(button)
   let offset = scroller.scrollTop
-  // It hears of the page's new height before that is painted.
+  // Observes the page's height, and is called before a change is painted.
   const growth = new ResizeObserver(() => {
     if (!button.getClientRects().length) return growth.disconnect()
     const moved = topOf(button) - top
-    // The browser by itself may have followed a part of the way. Whoever scrolls moves the button the other way, and means it.
+    // The browser may already have scrolled a part of the way. If the player scrolls, the button moves the other way,
+    // and that is left alone.
     if (moved && (scroller.scrollTop - offset) * moved >= 0) scroller.scrollTop += moved
     top = topOf(button)
     offset = scroller.scrollTop
@@ -35,8 +39,8 @@ function hold(button: Element): void {
 }
 
 /**
- * What was tapped stays under the finger while something above it comes or goes in answer. Ticks, switches and choices do
- * so by themselves, other buttons that are pressed again and again say so.
+ * Keeps what was tapped under the finger while something above it appears or disappears in response. Ticks, switches
+ * and choices do so by themselves; other buttons that are pressed repeatedly have to use this.
  */
 export const steadyTap =
   (press: (event: GestureResponderEvent) => void) =>

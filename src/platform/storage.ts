@@ -12,7 +12,7 @@ function database(): Promise<SQLiteDatabase> {
     )
     return db
   })
-  // A failed opening is tried again by the next call.
+  // If opening it fails, the next call tries again.
   opening.catch(() => {
     opening = null
   })
@@ -23,7 +23,10 @@ const SET =
   'INSERT INTO texts (key, value) VALUES (?, ?) ON CONFLICT (key) DO UPDATE SET value = excluded.value'
 const REMOVE = 'DELETE FROM texts WHERE key = ?'
 
-/** A transaction has a connection of its own, and the database refuses who writes while another one does. */
+/**
+ * Runs one write at a time: a transaction has its own connection, and the database refuses a write while another
+ * connection is writing.
+ */
 const inTurn = createTurns()
 
 async function readAll(

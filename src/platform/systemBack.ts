@@ -1,6 +1,6 @@
 import { BackHandler } from 'react-native'
 
-/** Takes the system's back action over from the page until the returned function is called. */
+/** Calls `listener` instead of the page at the system's back action, until the returned function is called. */
 export function onSystemBack(listener: () => void): () => void {
   const subscription = BackHandler.addEventListener('hardwareBackPress', () => {
     listener()
@@ -9,5 +9,5 @@ export function onSystemBack(listener: () => void): () => void {
   return () => subscription.remove()
 }
 
-/** The pages below are the router's. In a browser there may be others, from before a reload. */
+/** Steps back to a page that the router doesn't know, from before a reload; only browsers have such pages. */
 export const stepBack = (): boolean => false

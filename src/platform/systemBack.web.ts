@@ -5,7 +5,7 @@ import { whenAnswered } from './whenAnswered'
 let onStepBack: (() => void) | undefined
 
 /**
- * In a browser Escape puts a layer away, and so does the browser's own way back. While something listens, neither
+ * Calls `listener` at Escape and at the browser's own way back, for example to close a layer. Meanwhile, neither
  * reaches the page.
  */
 export function onSystemBack(listener: () => void): () => void {
@@ -27,12 +27,15 @@ export function onSystemBack(listener: () => void): () => void {
   }
 }
 
-/** Older browsers have none. They tell of a step back only once it is done, so there it leaves the page. */
+/** Older browsers have no Navigation API. They report a step back only once it is done, so there it leaves the page. */
 const { navigation } = window as Partial<Window>
 
 const DOUBLE = 'double'
 
-/** A step that leads out of the app can't be refused: the app's first page gets a double below it to step on. */
+/**
+ * A step that leads out of the app can't be refused, so the app's first page gets a duplicate entry below it to step
+ * back to.
+ */
 function putEntryBelow(): void {
   const here = navigation?.currentEntry
   if (!here || navigation?.entries()[here.index - 1]?.sameDocument) return
@@ -40,11 +43,14 @@ function putEntryBelow(): void {
   window.history.pushState(window.history.state, '')
 }
 
-/** Firefox says of every step that a script made it. The app's own are counted until the browser tells of them. */
+/**
+ * How many steps of the app's own the browser has yet to report. Firefox says of every step that a script made it, so
+ * they have to be counted.
+ */
 let ownSteps = 0
 const go = window.history.go.bind(window.history)
 window.history.go = (steps = 0) => {
-  // Of one that leads nowhere it doesn't tell.
+  // The browser doesn't report a step that leads nowhere.
   if (navigation?.entries()[(navigation.currentEntry?.index ?? 0) + steps]) ownSteps++
   go(steps)
 }
@@ -62,7 +68,7 @@ navigation?.addEventListener('navigate', (event) => {
   const steps = here ? here.index - destination.index : 0
   if (navigationType !== 'traverse' || isOwnStep(event) || !destination.sameDocument || steps <= 0) return
   if (onStepBack) {
-    // The browser lets a page refuse one step for each touch; the next one is undone.
+    // Browsers let a page refuse only one step per touch; any further one is undone.
     if (event.cancelable) event.preventDefault()
     else unseen.push(() => window.history.go(steps), nothing)
     onStepBack()
@@ -71,12 +77,15 @@ navigation?.addEventListener('navigate', (event) => {
   }
 })
 
-/** The browser came back to the app, by a reload or from another site: the router knows no page below this one. */
+/**
+ * Whether the player has reloaded the app or come back to it from another site: the router then knows no page below
+ * this one.
+ */
 const isBackHere = (performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]).some(
   ({ type }) => type === 'reload' || type === 'back_forward',
 )
 
-/** Steps back to the page that the browser alone still knows. False where there is none. */
+/** Steps back to a page that only the browser still knows; false if there is none. */
 export function stepBack(): boolean {
   const here = navigation?.currentEntry
   if (!here || !isBackHere) return false
@@ -86,18 +95,18 @@ export function stepBack(): boolean {
     .findLast(({ url }) => url !== here.url)
   if (!below) return false
   const leave = () => window.history.go(below.index - here.index)
-  // This may end the document, and with it what it hasn't stored yet. A read waits for that.
+  // This may end the document, along with anything not stored yet. A read waits until that is stored.
   whenAnswered(() => void storage.get('').then(leave, leave))
-  // Until then, the second tap of a double tap would step on, even out of the app.
+  // Until then, the second tap of a double tap would step back again, even out of the app.
   pageChanged()
   return true
 }
 
-/** What follows the next steps through the history, of which the router must not hear. */
+/** What to do after the next steps through the history; the router mustn't hear of these steps. */
 const unseen: (() => void)[] = []
 const nothing = () => {}
 
-// Listeners of the window are called in the order in which they came, and the router listens once it is drawn.
+// Window listeners are called in the order in which they were added, and the router adds its own only when it renders.
 window.addEventListener('popstate', (event) => {
   const follow = unseen.shift()
   if (!follow) return

@@ -11,7 +11,7 @@ beforeEach(() => {
 })
 afterEach(() => vi.useRealTimers())
 
-test('what one event puts is one write, and the next write waits for it', async () => {
+test('texts queued in one event are written together, and the next write waits for them', async () => {
   const store = createMemoryStore()
   const log: string[] = []
   const end: (() => void)[] = []
@@ -34,7 +34,7 @@ test('what one event puts is one write, and the next write waits for it', async 
   expect(log).toEqual(['a=3,b=2', 'a=4'])
 })
 
-test('a failed write is tried again without undoing a newer text, and reads see what waits', async () => {
+test('a failed write is retried without overwriting a newer text, and reads include what is still waiting', async () => {
   const store = createMemoryStore({ a: 'old', b: 'old' })
   const queue = createTextQueue(store)
   store.setMany = vi.fn(store.setMany).mockRejectedValueOnce(new Error('the disk is full'))
@@ -48,7 +48,7 @@ test('a failed write is tried again without undoing a newer text, and reads see 
   expect(Object.fromEntries(store.texts)).toEqual({ a: 'second' })
 })
 
-test('what is saved as the page is closed waits for no timer', async () => {
+test('a text saved while the page is being closed does not wait for a timer', async () => {
   const store = createMemoryStore()
   const queue = createTextQueue(store)
   leave.at(-1)?.('background')

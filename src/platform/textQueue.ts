@@ -4,26 +4,26 @@ import { createTurns } from './turns'
 import { noteSaving } from './unsaved'
 import { whenAnswered } from './whenAnswered'
 
-/** A text, or the making of one that is only worth it when it is written; null removes the key. */
+/** A text, or a function that creates it only when it is written; null removes the key. */
 export type QueuedText = string | null | (() => string)
 
-/** Texts on their way into the store. */
+/** Texts waiting to be written to the store. */
 export interface TextQueue {
-  /** Written soon; all that one event puts is stored together or not at all. */
+  /** Writes the text soon; everything put during one event is stored together or not at all. */
   put(key: string, text: QueuedText): void
-  /** Takes the place of what still waits; what is stored already stays as it is. */
+  /** Replaces the text if it is still waiting to be written; does nothing once it has been stored. */
   renew(key: string, text: QueuedText): void
-  /** What the store holds, with what is still waiting. Throws where the store cannot be read. */
+  /** What the store holds, including texts that are still waiting. Throws if the store can't be read. */
   read(keys: readonly string[]): Promise<(string | null)[]>
-  /** Writes what waits without delay. */
+  /** Writes everything that is waiting without delay. */
   flush(): Promise<void>
 }
 
 const RETRY_MS = 5000
 
 /**
- * Joins the writes of one tick and runs one write at a time, so that an older text never lands after a newer one.
- * What could not be written waits, and is tried again; `onWritten` hears how each attempt ended.
+ * Combines the writes of one tick and runs one write at a time, so that an older text never overwrites a newer one. A
+ * failed write is retried; `onWritten` is told how each attempt ended.
  */
 export function createTextQueue(
   storage: Pick<TextStore, 'getMany' | 'setMany'>,
@@ -56,7 +56,8 @@ export function createTextQueue(
     })
   }
 
-  // A page that is closed runs no timer any more. What others save at this moment is in the same write.
+  // A page that is being closed runs no more timers, so write at once. This includes whatever others save at this
+  // moment.
   onAppActivity((activity) => {
     if (activity !== 'active') void flush()
   })

@@ -1,2 +1,5 @@
-/** How much larger than asked texts are drawn; the phone's own size is in the font scale of the window. */
+/**
+ * How much larger than requested texts are drawn. Always 1 here: the phone's text size is part of the window's font
+ * scale.
+ */
 export const textZoom = () => 1

@@ -1,7 +1,7 @@
 import type { ViewStyle } from 'react-native'
 
-/** For a view that follows fingers itself: the browser must neither scroll nor select there. */
+/** For a view that handles touches itself: browsers must neither scroll nor select text there. */
 export const dragArea: ViewStyle = {}
 
-/** For a list inside a drag area: the browser scrolls it up and down. */
+/** For a list inside a drag area: lets browsers scroll it up and down. */
 export const scrollArea: ViewStyle = {}

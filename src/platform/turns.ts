@@ -1,4 +1,4 @@
-/** Gives a function that runs what it is handed one after the other, whether or not the last one failed. */
+/** Returns a function that runs tasks one after the other, even if the last one failed. */
 export function createTurns(): <T>(work: () => Promise<T>) => Promise<T> {
   let last: Promise<unknown> = Promise.resolve()
   return (work) => {

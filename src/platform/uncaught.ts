@@ -4,7 +4,7 @@ interface ErrorUtils {
   setGlobalHandler?: (handler: Listener) => void
 }
 
-/** Tells of every uncaught error before the handler that was installed before sees it. */
+/** Reports every uncaught error, before the previously installed handler sees it. */
 export function onUncaught(listener: Listener): void {
   const utils = (globalThis as { ErrorUtils?: ErrorUtils }).ErrorUtils
   if (!utils?.setGlobalHandler) return

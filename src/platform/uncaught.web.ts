@@ -1,24 +1,28 @@
-/** Extensions run scripts of theirs in the page. Safari hides the addresses of these. */
+/** Addresses of scripts that browser extensions run in the page. Safari masks these. */
 const EXTENSION = /extension:\/\/|webkit-masked-url:/
 
-/** As many as the crash log keeps: what newer ones have pushed out of it is told again. */
+/**
+ * How many reported errors to remember: as many as the crash log holds, so that one pushed out of it by newer ones is
+ * reported again.
+ */
 const MOST_TOLD = 6
 
-/** Whether the first place that its trace names is an extension's. */
+/** Whether the error comes from an extension, judging by the first address in its stack trace. */
 function isForeign(error: unknown): boolean {
   const trace = String((error as Partial<Error>).stack).split('\n')
   return EXTENSION.test(trace.find((line) => line.includes('://')) ?? '')
 }
 
 /**
- * Tells of what neither the app nor a promise of it has caught. Without an error of their own come only the browser's
- * "ResizeObserver loop" and the faults in scripts of other sites.
+ * Reports uncaught errors and rejected promises. Events without an error object are ignored: they are the browser's
+ * "ResizeObserver loop" messages and errors in other sites' scripts.
  */
 export function onUncaught(listener: (error: unknown, isFatal?: boolean) => void): void {
   let told: string[] = []
   const tell = (error: unknown) => {
     if (!error || isForeign(error)) return
-    // One failure breaks off each promise that waits for it, and those of timers may come back at every turn.
+    // One failure rejects every promise that waits for it, and a failing timer may repeat it again and again, so each
+    // is reported once.
     const { message = error, stack } = error as Partial<Error>
     const text = `${message} ${stack}`
     if (told.includes(text)) return

@@ -1,7 +1,7 @@
 const AGAIN_MS = 5000
 const AGAIN_AT_MOST_MS = 60_000
 
-/** What a weak network has broken off is tried again, ever more rarely. */
+/** Repeats something until it succeeds, at growing intervals: a weak network may interrupt it. */
 export async function untilDone<T>(work: () => Promise<T>): Promise<T> {
   for (let pause = AGAIN_MS; ; pause = Math.min(2 * pause, AGAIN_AT_MOST_MS)) {
     try {

@@ -1,4 +1,7 @@
-/** The browser's own shapes, which are drawn in a fraction of the time of those that imitate the phone's. */
+/**
+ * The browser's own SVG elements, which are drawn in a fraction of the time that the library's imitations of the
+ * phone's take.
+ */
 export const Circle = 'circle'
 export const ClipPath = 'clipPath'
 export const Defs = 'defs'

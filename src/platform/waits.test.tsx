@@ -9,7 +9,7 @@ function Page({ waits }: { waits: boolean }) {
   return null
 }
 
-test('what is fetched ahead leaves the line to all that the player waits for', async () => {
+test('prefetching waits until nothing on the screen is waiting for the network', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const root = createRoot(document.createElement('div'))
   const draw = (...waits: boolean[]) =>

@@ -2,11 +2,11 @@ import { useLayoutEffect } from 'react'
 import { whenIdle } from './idle'
 import { createSignal } from './signal'
 
-/** How many things on the screen wait for something from the network. */
+/** How many things on the screen are waiting for the network. */
 let waits = 0
 const allCame = createSignal()
 
-/** For what stands in place of something that is on its way: nothing is fetched ahead meanwhile. */
+/** Call from placeholders (spinners, skeletons): pauses prefetching while the player waits for something. */
 export function usePlayerWaits(isWaiting = true): void {
   useLayoutEffect(() => {
     if (!isWaiting) return
@@ -18,7 +18,7 @@ export function usePlayerWaits(isWaiting = true): void {
   }, [isWaiting])
 }
 
-/** Resolves in a pause in which the player waits for nothing: over a slow line, all else would hold that up. */
+/** Resolves when the app is idle and the player isn't waiting for a download, which others would slow down. */
 export async function lineIsFree(): Promise<void> {
   do {
     if (waits) {

@@ -1,6 +1,9 @@
 import { CryptoDigestAlgorithm, digest, getRandomValues, randomUUID } from 'expo-crypto'
 
-/** The phone's engine has no `crypto`; without it, sign-in in a browser would run with guessable secrets. */
+/**
+ * Provides `crypto`, which the phone's JavaScript engine lacks: without it, sign-in through a browser would use
+ * guessable secrets.
+ */
 const subtle = { digest: (_: string, data: BufferSource) => digest(CryptoDigestAlgorithm.SHA256, data) }
 if (typeof globalThis.crypto?.subtle === 'undefined')
   Object.defineProperty(globalThis, 'crypto', {

@@ -1,2 +1,2 @@
-/** Browsers have `crypto`. */
+/** Does nothing here: browsers have `crypto`. */
 export {}

@@ -1,4 +1,4 @@
 import { webService } from './webService'
 
-/** The web service as it is printed and typed. */
+/** The web service's address as people write it, without "https://". */
 export const webHost: string = webService.replace(/^https?:\/\//, '')

@@ -1,2 +1,4 @@
-/** The address of the product's web service: content packs, data packs and links to lists. Without "/" at its end. */
+/**
+ * The address of the app's web service, without a "/" at its end. It has content packs, data packs and links to lists.
+ */
 export const webService: string = process.env.EXPO_PUBLIC_WEB_SERVICE ?? ''

@@ -1,2 +1,2 @@
-/** For what lies over a page that scrolls; only a browser has a wheel. */
+/** For an element that lies over a page: passes the mouse wheel on to the page. Only browsers have one. */
 export const wheelThrough = {}

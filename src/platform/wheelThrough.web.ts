@@ -1,7 +1,7 @@
 const scrolls = (element: Element): boolean =>
   element.scrollHeight > element.clientHeight && /auto|scroll/.test(getComputedStyle(element).overflowY)
 
-/** The wheel turns the page that lies under the pointer. */
+/** Passes the mouse wheel on to the page under the pointer. */
 export const wheelThrough = {
   onWheel({ clientX, clientY, deltaY }: WheelEvent) {
     document.elementsFromPoint(clientX, clientY).find(scrolls)?.scrollBy({ top: deltaY })

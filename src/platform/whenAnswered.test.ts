@@ -4,7 +4,7 @@ import { whenAnswered } from './whenAnswered'
 const leave = vi.hoisted(() => [] as ((activity: string) => void)[])
 vi.mock('./appState', () => ({ onAppActivity: (listener: () => void) => leave.push(listener) }))
 
-test('what waits for its frame as the page is closed is done at once, and only once, with what follows from it', async () => {
+test('work that waits for a frame runs at once and only once when the page is closed, as does the work that it starts', async () => {
   vi.useFakeTimers()
   const save = vi.fn()
   const edit = vi.fn(() => void whenAnswered(save))

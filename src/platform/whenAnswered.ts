@@ -1,9 +1,9 @@
 import { onAppActivity } from './appState'
 
-/** Out of sight there are no frames. */
+/** The longest wait for a frame: a hidden page gets none. */
 const LONGEST_MS = 100
 
-/** A browser holds timers back while a finger rests, but no messages. */
+/** Runs something as soon as possible. Browsers hold back timers while a finger rests, but not messages. */
 function soon(run: () => void) {
   if (typeof MessageChannel === 'undefined') return void setTimeout(run)
   const { port1, port2 } = new MessageChannel()
@@ -17,7 +17,7 @@ function soon(run: () => void) {
 const waiting = new Set<() => void>()
 let isAway = false
 
-// A page that is closed gets neither frame nor timer any more.
+// A page that is being closed gets no more frames or timers.
 onAppActivity((activity) => {
   isAway = activity !== 'active'
   if (!isAway) return
@@ -25,7 +25,7 @@ onAppActivity((activity) => {
   waiting.clear()
 })
 
-/** Runs something once the player sees what the present event has changed. The returned function calls it off. */
+/** Runs something once the screen shows what the current event has changed. The returned function cancels it. */
 export function whenAnswered(run: () => void): () => void {
   const once = () => {
     if (waiting.delete(run)) run()

@@ -1,7 +1,7 @@
-/** On a phone the app has one window. */
+/** Does nothing here: on a phone the app has one window. */
 export function tellOtherWindows(_message: unknown, _isUrgent = false): void {}
 
-/** Tells this window's files from those of others. */
+/** Distinguishes this window's files from those of others. */
 export const windowName = ''
 
 export const onOtherWindow =

@@ -3,8 +3,8 @@ import { whenAnswered } from './whenAnswered'
 const channel = typeof BroadcastChannel === 'undefined' ? undefined : new BroadcastChannel('quorvel')
 
 /**
- * Tells the app's other tabs and windows in this browser. The player doesn't wait until the message is copied, unless the
- * others have to know before anybody else does.
+ * Sends a message to the app's other tabs and windows in this browser. Copying it waits until the screen has been
+ * updated, unless the others have to know at once (`isUrgent`).
  */
 export function tellOtherWindows(message: unknown, isUrgent = false): void {
   if (!channel) return
@@ -18,5 +18,5 @@ export function onOtherWindow(listener: (message: unknown) => void): () => void 
   return () => channel?.removeEventListener('message', hear)
 }
 
-/** Tells this window's files from those of others. */
+/** Distinguishes this window's files from those of others. */
 export const windowName = Math.random().toString(36).slice(2)

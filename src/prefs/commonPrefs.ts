@@ -23,7 +23,7 @@ export const useRosterSort = () => usePref(rosterSort)
 export const useLegendsShown = () => usePref(legendsShown)
 
 export const shareNewLists = pref({ key: 'shareNewLists', first: false, read: isOn, synced: true })
-/** Lists are shared in the language of the game data, or in English. */
+/** Whether lists are shared in the language of the game data, or in English. */
 export const listLanguage = pref({
   key: 'listLanguage',
   first: 'local',
@@ -31,9 +31,9 @@ export const listLanguage = pref({
   synced: true,
 })
 
-/** Unit pickers offer only what the player owns. */
+/** Whether unit pickers offer only what the player owns. */
 export const ownedOnly = pref({ key: 'collection.ownedOnly', first: false, read: onOrOff, synced: true })
-/** Lists tell how far the collection covers them. */
+/** Whether lists show how far the collection covers them. */
 export const showOwned = pref({ key: 'collection.showOwned', first: true, read: onOrOff, synced: true })
 export const countBy = pref({
   key: 'collection.countBy',
@@ -67,7 +67,7 @@ const TRACKER_PANELS = [
   'secondary',
   'destroyed',
   'log',
-  // Turns the board over; the others fold a panel.
+  // Turns the battlefield map round; all others fold a panel.
   'mapFlip',
   'boards',
   'hh3Reactions',
@@ -77,7 +77,7 @@ const TRACKER_PANELS = [
   'hh3Statuses',
   'hh3Armies',
   'hh3Log',
-  // By steps it begins folded: there the fold opens it.
+  // In automatic tracking this panel starts folded, so the entry unfolds it.
   'ktPloys',
   'ktPloysByHand',
 ] as const

@@ -3,13 +3,13 @@ import { asRecord, type Fields, finite } from '@/basics/readers'
 import { pref } from './pref'
 import { readObject } from './readers'
 
-/** Nobody remembers to have begun what is older. */
+/** How long a draft is kept: after that, nobody remembers having begun it. */
 const LASTS_MS = 14 * 24 * 60 * 60_000
 
 const isRemembered = (draft: unknown, lastsMs = LASTS_MS): boolean =>
   Math.abs(Date.now() - finite(asRecord(draft)?.at)) < lastsMs
 
-/** What was typed and left before it was saved, each under the name of its place. It outlives the page, and the app too. */
+/** What was typed but not saved, by the name of its place. Kept even if the page or the app is closed. */
 const drafts = pref({
   key: 'drafts',
   first: {},
@@ -18,7 +18,10 @@ const drafts = pref({
   synced: false,
 })
 
-/** `over`: what is changed. Where that is another by now, the draft would undo what somebody else has saved. */
+/**
+ * `over`: the record that is being edited. If it has changed since, the draft is ignored, since it would undo what
+ * somebody else has saved.
+ */
 export function draftAt(place: string, over?: object, lastsMs?: number): Fields | undefined {
   const draft = asRecord(drafts.get()[place])
   return isSame(draft?.over, over) && isRemembered(draft, lastsMs) ? asRecord(draft?.typed) : undefined

@@ -3,7 +3,7 @@ import { trk } from '@/i18n/tr'
 /** The editions of 40k. */
 export type EditionId = '11e' | '10e'
 
-/** The newest one: what the app shows, offers and records where nothing else is chosen. */
+/** The newest edition, which the app shows, offers and records unless another one is chosen. */
 export const PRESENT_EDITION: EditionId = '11e'
 
 /** From the newest to the oldest. */

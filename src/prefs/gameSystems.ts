@@ -100,7 +100,7 @@ let last: GameSystemId | null | undefined
 export async function primeLastSystem(): Promise<GameSystemId | null> {
   if (last === undefined) {
     const stored = asGameSystemId(await kvGet(GAME_SYSTEM_KEY))
-    // A choice made while the read was under way stays.
+    // Keep a choice that was made while the stored one was being read.
     last ??= stored
   }
   return last
@@ -125,7 +125,7 @@ export function markLaunchDecided(home: string | null): void {
   decided.emit()
 }
 
-/** Who tries again after a crash starts anew. */
+/** Makes the app go through its launch again, when the player retries after a crash. */
 export function forgetLaunch(): void {
   launchDecided = false
 }
@@ -145,7 +145,7 @@ export function arrivedAtLaunchHome(path: string | null | undefined): boolean {
 
 // ---- The question of the first start ----
 
-/** A stored text that names no system is no answer. */
+/** Whether the player has yet to choose a system. A stored text that names none doesn't count. */
 export async function systemQuestionOpen(): Promise<boolean> {
   return hh3Visible() && asGameSystemId(await kvGet(GAME_SYSTEM_KEY)) === null
 }

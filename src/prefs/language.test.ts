@@ -28,7 +28,7 @@ vi.mock('@/i18n/catalogs/pl.json', () => ({
   },
 }))
 
-/** The app as it starts with these stored choices. */
+/** Starts the app with these stored choices. */
 async function start(stored: Record<string, string>) {
   vi.resetModules()
   const { storage } = await import('@/platform/storage')
@@ -66,7 +66,7 @@ test('an English start loads nothing', async () => {
   expect(app.language.initLanguage()).toBe(app.language.initLanguage())
 })
 
-test('the device chooses for a player who has not', async () => {
+test('a player who has not chosen a language gets the device’s', async () => {
   device.locale = 'pl_PL'
   const app = await start({ dataLanguage: 'xx', englishNames: 'true' })
   expect([app.installed, app.data, app.shown]).toEqual(['pl', 'pl', 'Język Wódz Ruch'])
@@ -87,7 +87,7 @@ test('names that come late still tell which texts of English game data are the g
   await vi.waitFor(() => expect(tg('Warlord')).toBe('Warlord'))
 })
 
-test('unit names in English', async () => {
+test('unit names can stay in English', async () => {
   expect((await start({ language: 'pl', englishNames: '1' })).shown).toBe('Język Warlord Ruch')
 })
 
@@ -97,7 +97,7 @@ test('without its catalog the interface is English and the game data keeps its l
   expect([app.installed, app.data, app.shown]).toEqual(['en', 'pl', 'Language Wódz Move'])
 })
 
-test('a choice that could not be stored is told, and stands until the app ends', async () => {
+test('a choice that could not be stored is reported, and holds until the app ends', async () => {
   const { language, storage } = await start({})
   expect(await language.setLanguagePref('de')).toBe(true)
   vi.spyOn(storage, 'setMany').mockRejectedValue(new Error('full'))
@@ -106,10 +106,10 @@ test('a choice that could not be stored is told, and stands until the app ends',
   expect(language.resolveDataLanguage('same', 'fr')).toBe('fr')
 })
 
-test('where texts never come, all that opens waits 4000 ms together, and the next start not at all', async () => {
+test('if texts never arrive, the start and all pages wait 4000 ms altogether, and the next start not at all', async () => {
   vi.useFakeTimers()
   const stored: Record<string, string> = { language: 'pl' }
-  /** How long a start takes, and then a page with rules. */
+  /** How long it takes until the app has started, and until a page with rules has opened. */
   const waits = async () => {
     const since = Date.now()
     const starting = start(stored)

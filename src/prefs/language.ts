@@ -28,7 +28,7 @@ const gameLanguage = pref({
 })
 const englishNames = pref({ key: 'englishNames', first: false, read: isOn, synced: true })
 
-/** A page that hosts the app chooses for both. */
+/** If a page hosts the app, that page decides on both languages. */
 export const languagePref = (): LangPref => chosenLanguagePref(pageLanguage(), language.get())
 export const dataLanguagePref = (): DataLangPref => (pageLanguage() ? 'same' : gameLanguage.get())
 export const englishNamesPref = englishNames.get
@@ -50,7 +50,7 @@ const CATALOGS: ReadonlyMap<string, () => CatalogFile> = new Map([
   ['pl', () => import('@/i18n/catalogs/pl.json') as CatalogFile],
 ])
 
-/** The interface texts of a language; nothing for one that the app does not speak. */
+/** The interface texts of a language; undefined if the app doesn't support it. */
 export async function loadCatalog(language: string): Promise<TranslationCatalog | undefined> {
   if (language === 'en') return new Map()
   const file = await CATALOGS.get(language)?.()
@@ -59,7 +59,7 @@ export async function loadCatalog(language: string): Promise<TranslationCatalog 
 
 let starting: Promise<Lang> | null = null
 
-/** Installs the chosen languages, once for the life of the app; resolves with the interface's. */
+/** Installs the chosen languages, once per run of the app; resolves to the interface's. */
 export function initLanguage(): Promise<Lang> {
   starting ??= start()
   return starting
@@ -74,12 +74,12 @@ async function start(): Promise<Lang> {
 }
 
 /**
- * So long the app waits for texts that the device lacks, and anew only after some came in time. Those that come later
- * turn the open page.
+ * How long the app waits for texts that the device lacks. After that, it waits again only once some have arrived in
+ * time. Texts that arrive later change the open page.
  */
 const PATIENCE_MS = 4000
 
-/** Texts did not come in time: until some have come, no start waits for any. */
+/** Set if texts didn't arrive in time: no start waits for any until some have arrived. */
 const waitedInVain = pref({ key: 'waitedInVain', first: false, read: isOn, synced: false })
 
 let waitNoMore = () => {}
@@ -88,7 +88,7 @@ const waitedEnough = new Promise<null>((resolve) => {
   waitNoMore = () => resolve(null)
 })
 
-/** Only the web service can be too late: reading what the device has takes the time that it takes. */
+/** Limits the wait for the web service only: reading from the device may take as long as it takes. */
 async function patiently<T>(get: (onAsking: () => void) => Promise<T>): Promise<T> {
   let timer: ReturnType<typeof setTimeout> | undefined
   const giveUp = () => {
@@ -106,10 +106,10 @@ async function patiently<T>(get: (onAsking: () => void) => Promise<T>): Promise<
   }
 }
 
-/** The language of the names that the start went without. */
+/** The language of the names that were missing at the start; null if none were. */
 let lackingNames: Lang | null = null
 
-/** With English game data, the names of the app's language only tell which texts are the game's. */
+/** With English game data, the names in the app's language only serve to recognise texts of the game. */
 function installNames(names: ContentPack | null): void {
   const english = dataLanguage() === 'en'
   installContent(english ? null : names, {
@@ -139,8 +139,8 @@ async function getLateTexts(): Promise<void> {
 let installing: Promise<boolean> | undefined
 
 /**
- * Installs what rules say in the language of the game data, for which the start doesn't wait. False while it can't be
- * had: rules are English until a later call brings it.
+ * Installs the texts of rules in the language of the game data; the start doesn't wait for them. Resolves to false
+ * while they can't be had: rules are then in English until a later call succeeds.
  */
 export async function rulesThere(): Promise<boolean> {
   installing ??= getLateTexts().then(
@@ -153,7 +153,7 @@ export async function rulesThere(): Promise<boolean> {
   return (await Promise.race([installing, waitedEnough])) ?? false
 }
 
-/** What pages load that show rules: they open with these in the reader's language. */
+/** Wraps the loading of a page that shows rules, so that it opens with these in the reader's language. */
 export async function withRules<T>(loading: Promise<T>): Promise<T> {
   void rulesThere()
   const loaded = await loading
@@ -182,7 +182,7 @@ async function activate(language: Lang, data: Lang): Promise<void> {
   lackingNames = names ? null : named
 }
 
-/** A choice counts from the next start on. The setters resolve with true when it is stored. */
+/** A choice takes effect at the next start. The setters resolve to true if it was stored. */
 const chooser =
   <T>({ set }: Pref<T>) =>
   (choice: T) => {

@@ -10,7 +10,7 @@ import { usePref } from './usePref'
 const SORT = 'quorvel.prefs.unitSort'
 const ORDER = 'quorvel.prefs.trackerOrder'
 
-/** The app as it starts on a device that holds these texts. */
+/** Starts the app on a device with these stored texts. */
 async function start(texts: Record<string, string> = {}) {
   vi.resetModules()
   const storage = (await import('@/platform/storage')).storage as unknown as MemoryStore
@@ -23,7 +23,7 @@ async function start(texts: Record<string, string> = {}) {
   return { ...prefs, pref, storage, sent, unitSort, legendsShown, trackerOrder }
 }
 
-test('a start stores nothing: what nobody has arranged is no choice', async () => {
+test('a start stores nothing, since defaults are not choices', async () => {
   const { prefsRead, settlePrefs, storage, sent } = await start({ [ORDER]: '{}' })
   await import('@/w40k/screens/shared/sheetPrefs')
   await prefsRead()
@@ -31,7 +31,7 @@ test('a start stores nothing: what nobody has arranged is no choice', async () =
   expect([storage.writes, sent.mock.calls.length]).toEqual([0, 0])
 })
 
-test('two windows arrange different things at one moment, and both see both', async () => {
+test('changes that two windows make at the same moment appear in both', async () => {
   const one = await start()
   vi.doMock('@/platform/storage', () => ({ storage: one.storage }))
   const two = await start()
@@ -44,7 +44,7 @@ test('two windows arrange different things at one moment, and both see both', as
   })
 })
 
-test('a change made before the stored values were read is made again on top of them', async () => {
+test('a change made before the stored values were read is applied on top of them', async () => {
   const kept = { '11e': { order: ['a'], hidden: [] } }
   const { trackerOrder, unitSort, settlePrefs, storage } = await start({
     [ORDER]: JSON.stringify(kept),
@@ -61,7 +61,7 @@ test('a change made before the stored values were read is made again on top of t
   ])
 })
 
-test('a store that fails is not written over, and what waits is stored with the next change', async () => {
+test('a store that fails is not overwritten, and waiting changes are stored with the next one', async () => {
   const { unitSort, legendsShown, prefsRead, settlePrefs, storage, sent } = await start({ [SORT]: 'alpha' })
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   storage.fail = true
@@ -76,7 +76,7 @@ test('a store that fails is not written over, and what waits is stored with the 
   expect(sent).toHaveBeenCalledTimes(1)
 })
 
-test('what a sync or another window has stored is shown, not sent back and not undone', async () => {
+test('what a sync or another window has stored is shown, and neither sent back nor undone', async () => {
   const { unitSort, trackerOrder, prefsRead, settlePrefs, storage, sent } = await start()
   await prefsRead()
   await settlePrefs()
@@ -95,7 +95,7 @@ test('what a sync or another window has stored is shown, not sent back and not u
   expect(JSON.parse(storage.texts.get(ORDER)!)).toEqual({ theirs, mine: theirs })
 })
 
-test('a page that is loaded later finds what was stored at once', async () => {
+test('a page that is loaded later gets the stored value at once', async () => {
   const { pref, prefsRead } = await start({ 'quorvel.prefs.turnLayouts': '1' })
   await prefsRead()
   expect(pref({ key: 'turnLayouts', first: false, read: onOrOff, synced: true }).get()).toBe(true)
@@ -106,7 +106,7 @@ function Reader<T>({ of, drawn }: { of: Pref<T>; drawn: T[] }) {
   return null
 }
 
-test('a component is drawn again for its own preference alone, and only when that changes', async () => {
+test('a component re-renders only for its own preference, and only if that changes', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const { pref, unitSort, settlePrefs, storage } = await start()
   const folds = pref({ key: 'trackerFolds', first: {}, read: readObject, synced: true })

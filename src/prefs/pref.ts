@@ -5,48 +5,53 @@ import { noteSaving } from '@/platform/unsaved'
 import { onOtherWindow, tellOtherWindows } from '@/platform/windows'
 import { SYNCED_PREF_KEYS, type SyncedPrefKey } from './syncedKeys'
 
-/** What the player has chosen once for all screens. Components read it with `usePref`. */
+/** A choice of the player's that all screens share. Components read it with `usePref`. */
 export interface Pref<T> {
   get(): T
-  /** Shows at once. A function is given the present value, and when it comes to storing, once more what is stored. */
+  /** Takes effect at once. A function gets the present value, and later, when the change is written, the stored one. */
   set(next: T | Change<T>): void
-  /** Returns the function that ends it. */
+  /** Returns the function that unsubscribes. */
   on(listener: () => void): () => void
 }
 
 type Change<T> = (before: T) => T
 
 interface Declaration<T, K extends string> {
-  /** Stored under "quorvel.prefs." and this. */
+  /** The storage key, without its prefix "quorvel.prefs.". */
   key: K
   first: NoInfer<T>
-  /** The value of a stored text; undefined leaves the present one. */
+  /** Reads the value from a stored text; undefined keeps the present one. */
   read(text: string | null): T | undefined
   /** Whether it follows the account. The compiler compares this with `SYNCED_PREF_KEYS`. */
   synced: `quorvel.prefs.${K}` extends SyncedPrefKey ? true : false
-  /** What is stored is brought into its normal form even before the player changes it. */
+  /** Whether the stored text is brought into its normal form even before the player changes the value. */
   tidy?: boolean
-  /** For a choice that changes many times a second, as on a colour wheel: stored when it has rested this long. */
+  /**
+   * For a value that changes many times a second, as on a colour wheel: it is stored once it has been still for this
+   * long.
+   */
   restMs?: number
 }
 
-/** A preference as the store handles it. */
+/** What the code that stores the preferences needs of each. */
 interface Held {
   synced: boolean
-  /** Takes over a stored text, under the changes that it lacks. Returns the text that has to replace it. */
+  /**
+   * Takes over a stored text, and applies the changes that it lacks. Returns the text that has to replace it, if any.
+   */
   take(stored: string | null): string | undefined
-  /** What the last `take` returned is stored. */
+  /** Called when the text from the last `take` has been stored. */
   settle(): void
-  /** Tells the listeners, if the value is another one. */
+  /** Notifies the listeners if the value has changed. */
   tell(): void
 }
 
 const held = new Map<string, Held>()
-/** Stored texts of preferences that are declared later, by a page that is not loaded yet. */
+/** Stored texts of preferences that haven't been declared yet, since their page isn't loaded. */
 const readAhead = new Map<string, string | null>()
 const due = new Set<string>()
 const RETRY_MS = 5000
-/** The name under which windows tell each other what they have stored. */
+/** Marks the messages in which windows tell each other what they have stored. */
 const WINDOWS = 'quorvel.prefs'
 let retry: ReturnType<typeof setTimeout> | undefined
 const inTurn = createTurns()
@@ -55,7 +60,7 @@ let firstRead: Promise<void> | undefined
 
 export const onSyncedPrefStored = syncedPrefStored.on
 
-/** Resolves when the preferences were read for the first time, all in one go, or could not be. */
+/** Resolves once the preferences have been read for the first time, all together, or couldn't be. */
 export function prefsRead(): Promise<void> {
   firstRead ??= new Promise((resolve) => {
     void settlePrefs(SYNCED_PREF_KEYS, resolve).then(() => resolve())
@@ -64,8 +69,9 @@ export function prefsRead(): Promise<void> {
 }
 
 /**
- * Reads these preferences and those that were changed, makes the changes on top of what is stored, and stores the
- * result. Nothing is written over what could not be read: it waits for the next call. False when something waits.
+ * Reads these preferences and those with changes, applies the changes on top of what is stored, and stores the result.
+ * If reading fails, nothing is overwritten, and the changes wait for the next call. Resolves to false if something is
+ * waiting.
  */
 export function settlePrefs(keys: readonly string[] = [], onRead = () => {}): Promise<boolean> {
   for (const key of keys) due.add(key)
@@ -131,7 +137,7 @@ export function pref<T, K extends string>(declaration: Declaration<T, K>): Pref<
   const key = `quorvel.prefs.${declaration.key}`
   const changed = createSignal()
   let stored: T = first
-  /** What the player changed and the store lacks. `value` is `stored` with these. */
+  /** The player's changes that aren't stored yet. `value` is `stored` with these applied. */
   let changes: Change<T>[] = []
   let settling = 0
   let value: T = first
@@ -141,7 +147,7 @@ export function pref<T, K extends string>(declaration: Declaration<T, K>): Pref<
 
   const storedWith = (some: readonly Change<T>[]) => some.reduce((before, change) => change(before), stored)
 
-  /** An equal value stays the same one, so that nothing is drawn again. */
+  /** Keeps the old value if the new one is equal, so that nothing re-renders. */
   function show(next: T): void {
     const nextText = textOf(next)
     if (nextText === text) return

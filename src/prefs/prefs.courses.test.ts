@@ -9,7 +9,7 @@ vi.mock('@/backend/client', () => ({ backend: { from: () => service.from() } }))
 const KEY = 'quorvel.prefs.unitSort'
 const MINUTE = 60_000
 
-/** Each device has the module for itself. */
+/** Each device has its own instance of the module. */
 const modules: [name: string, typeof import('./prefsSync')][] = []
 for (const name of ['phone', 'tablet', 'browser']) {
   vi.resetModules()
@@ -26,7 +26,7 @@ interface Table {
   devices: Device[]
   line: { isOnline: boolean; hears: boolean }
   changes: number
-  /** The values on which no device has chosen another one. */
+  /** The values that no device has replaced by another choice. */
   wanted: Set<string>
 }
 

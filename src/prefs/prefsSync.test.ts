@@ -46,7 +46,7 @@ async function phone(email: string, texts: Record<string, string> = {}) {
   return { ...prefs, store, taken, backend, userId: data.user!.id }
 }
 
-test('a setting goes from one phone to the other, a removal too', async () => {
+test('a setting goes from one phone to the other, and so does its removal', async () => {
   await signUp(server, connect(server), 'two@example.com')
   const one = await phone('two@example.com', { [SORT]: 'alpha', [LEGENDS]: '0' })
   const two = await phone('two@example.com', { [SORT]: 'points' })
@@ -60,7 +60,7 @@ test('a setting goes from one phone to the other, a removal too', async () => {
   expect([one.store.texts.get(SORT), one.store.texts.has(LEGENDS)]).toEqual(['category', false])
 })
 
-test('a phone whose clock is behind is heard all the same', async () => {
+test('a change from a phone whose clock is behind still reaches the others', async () => {
   await signUp(server, connect(server), 'clock@example.com')
   const one = await phone('clock@example.com', { [SORT]: 'alpha' })
   const two = await phone('clock@example.com')
@@ -73,7 +73,7 @@ test('a phone whose clock is behind is heard all the same', async () => {
   expect([one, two].map(({ store }) => store.texts.get(SORT))).toEqual(['points', 'points'])
 })
 
-test('a change whose sending failed is sent by the next run, not undone', async () => {
+test('a change that could not be sent is sent by the next sync, not undone', async () => {
   await signUp(server, connect(server), 'failed@example.com')
   const one = await phone('failed@example.com', { [SORT]: 'alpha' })
   one.store.texts.set(SORT, 'points')
@@ -86,7 +86,7 @@ test('a change whose sending failed is sent by the next run, not undone', async 
   expect(data).toEqual({ value: 'points' })
 })
 
-test('the newest change stays where the answer to an earlier one was lost', async () => {
+test('the newest change is kept if the answer to an earlier one was lost', async () => {
   await signUp(server, connect(server), 'lost@example.com')
   const one = await phone('lost@example.com')
   one.store.texts.set(SORT, 'points')
@@ -98,7 +98,7 @@ test('the newest change stays where the answer to an earlier one was lost', asyn
   expect(one.store.texts.get(SORT)).toBe('category')
 })
 
-test('on a full disk nothing is sent that could come back as news', async () => {
+test('with a full disk, nothing is sent that could come back as a newer change', async () => {
   await signUp(server, connect(server), 'full@example.com')
   const one = await phone('full@example.com', { [SORT]: 'alpha' })
   one.store.texts.set(SORT, 'points')
@@ -110,7 +110,7 @@ test('on a full disk nothing is sent that could come back as news', async () => 
   expect(one.store.texts.get(SORT)).toBe('category')
 })
 
-test('a setting arrives that was made before the first sync of a phone that lacked it', async () => {
+test('a phone that lacks a setting takes it even if it was made before the phone’s first sync', async () => {
   await signUp(server, connect(server), 'early@example.com')
   const one = await phone('early@example.com')
   const { userId, backend, store } = one
@@ -121,7 +121,7 @@ test('a setting arrives that was made before the first sync of a phone that lack
   expect(store.texts.get(SORT)).toBe('alpha')
 })
 
-test('what another phone has changed is told before the changes of this one are sent', async () => {
+test('another phone’s change is reported before this phone’s changes are sent', async () => {
   await signUp(server, connect(server), 'slow@example.com')
   await phone('slow@example.com', { [SORT]: 'alpha' })
   const told: unknown[] = []
@@ -134,7 +134,7 @@ test('what another phone has changed is told before the changes of this one are 
   expect(told).toEqual([[SORT]])
 })
 
-test('what was agreed with one account is not held against another', async () => {
+test('what was agreed with one account has no effect on another', async () => {
   await signUp(server, connect(server), 'first@example.com')
   const other = connect(server)
   const otherId = await signUp(server, other, 'second@example.com')
@@ -146,7 +146,7 @@ test('what was agreed with one account is not held against another', async () =>
   await device.syncPrefs('test')
   expect(device.store.texts.get(SORT)).toBe('points')
 
-  // Nor does it become the other one's, before that user changes it.
+  // Nor does a setting become the other user's before that user changes it.
   device.store.texts.set(UNFINISHED, '0')
   await device.syncPrefs('test')
   const { texts } = (await phone('second@example.com')).store
@@ -154,7 +154,7 @@ test('what was agreed with one account is not held against another', async () =>
 })
 
 describe('when it runs', () => {
-  test('three changes 500 ms apart give one run; calls during a run give one more', async () => {
+  test('three changes 500 ms apart start one sync; calls during a sync start one more', async () => {
     await signUp(server, connect(server), 'runs@example.com')
     const device = await phone('runs@example.com')
     const reads = vi.spyOn(device.backend, 'from').mockImplementation(() => {
@@ -175,7 +175,7 @@ describe('when it runs', () => {
     await vi.advanceTimersByTimeAsync(10_000)
     expect(reads).toHaveBeenCalledTimes(3)
     device.setPrefsUser(null)
-    // On a busy machine the client may have one of its own.
+    // On a busy machine, the client may have a timer of its own.
     const timers = vi.getTimerCount()
     device.touchPrefs()
     expect(vi.getTimerCount()).toBe(timers)
@@ -183,7 +183,7 @@ describe('when it runs', () => {
   })
 })
 
-describe('one key', async () => {
+describe('merging one key', async () => {
   const { mergeOne } = await import('./prefsSync')
   const [T, now] = ['2026-01-01T10:00:00.000Z', '2026-01-02T00:00:00.000Z']
   const row = (value: unknown, updated_at = T) => ({ key: 'k', value, updated_at })

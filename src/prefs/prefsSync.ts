@@ -11,14 +11,16 @@ export interface PrefRow {
   updated_at: string
 }
 
-/** The value that both sides last agreed on, and its time: none where another user's account did. */
+/**
+ * The value on which both sides last agreed, and its time; the time is empty if that was with another user's account.
+ */
 export interface PrefMeta {
   v: string | null
   at: string
 }
 
 export interface PrefDecision {
-  /** To be written here; null removes the key. */
+  /** The value to write on this device; null removes the key. */
   take?: string | null
   send?: string | null
   meta?: PrefMeta
@@ -44,14 +46,14 @@ export function setPrefsUser(userId: string | null): void {
   if (userId) void syncPrefs('sign-in')
 }
 
-/** Sends the synced preferences soon after one of them was stored. */
+/** Call this when a synced preference has been stored: a sync follows soon. */
 export function touchPrefs(): void {
   if (!user) return
   clearTimeout(pushTimer)
   pushTimer = setTimeout(() => void syncPrefs('write'), PUSH_AFTER_MS)
 }
 
-/** Calls the listener with the keys that a sync took from the account; returns the function that ends it. */
+/** Calls the listener with the keys that a sync has taken from the account; returns the function that unsubscribes. */
 export function onRemotePrefs(listener: (keys: readonly string[]) => void): () => void {
   listeners.add(listener)
   return () => {
@@ -59,7 +61,7 @@ export function onRemotePrefs(listener: (keys: readonly string[]) => void): () =
   }
 }
 
-/** Runs a sync, or one more after the one that is under way. */
+/** Runs a sync; if one is under way, another follows it. */
 export function syncPrefs(reason: string): Promise<void> {
   if (running) {
     again = true
@@ -81,7 +83,7 @@ export function rowValue({ value }: Pick<PrefRow, 'value'>): string | null {
   return typeof value === 'string' ? value : JSON.stringify(value)
 }
 
-/** Devices have sent this before their players had arranged anything. */
+/** Stands for no choice: devices have sent this before their players had arranged anything. */
 const UNTOUCHED = '{}'
 
 export function mergeOne(
@@ -97,11 +99,11 @@ export function mergeOne(
     const agreed = { v: value, at: row.updated_at }
     return value === local ? { meta: agreed } : { take: value, meta: agreed }
   }
-  // The service had a newer one before: a backup was put back.
+  // The service once had a newer one, so it was restored from a backup.
   const isOutdated = row !== undefined && instant(row.updated_at) < instant(meta?.at)
-  // What another user chose stays on this device until it is changed here.
+  // What another user chose is not sent until it is changed on this device.
   if (meta && meta.v === local && !isOutdated && (row || local === null || !meta.at)) return {}
-  // Nothing is agreed on where neither side has a value: whatever comes first counts, of whatever time it is.
+  // If neither side has a value, nothing is agreed on, so that the first value to come counts, whatever its time.
   const isUnset = local === null || (local === UNTOUCHED && !meta)
   return isUnset && !row ? {} : { send: local, meta: { v: local, at: now } }
 }
@@ -109,7 +111,7 @@ export function mergeOne(
 interface Meta {
   user: string
   keys: Record<string, PrefMeta | undefined>
-  /** The time of what was sent last, while it isn't known whether it arrived. */
+  /** The time of the changes that were sent last, as long as it is unknown whether they arrived. */
   sent?: string
 }
 
@@ -125,15 +127,17 @@ function readMeta(text: string | null | undefined, user: string): Meta {
   return { user, keys: {} }
 }
 
-/** Later than every row: with a clock that is behind, what is sent would count as old news. */
+/**
+ * The time for what a sync sends. It is later than every row: otherwise, if the clock is behind, it would count as old.
+ */
 function timeOfRun(rows: readonly PrefRow[]): string {
   const newest = rows.reduce((latest, row) => Math.max(latest, instant(row.updated_at) || 0), 0)
   return new Date(Math.max(Date.now(), newest + 1)).toISOString()
 }
 
 /**
- * Takes what is new in the account, and answers what is new here. That it goes out is stored with the same write, since
- * the app may be closed before the answer comes; where the device refuses the write, nothing is sent.
+ * Takes what is new in the account, and returns what is new here. The same write records that this is being sent, since
+ * the app may be closed before the answer comes. If the device refuses the write, nothing is sent.
  */
 async function mergeRows(storage: PrefsStorage, userId: string, found: readonly PrefRow[], now: string) {
   const rows = new Map(found.map((row) => [row.key, row]))
@@ -142,7 +146,7 @@ async function mergeRows(storage: PrefsStorage, userId: string, found: readonly 
   await storage.edit([AGREED_KEY, ...SYNCED_PREF_KEYS], ([metaText, ...texts]) => {
     if (user !== userId) return []
     const { keys: meta, sent } = readMeta(metaText, userId)
-    // What this device sent itself is no news, though it never heard that it had arrived.
+    // What this device itself has sent isn't new, even if the answer was lost.
     for (const row of found)
       if (sent && instant(row.updated_at) === instant(sent))
         meta[row.key] = { v: rowValue(row), at: row.updated_at }
@@ -171,7 +175,7 @@ async function run(reason: string): Promise<void> {
   if (read.error) return console.warn('prefs sync read', reason, read.error.message)
   const now = timeOfRun(read.data)
   const { taken, toSend } = await mergeRows(storage, userId, read.data as PrefRow[], now)
-  // Before a slow connection is waited for: who holds an old value may write it over the taken one meanwhile.
+  // Before waiting for a slow connection: otherwise, whoever still holds an old value might write it over the new one.
   if (taken.length) for (const listener of [...listeners]) listener(taken)
   if (!toSend.length) return
   const write = await backend.from('user_prefs').upsert(

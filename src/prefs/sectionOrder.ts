@@ -1,13 +1,13 @@
-/** The wish list among the sections; the other ids are those of the collection's shelves. */
+/** The id of the wish list's section; all other ids are those of the collection's shelves. */
 export const WISHLIST_SECTION = 'wishlist'
 
-/** The present sections in the saved order, those that it lacks at the end. */
+/** The present sections in the saved order; those missing from it come last. */
 export function arrangeSections(present: readonly string[], saved: readonly string[]): string[] {
   const known = new Set(saved.filter((id) => present.includes(id)))
   return [...known, ...present.filter((id) => !known.has(id))]
 }
 
-/** The section changes places with the one `step` places on; past an end nothing moves. */
+/** Swaps the section with the one `step` places further on; does nothing past either end. */
 export function moveSection(order: readonly string[], id: string, step: number): string[] {
   const moved = [...order]
   const from = order.indexOf(id)

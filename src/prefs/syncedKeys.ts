@@ -1,6 +1,6 @@
 /**
- * What follows the account from device to device, in the order in which a sync goes through it. Keys of other versions
- * of the app are carried along.
+ * The preferences that follow the account from device to device, in the order in which a sync handles them. Includes
+ * keys that only other versions of the app use.
  */
 export const SYNCED_PREF_KEYS = [
   'quorvel.prefs.theme',
@@ -47,5 +47,5 @@ export const SYNCED_PREF_KEYS = [
 
 export type SyncedPrefKey = (typeof SYNCED_PREF_KEYS)[number]
 
-/** What the device and the account of its user last agreed on. */
+/** Key of what the device and its user's account last agreed on. */
 export const AGREED_KEY = 'quorvel.prefs.cloud.v1'

@@ -23,7 +23,7 @@ const labels = () => threatMemory.get().favourites.map(({ label }) => label)
 
 beforeEach(() => threatMemory.set({ favourites: [] }))
 
-test('five favourites fit, and one makes room by leaving', () => {
+test('five favourites fit, and removing one makes room', () => {
   for (const id of ['a', 'b', 'c', 'd', 'e', 'f']) toggleFavouriteTarget(side(id), id)
   expect(labels()).toEqual(['a', 'b', 'c', 'd', 'e'])
   toggleFavouriteTarget(side('b'), 'b')
@@ -39,13 +39,13 @@ test.each<[string, Partial<SideSetup>, Partial<SideSetup>, number]>([
   ],
   ['the first size and no size', { tierIndex: 0 }, {}, 2],
   ['the unit missing', { unitId: undefined }, { source: 'roster', rosterId: 'r', unitUid: undefined }, 0],
-])('two sides that differ in %s', (_, first, second, count) => {
+])('favourites after toggling two sides that differ in %s', (_, first, second, count) => {
   toggleFavouriteTarget(side('a', first), 'first')
   toggleFavouriteTarget(side('a', second), 'second')
   expect(labels()).toHaveLength(count)
 })
 
-test('stored text keeps what is valid in it', () => {
+test('of a stored text, whatever is valid is kept', () => {
   const favourite = (size: unknown) => ({ ui: side('a'), label: 'a', size })
   const favourites = [
     null,
@@ -82,7 +82,7 @@ test('stored text keeps what is valid in it', () => {
   expect(readThreatMemory('not json')).toEqual({ favourites: [] })
 })
 
-test('the favourites stay the same record while the state of the screen is kept', () => {
+test('saving the state of the screen leaves the favourites the same array', () => {
   const { favourites } = threatMemory.get()
   rememberThreatState({
     attacker: side('a'),
@@ -96,7 +96,7 @@ test('the favourites stay the same record while the state of the screen is kept'
   expect(threatMemory.get().favourites).toBe(favourites)
 })
 
-test('a favourite leaves nothing of the unit that stood there', () => {
+test('choosing a favourite leaves nothing of the previous unit', () => {
   const before = { source: 'roster', rosterId: 'r', unitUid: 'u', activeStrats: [] }
   expect({ ...before, ...wholeSide(side('a')) }).toEqual(side('a'))
 })

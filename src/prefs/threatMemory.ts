@@ -11,9 +11,9 @@ interface Loadout {
   inst?: Record<string, Record<string, number>[]>
 }
 
-/** What the player set up for one side of the simulator. */
+/** The player's setup for one side of the simulator. */
 export interface SideSetup {
-  /** A datasheet as such, or a unit of one of the player's lists. */
+  /** A plain datasheet, or a unit of one of the player's lists. */
   source: 'build' | 'roster'
   rosterId?: string
   unitUid?: string
@@ -22,10 +22,10 @@ export interface SideSetup {
   tierIndex?: number
   comp?: Loadout
   detachmentNames?: string[]
-  /** Of an Enhancement or Upgrade. The empty text stands for none, though the list gives one. */
+  /** Name of an Enhancement or Upgrade. An empty text means none, even if the unit has one in the list. */
   enhancementName?: string
   enhancementDetachment?: string
-  /** The rules, abilities and stratagems that are switched on; the latest stands last, as in the other lists. */
+  /** The rules, abilities and stratagems that are switched on, the latest one last, as in the other lists. */
   activeStrats: string[]
   disabledWeapons: string[]
   enabledWeapons: string[]
@@ -63,7 +63,7 @@ export interface ThreatState {
   situation: ThreatSituation
   /** The other attackers, in their order. */
   others: AttackerSlot[]
-  /** The place of the edited one among them all. */
+  /** Position of the edited attacker among all of them. */
   attackerAt: number
 }
 
@@ -82,7 +82,10 @@ export interface ThreatMemory {
 export const rememberThreatState = (last: ThreatState): void =>
   threatMemory.set((memory) => ({ ...memory, last }))
 
-/** What makes two sides the same target: the unit with its size and loadout, whatever is toggled on it. */
+/**
+ * A key that two sides share if they are the same target: the unit with its size and loadout, whatever is switched on
+ * for it.
+ */
 export function targetKey(side: SideSetup): string {
   const listed = side.source === 'roster'
   return JSON.stringify([
@@ -121,7 +124,7 @@ const NO_UNIT = {
   detachmentNames: undefined,
 }
 
-/** A patch that puts this side in the place of another, without leaving that one's unit behind. */
+/** A patch that replaces one side by another, leaving nothing of the previous unit. */
 export const wholeSide = (side: SideSetup) => ({ ...NO_UNIT, ...side })
 
 const isLoadout = (value: unknown): value is Loadout => {
@@ -131,7 +134,7 @@ const isLoadout = (value: unknown): value is Loadout => {
 
 const texts = (value: unknown): string[] => keepOnly(value, (entry) => typeof entry === 'string')
 
-/** A stored side without what is damaged in it; nothing where it can't be told what side it is. */
+/** Reads a stored side, without any damaged fields; undefined if its source is unclear. */
 function readSide(value: unknown): SideSetup | undefined {
   const side = asRecord(value)
   if (!side || (side.source !== 'roster' && side.source !== 'build')) return undefined
@@ -206,7 +209,7 @@ export function readThreatMemory(text: string | null): ThreatMemory {
   return { favourites: favourites.slice(0, MAX_FAVOURITE_TARGETS), ...(last && { last }) }
 }
 
-// Last: where the stored text is there already, it is read at once.
+// Declared last, since it calls the functions above at once if the stored text has already been read.
 export const threatMemory = pref({
   key: 'threatRange',
   first: { favourites: [] },

@@ -1,7 +1,9 @@
 import { useRef } from 'react'
 import { isManualTracking, type Tracked } from './trackingMode'
 
-/** Whether the screen shows the manual tracker; once its battle is cleared, it keeps the one that it showed. */
+/**
+ * Whether the screen shows the manual tracker. Once the battle is cleared, it keeps showing the tracker that it had.
+ */
 export function useManualView(battle: Tracked | null | undefined): boolean {
   const shown = useRef(isManualTracking(battle))
   if (battle) shown.current = isManualTracking(battle)

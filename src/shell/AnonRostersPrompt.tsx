@@ -14,7 +14,7 @@ import { tournamentRuns, useTournamentRuns } from '@/w40k/battle/log/useTourname
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { PromptCard } from './PromptCard'
 
-/** Offers what was made before signing in to the account, or tells that the lists came along. */
+/** Offers to add to the account what was made before signing in, or tells that the lists have been added. */
 export function AnonRostersPrompt() {
   const lists = useRosters((state) => state.anonRostersOffer)
   const adopted = useRosters((state) => state.anonRostersAdopted)
@@ -33,13 +33,13 @@ interface OfferProps {
   models: number
 }
 
-/** One answer for all of it. */
+/** Asks once for everything that was made before signing in. */
 function Offer({ lists, games, tournaments, models }: OfferProps) {
   const adoptLists = useRosters((state) => state.adoptAnonRosters)
   const declineLists = useRosters((state) => state.declineAnonRosters)
   const answerGames = useBattles((state) => state.answerOffer)
   const answerModels = useAnswerModelsOffer()
-  /** A No holds for good. Who only puts the question away is asked again at the next start. */
+  /** Closed without an answer: the question comes back at the next start. A No is final. */
   const [isPutOff, setPutOff] = useState(false)
   const answer = (yes: boolean) => {
     if (lists) (yes ? adoptLists : declineLists)()

@@ -3,12 +3,15 @@ import { lateAddition } from '@/ui/lateAddition'
 import { onRosterEvent } from '@/w40k/lists/events'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 
-/** The first screen and what it still fetches go first. */
+/** The first screen and what it still fetches take precedence. */
 const LATER_MS = 3000
 
 const LateServices = lateAddition(() => import('./lateServices'))
 
-/** Who makes or takes in a first list, maybe from a link, had nothing that the present release could have changed. */
+/**
+ * Marks the news as read for players who create or import their first list, maybe from a link: they had nothing that
+ * the present release could have changed.
+ */
 function usePassOverNews(): void {
   const isNewcomer = useRosters(({ loaded, allRosters }) => loaded && !allRosters.length)
   useEffect(() => {
@@ -20,7 +23,7 @@ function usePassOverNews(): void {
   }, [isNewcomer])
 }
 
-/** What the app does beside its pages: new versions, and the word to the service that it is in use. */
+/** What the app does besides showing pages: it looks for new versions, and tells the service that it is in use. */
 export function AppServices() {
   const [due, setDue] = useState(false)
   usePassOverNews()

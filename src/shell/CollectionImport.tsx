@@ -6,7 +6,9 @@ import { parts } from './parts'
 const HeresyNames = parts.hh3.page('HH3CsvNames')
 const Import = parts.w40k.page('CollectionImportScreen')
 
-/** A sheet may hold the models of both games, and neither knows the other. */
+/**
+ * Brings the two games together: a spreadsheet may list the models of both, and neither game's code knows the other.
+ */
 export function CollectionImport() {
   const { edition } = useLocalSearchParams<{ edition?: string }>()
   const [sheet, setSheet] = useState('')

@@ -12,14 +12,14 @@ import { type DownloadedEdition, PRESENT_EDITION } from '@/w40k/data/editionIds'
 import { useBackToPresentEdition } from './backToPresentEdition'
 import { Coming } from './latePart'
 
-/** Stands in place of an edition's pages while its datasheets are not there. */
+/** Shown in place of an edition's pages until its datasheets are there. */
 export function EditionDataState({ edition }: { edition: DownloadedEdition }) {
   const { loading, downloading, error, retry, fetching } = useEditionData(edition)
   const goBack = useGoBack()
   const leaveEdition = useBackToPresentEdition()
-  // A list or a battle of it can be opened from the home of another one.
+  // False if a list or battle of this edition was opened from another one's home.
   const isOnScreen = useEditionId() === edition
-  // What the device has is there in a moment.
+  // Datasheets that the device has stored are there in a moment.
   if (loading && !downloading) return <Coming />
   return (
     <Screen>

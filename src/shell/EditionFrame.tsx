@@ -10,8 +10,8 @@ import { asEdition } from '@/w40k/lists/readers'
 import { EditionDataState } from './EditionDataState'
 
 /**
- * A page that shows a downloaded edition waits for its datasheets. Drawn without them and then anew, it would lose what
- * was typed meanwhile. Its rules texts know the keywords of that edition.
+ * Holds back a page of a downloaded edition until its datasheets are there: a page that was mounted without them and
+ * again with them would lose what was typed. Its rules texts get the keywords of that edition.
  */
 export function EditionFrame({ children }: { children: ReactNode }) {
   const { edition: asked, roster, id = '' } = useLocalSearchParams<Record<string, string>>()

@@ -13,8 +13,8 @@ function describe(error: unknown): { message: string; stack: string } {
 }
 
 /**
- * Stands in place of the whole app when drawing fails. It is outside every provider, so its colours and sizes
- * are fixed and it uses no font of ours.
+ * Shown in place of the whole app when rendering fails. It is outside every provider, so its colours and sizes are
+ * fixed and it uses no font of ours.
  */
 export function ErrorScreen({ error, retry }: ErrorBoundaryProps) {
   useEffect(() => recordCrash('root-boundary', error), [error])

@@ -19,7 +19,7 @@ const SHARED: Sections | undefined =
 
 /** Shows the gallery when the address asks for it (`?gallery=sheets`), else the app. */
 export function GalleryOr({ children }: { children: ReactNode }) {
-  // The gallery stands in the place of the app's pages: one that is built ahead there would change the address.
+  // Read only once: the gallery replaces the app's pages, and one that is rendered in advance would change the address.
   const [{ gallery }] = useState(useGlobalSearchParams<{ gallery?: string }>())
   return Gallery && gallery !== undefined ? (
     <Gallery section={gallery || undefined} more={SHARED} />

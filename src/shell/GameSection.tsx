@@ -5,7 +5,7 @@ import { SectionLayout } from './SectionLayout'
 
 interface GameSectionProps {
   theme: { accent: string; accentBright: string }
-  /** What the game has around all its pages. */
+  /** The component that wraps all pages of the game. */
   Around: ComponentType<{ children: ReactNode }>
 }
 

@@ -14,7 +14,7 @@ import { OptionRowBody } from '@/ui/OptionRowBody'
 import { SheetHeader } from '@/ui/SheetHeader'
 import { SheetBackdrop } from '@/ui/SwipeSheet'
 
-/** Whether the look has still to be chosen: not before the game system is, and never again on any device. */
+/** Whether to ask for the look: not before the game system is chosen, and never again on any device. */
 function useLookQuestion(): [open: boolean, close: () => void] {
   const [chosen, setChosen] = usePref(lookChosen)
   const [due, setDue] = useState(false)

@@ -6,7 +6,7 @@ import { Modal } from '@/ui/Modal'
 
 interface PromptCardProps {
   visible: boolean
-  /** The system's back action. */
+  /** Called on the system's back action. */
   onRequestClose: () => void
   children: ReactNode
 }

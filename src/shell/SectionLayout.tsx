@@ -31,7 +31,7 @@ export function SectionLayout() {
   )
 }
 
-/** Not drawn anew at another address. */
+/** Memoised, so that it doesn't re-render for another address. */
 const Pages = memo(function Pages() {
   useThemeRepaint()
   return (

@@ -22,7 +22,7 @@ export interface SectionTab {
   name: string
   /** Absent for a page without a tab of its own. */
   title?: string
-  /** Stands under the icon in place of the title, where that is long. */
+  /** Shown under the icon in place of a long title. */
   short?: string
   icon?: ComponentProps<typeof Icon>['name']
   /** Why the tab is pale and does nothing, for a screen reader. */
@@ -49,7 +49,10 @@ const TabLabel = ({ text, color, beside }: TabLabelProps) => (
 
 type TabsRouter = NonNullable<ComponentProps<typeof Tabs>['UNSTABLE_router']>
 
-/** The tab that is built under the finger. The router's own way would keep it when that moves on. */
+/**
+ * The tab that is rendered in advance while a finger rests on it. The router's own preloading would keep it after the
+ * finger has moved on.
+ */
 function useTabAhead() {
   const [ahead, setAhead] = useState<string>()
   const [router] = useState(
@@ -69,11 +72,11 @@ function useTabAhead() {
   return { ahead, router }
 }
 
-/** The page that a tap has shown, as long as the router hasn't heard of it. */
+/** The page that a tap has shown, until the router has been told. */
 type Unheard = RefObject<{ key: string; callOff: () => void } | undefined>
 
 interface TabButtonProps extends ComponentProps<typeof PlatformPressable> {
-  /** Of the tab's page. */
+  /** The route of the tab's page. */
   route: { key: string; name: string }
   /** The key of the page that the router has in front. */
   front: () => string
@@ -83,7 +86,7 @@ interface TabButtonProps extends ComponentProps<typeof PlatformPressable> {
 
 function TabButton({ route, front, unheard, available, onPress, ...button }: TabButtonProps) {
   const wayTo = useWayTo()
-  // A browser's library else waits a while before it tells of the finger.
+  // Otherwise the browser's library reports the press with a delay.
   const atOnce = { delayPressIn: 0 }
   const open: typeof onPress = (event) => {
     const last = unheard.current
@@ -114,7 +117,7 @@ export function SectionTabs({ tabs }: { tabs: readonly SectionTab[] }) {
       screenLayout={({ route, children }) => <TabPage id={route.key}>{children}</TabPage>}
       screenOptions={{
         headerShown: false,
-        // The page in front is seen through those that the router has not put beneath it yet.
+        // Transparent, so that the page in front shows through those that the router hasn't put beneath it yet.
         sceneStyle: !DRAWS_UNSEEN && { backgroundColor: 'transparent' },
         tabBarActiveTintColor: faction.accent,
         tabBarInactiveTintColor: Palette.textMuted,
@@ -133,7 +136,7 @@ export function SectionTabs({ tabs }: { tabs: readonly SectionTab[] }) {
             key={name}
             name={name}
             options={
-              // The router leaves out only a tab whose options say so without a function.
+              // The router only hides a tab if its options are an object, not a function.
               title === undefined
                 ? { lazy, href: null }
                 : ({ route, navigation }) => ({

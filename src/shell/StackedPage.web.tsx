@@ -13,12 +13,12 @@ import { BUILT_AHEAD, COVERED, DRAWS_UNSEEN, IN_FRONT } from '@/platform/stacked
 interface StackedPageProps {
   id: string
   inFront: boolean
-  /** Not opened yet. */
+  /** Rendered in advance, and not opened yet. */
   isAhead: boolean
   children: ReactNode
 }
 
-/** One page of a stack. Whoever comes back to it has the keyboard on what they pressed there. */
+/** One page of a stack. When the player comes back to it, the focus is on what they pressed there. */
 export function StackedPage({ id, inFront, isAhead, children }: StackedPageProps) {
   const page = useRef<HTMLDivElement>(null)
   const pressed = useRef<Element>(null)

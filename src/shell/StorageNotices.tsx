@@ -12,7 +12,7 @@ import { SheetHeader } from '@/ui/SheetHeader'
 import { Text } from '@/ui/Text'
 import { PromptCard } from './PromptCard'
 
-/** All pages, and above them the word that this device refuses to store what is done there, as long as it does. */
+/** All pages, with a notice above them for as long as this device refuses to store what is done there. */
 export function PagesWithSaveNotice({ children }: { children: ReactNode }) {
   const isRefused = useStore(unsaved, (state) => state.isRefused)
   const insets = useSafeAreaInsets()
@@ -42,7 +42,7 @@ function SaveNotice({ top }: { top: number }) {
   )
 }
 
-/** Tells once of something stored that could not be read whole. */
+/** Tells the player once that something stored could not be read completely. */
 export function DamageNotice() {
   const isFound = useStore(damage, (state) => state.isFound)
   return (

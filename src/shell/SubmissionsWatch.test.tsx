@@ -33,7 +33,7 @@ test('a list that an event held when the app started is free once the event has 
   registration = { ...held, locked: false }
   await refuse()
   expect(syncSubmissions).toHaveBeenLastCalledWith([registration])
-  // In place of the word that it is locked.
+  // Shown in place of the message that the list is locked.
   expect(confirm).toHaveBeenCalledOnce()
   await act(async () => root.unmount())
 })

@@ -10,7 +10,7 @@ interface TabPageProps {
 
 /** The pages of the other tabs lie beneath the shown one: neither the keyboard nor a screen reader goes there. */
 export function TabPage({ id, children }: TabPageProps) {
-  // Also while a page lies over all tabs, which is to find this one in its place when it goes.
+  // Stays true while a page lies over all tabs, so that this one is still in its place when that closes.
   const inFront = useNavigationState(({ index, routes }) => routes[index]?.key === id)
   const [wasInFront, setWasInFront] = useState(inFront)
   if (inFront && !wasInFront) setWasInFront(true)

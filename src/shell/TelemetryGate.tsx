@@ -8,7 +8,7 @@ import { refusedLists, subscribeRefused } from '@/w40k/lists/rosterSync'
 
 const MESSAGE_MAX = 120
 
-/** Tells the service of lists that it has refused, also while the app was starting. */
+/** Reports lists that the service has refused, including those refused while the app was starting. */
 function reportRefusals(): () => void {
   let known = new Set<string>()
   const report = () => {
@@ -23,7 +23,7 @@ function reportRefusals(): () => void {
   return subscribeRefused(report)
 }
 
-/** Sees to what the service hears of this installation. */
+/** Sends the telemetry of this installation. */
 export function TelemetryGate() {
   const userId = useAuth().user?.id
   const { allRosters, loaded } = useRosters(({ allRosters, loaded }) => ({ allRosters, loaded }))

@@ -6,10 +6,10 @@ import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 import { redirectSystemPath } from './redirectSystemPath'
 
-/** Where a link ends that names no page of the app; its header leads home. */
+/** Shown for a link that names no page of the app; its header leads home. */
 export function UnknownAddress() {
   const path = usePathname()
-  // On a phone the router has asked for this already; a browser opens every address as it is.
+  // On a phone, the router has already redirected the address; a browser opens every address as it is.
   const meant = redirectSystemPath({ path })
   if (meant !== path) return <Redirect href={meant} />
   return (

@@ -1,7 +1,10 @@
 import { storage } from '@/platform/storage'
 import { fetchFactionsIn } from '@/w40k/data/packedFactions'
 
-/** The first tab shows the stored lists, whoever's they are; a running battle is played by the rules of any army. */
+/**
+ * Fetches the armies of all stored lists, whoever's they are, for the first tab. A running battle may need the rules of
+ * any army, so all are fetched for it.
+ */
 export const fetchArmiesAtStart = (): Promise<void> =>
   fetchFactionsIn(async () => {
     const keys = await storage.keys('quorvel.')

@@ -24,19 +24,21 @@ type AnyPage = ComponentType<any>
 type Pages = Readonly<Record<string, AnyPage>>
 type Frame = ComponentType<{ children: ReactNode }>
 
-/** Pages that come with a script of their own: the start neither fetches nor runs it. */
+/** Pages in a script of their own, which the start neither fetches nor runs. */
 export interface LatePart<P extends Pages = Pages> {
-  /** Fetches the script, and never rejects: its pages tell of a failure. Called again, it tries again, unseen. */
+  /**
+   * Fetches the script. Never rejects: its pages report a failure. Calling it again tries again, without showing that.
+   */
   fetch(): Promise<void>
-  /** The names of its pages; none before it is there. */
+  /** The names of its pages; empty until the script is there. */
   names(): string[]
-  /** Runs the code of a page that is there, so that its first opening need not. */
+  /** Runs the code of a page in advance, so that it opens faster the first time. */
   read(name: string): void
   /** The page or layout of this name, for its route. */
   page<Name extends keyof P>(name: Name): ComponentType<ComponentProps<P[Name]>>
 }
 
-/** `Frame` stands around each of its pages. */
+/** `Frame` wraps each of its pages. */
 export function latePart<P extends Pages>(load: () => Promise<P>, Frame: Frame = Fragment): LatePart<P> {
   let pages: P | undefined
   let coming: Promise<void> | undefined
@@ -59,7 +61,7 @@ export function latePart<P extends Pages>(load: () => Promise<P>, Frame: Frame =
     return coming
   }
 
-  /** For who looks at one of its pages: they see that it is tried. */
+  /** Fetches the script for a player who is looking at one of its pages, and shows that it tries again. */
   function ask(): void {
     if (failed) {
       failed = false
@@ -88,7 +90,7 @@ export function latePart<P extends Pages>(load: () => Promise<P>, Frame: Frame =
 
 const LONG_MS = 1500
 
-/** What is on its way. Where that takes long, it says what the player waits for. */
+/** Shown while something is loading. If that takes long, it says what the player is waiting for. */
 export function Coming({ what = tr('Fetching this page…') }: { what?: string }) {
   const [isLong, setIsLong] = useState(false)
   usePlayerWaits()

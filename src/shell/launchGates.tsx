@@ -23,9 +23,10 @@ const ARRIVAL_AT_MOST_MS = 1500
 export function GameSystemGate() {
   const router = useRouter()
   const openedAt = useRef(usePathname() ?? '/')
-  // A browser draws the app anew for a step back to a page from before a reload, and its address comes a moment later.
+  // At a browser's step back to a page from before a reload, the app is mounted again, and its address follows a moment
+  // later.
   const isStepBack = useLaunchDecided() && isWebApp
-  // Also for a page that lies over the tabs.
+  // Fetched here too, for a page that lies over the tabs.
   useDatasheetsOf(useEditionId())
   // A battle keeps its own rules while the app shows another edition.
   useDatasheetsOf(useBattles(({ session }) => session?.edition))
@@ -52,7 +53,7 @@ export function GameSystemGate() {
   return null
 }
 
-/** Hides the splash once the lists are there and the user stands where the launch leads. */
+/** Hides the splash screen once the lists are there and the page that the launch leads to is open. */
 export function SplashGate() {
   const loaded = useRosters((state) => state.loaded)
   const decided = useLaunchDecided()

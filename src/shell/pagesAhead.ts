@@ -7,7 +7,9 @@ import { fetchEffects } from '@/w40k/data/packedEffects'
 import type { LatePart } from './latePart'
 import { parts } from './parts'
 
-/** The part of the game in which the app opens, or of the page at whose address it does. */
+/**
+ * The part to fetch first: that of the page whose address the app was opened at, or else of the game in which it opens.
+ */
 export function partAtStart([section]: readonly string[], system: GameSystemId | null) {
   const named = (name: string | null | undefined) =>
     Object.entries(parts).find(([part]) => part === name)?.[1]
@@ -21,8 +23,8 @@ export function partAtStart([section]: readonly string[], system: GameSystemId |
 const onDemand = () => process.env.EXPO_PUBLIC_GALLERY === '1' && 'pagesOnDemand' in globalThis
 
 /**
- * Fetches what the start has left out, and reads the code of its pages: the first tap on the way to a page need not
- * wait for it, and once the app is open it needs no network. What can't be fetched is tried again, ever more rarely.
+ * Fetches the parts that the start has left out, and runs the code of their pages, so that the first tap on a link need
+ * not wait for it and the app needs no network once it is open. What can't be fetched is tried again, ever more rarely.
  */
 export function readPagesAhead(): void {
   if (onDemand()) return

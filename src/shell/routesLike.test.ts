@@ -23,7 +23,7 @@ test.each([
   ['/rosters', {}],
   ['/', {}],
 ])(
-  '%s is searched among the routes that begin like it, and among those that may be anywhere',
+  '%s is matched against the routes with the same beginning, and those that match any address',
   (address, own) => {
     const screens = { '(tabs)': TABS, ...own, '+not-found': '*not-found' }
     expect(routesLike(address, ROUTES)).toEqual({ root: { path: '', screens } })

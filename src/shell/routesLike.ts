@@ -3,10 +3,10 @@ export interface Routes {
   readonly [name: string]: string | { path?: string; screens?: Routes }
 }
 
-/** Groups, placeholders and what has no word of its own may lie at any address. */
+/** Groups, placeholders and routes without a path of their own can match any address. */
 const ANYWHERE = /^($|[(:*])/
 
-/** The routes that an address can mean: those that begin with the same word. */
+/** The routes that an address can match: those that begin with the same word. */
 export function routesLike(address: string, routes: Routes): Routes {
   const word = /^\/*([^/?#]*)/.exec(address)?.[1]
   const found: Record<string, Routes[string]> = {}

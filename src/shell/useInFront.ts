@@ -2,7 +2,7 @@ import { useIsFocused } from 'expo-router'
 import { useLayoutEffect } from 'react'
 import { pageChanged } from '@/platform/doubleTap'
 
-/** Whether the page around the caller is in front. A second tap that follows its coming at once isn't meant for it. */
+/** Whether the surrounding page is in front. A second tap right after it comes to the front is ignored. */
 export function useInFront(): boolean {
   const inFront = useIsFocused()
   useLayoutEffect(() => {

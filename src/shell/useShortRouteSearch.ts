@@ -2,7 +2,9 @@ import { LinkingContext } from 'expo-router/react-navigation'
 import { use, useEffect } from 'react'
 import { type Routes, routesLike } from './routesLike'
 
-/** The router compiles the patterns of all its routes anew for each page that it opens: it gets only those it needs. */
+/**
+ * The router compiles the patterns of all its routes again for each page that it opens, so it only gets those it needs.
+ */
 export function useShortRouteSearch(): void {
   const { options } = use(LinkingContext)
   useEffect(() => {

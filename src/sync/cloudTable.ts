@@ -9,30 +9,30 @@ import type { HeldRow } from './seen'
 import type { ItemCloud } from './syncedStore'
 import { instant } from './times'
 
-/** How a table of the cloud holds one kind of item: one row each, with the whole item in `data`. */
+/** The cloud table for one kind of item: one row per item, with the whole item in `data`. */
 interface TableForm<T> {
   table: string
-  /** The columns that name a row, where that isn't `id` alone. */
+  /** Columns of the table's unique key, if that isn't `id` alone. */
   key?: string
-  /** What further columns hold in all rows of this kind, such as the game system. */
+  /** Extra columns with the same value in every row of this kind, such as the game system. */
   columns?: Record<string, string>
-  /** Hears of items that have reached the cloud. */
+  /** Called with the items that have reached the cloud. */
   onLanded?(userId: string, items: T[]): void
 }
 
-/** Ids that go into one request, whose address may not grow too long. */
+/** Ids per request: they are part of the URL, which mustn't get too long. */
 const IDS_AT_ONCE = 100
 
-/** Whole items that one answer holds; a thousand games would be too much for a small server. */
+/** Whole items per answer; a thousand games would be too much for a small server. */
 const ITEMS_AT_ONCE = 250
 
-/** New items that go into one request, which also a slow line has to carry before the client gives it up. */
+/** Characters of new items per request: few enough for a slow connection to upload before the client times out. */
 const LETTERS_AT_ONCE = 500_000
 
 const columnTime = (time: string | undefined): string | undefined =>
   time && !Number.isNaN(Date.parse(time)) ? time : undefined
 
-/** The newest version of each id; in one request the cloud takes an id once. */
+/** The newest version of each id: the cloud accepts an id only once per request. */
 function newestOfEach<T extends SyncedItem>(items: readonly T[]): T[] {
   const newest = new Map<string, T>()
   for (const item of items) {
@@ -57,7 +57,7 @@ export function createCloudTable<T extends SyncedItem>({ table, key, columns, on
 
   const upsert = (rows: Row | Row[]) => backend.from(table).upsert(rows as Row[], { onConflict: key })
 
-  /** Writes over the version that the device has seen, and over no newer one. */
+  /** Overwrites the row only if it is no newer than the version that this device has seen. */
   const replace = (row: Row, seen: string) =>
     backend
       .from(table)
@@ -82,7 +82,7 @@ export function createCloudTable<T extends SyncedItem>({ table, key, columns, on
   const readWhole = (userId: string) =>
     readRows<PulledRow>(userId, 'id, data, updated_at, deleted', ITEMS_AT_ONCE)
 
-  /** The rows of these ids, or null where one of them does not come. */
+  /** The rows with these ids, or null if any of them is missing from the answer. */
   async function readSome(userId: string, ids: readonly string[]): Promise<Map<string, PulledRow> | null> {
     const rows = new Map<string, PulledRow>()
     for (let from = 0; from < ids.length; from += IDS_AT_ONCE) {
@@ -98,7 +98,7 @@ export function createCloudTable<T extends SyncedItem>({ table, key, columns, on
     return rows
   }
 
-  /** All rows of the user; of those that the device holds, only their versions are asked for. */
+  /** All rows of the user. For items that the device already holds, only the version is fetched. */
   async function readNews(userId: string, held: HeldRow) {
     const versions = await readRows<VersionRow>(userId, 'id, updated_at, deleted')
     if (versions.error) return versions
@@ -112,7 +112,7 @@ export function createCloudTable<T extends SyncedItem>({ table, key, columns, on
   const cloud: ItemCloud<T> = {
     async pull(userId, held) {
       try {
-        // Where the clock is behind, the client takes a token that has run out for a good one.
+        // A client whose clock is behind doesn't notice that its token has expired, so this retries with a fresh one.
         const { data, error } = await withSessionRetry(backend, () =>
           held ? readNews(userId, held) : readWhole(userId),
         )

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 
-/** Whether something that this device keeps could not be read whole, until the player has been told. */
+/** Whether something stored on this device turned out to be damaged; reset once the player has been told. */
 export const damage = createStore(() => ({ isFound: false }))
 
 export const noteDamage = (): void => damage.setState({ isFound: true })

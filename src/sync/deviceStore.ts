@@ -24,34 +24,37 @@ import { ANON, answerAnon, declinedIds, mayBeTaken, storeDeclined } from './sign
 import { onForeground, stampAfter } from './times'
 
 export interface StoreData<T, Extra extends string> extends Shelf<T, Extra> {
-  /** Whose items these are; the former user's until those of the present one are read. */
+  /** Whose items these are: the previous user's until the current user's have been read. */
   identity: string | null
   loaded: boolean
-  /** What the device's store refuses: to give the items, or to take them. */
+  /** What fails in the device's storage: reading the items, or saving them. */
   trouble: 'unread' | 'unsaved' | null
 }
 
 export type StoreEvent<T> =
-  /** A user's items are there, or could not be read. */
+  /** A user's items have been loaded, or couldn't be read. */
   | { type: 'opened' }
   /** The player has deleted an item of an account. */
   | { type: 'deleted'; identity: string; entry: PendingDelete }
-  /** What was done elsewhere has replaced or removed these. */
+  /** Changes made elsewhere have replaced or removed these items. */
   | { type: 'overtaken'; items: T[] }
 
 interface WindowMessage<T> {
-  /** The name of the store's kind of item. */
+  /** Name of the store's kind of item; stores of other kinds ignore the message. */
   store: string
   identity: string | null
   changed: T[]
   deleted: PendingDelete[]
-  /** What has left this window, with the time of its last version: a sync may have taken it away. */
+  /**
+   * Items that have left this window, with the time of their last version. A sync may have removed them, not the
+   * player.
+   */
   gone?: PendingDelete[]
-  /** The ids of items whose deletion a sync has found done, or outweighed. */
+  /** Ids of pending deletions that a sync has settled: they were carried out, or a newer version has won. */
   settled?: string[]
-  /** What one window has learned of the cloud. */
+  /** What this window has just learned about the versions in the cloud. */
   seen: [id: string, SeenVersion][]
-  /** When it was told. */
+  /** When the message was sent. */
   at?: number
 }
 
@@ -76,8 +79,8 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
   let wanted: string | null = null
   let loads = 0
   /**
-   * Set until the stored items have been read. What is made meanwhile is kept under this key, since nothing may be
-   * written over items that nobody has seen.
+   * Set until the stored items have been read. Items made before that are saved under this key, so that stored items
+   * are never overwritten unread.
    */
   let unreadKey: string | null = null
 
@@ -110,7 +113,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
     }
   }
 
-  /** Puts another version in an item's place; `time` is later than that of the present one. */
+  /** Replaces an item with the version that `next` makes of it; `time` is later than the present version's. */
   function replace(id: string, next: (item: T, time: string) => T): void {
     const before = get(id)
     const after = before && next(before, stampAfter(before.updatedAt))
@@ -118,17 +121,17 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
     change({ items: data.getState().items.map((item) => (item === before ? after : item)) })
   }
 
-  /** Deletes an item, and makes the changes that go with it. */
+  /** Deletes an item, and makes the changes in `along` with it. */
   function remove(item: T, along: Partial<Shelf<T, Extra>> = {}): void {
     const { identity, items, pending } = data.getState()
     const left = items.filter((other) => other !== item)
     const entry = deletionOf(item)
-    // Signed out, too: another window may still tell of a change that it made just before.
+    // The deletion is recorded even if signed out: another window may still report a change that it made just before.
     change({ ...along, items: left, pending: addPending(pending, entry) })
     if (identity && identity !== ANON) emit({ type: 'deleted', identity, entry })
   }
 
-  /** The items with what has been done elsewhere; the `lost` ones yield to it. */
+  /** The items after merging changes made elsewhere; `lost` ones give way even to a version with the same time. */
   function merged(rows: readonly PulledRow[], lost?: readonly T[]): T[] {
     const before = data.getState()
     const items = mergeItems(kind, { ...before, lost }, rows)
@@ -140,7 +143,10 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
 
   // ---- Other windows ----
 
-  /** Each window writes all items, so each has to know what the others do: they are to it as other devices. */
+  /**
+   * Tells the other windows what has changed. Each window saves all items, so it has to merge the others' changes, like
+   * those of other devices.
+   */
   function tell(before: Data, { identity, items, pending, seen }: Data) {
     const old = new Set(before.items)
     const ids = new Set(items.map(({ id }) => id))
@@ -157,7 +163,8 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
       at: Date.now(),
     }
     tellOtherWindows(message)
-    // Again once it is stored: a window that opens in between has neither heard nor read it.
+    // Repeat it once the change is stored: a window that opens in between has neither heard the message nor read the
+    // change.
     whenAnswered(() => void queue.flush().then(() => tellOtherWindows(message)))
   }
 
@@ -166,7 +173,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
     if (store !== kind.name) return
     const { identity: own, items: here, seen: known } = data.getState()
     if (identity !== own) {
-      // The items that are being read may not have it yet.
+      // The items that are being read may not include this change yet, so read them again.
       if (identity && identity === wanted) void load(identity)
       return
     }
@@ -174,7 +181,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
     const put = mayBeTaken(identity, at) ? queue.renew : queue.put
     if (settled.length) change({ pending: dropPending(data.getState().pending, settled) }, true, put)
     const rows = [...withoutOld(changeRows(changed), known), ...changeRows([], [...gone, ...deleted])]
-    // Of two versions of one time, the other window has told which one stays.
+    // Of two versions with the same time, the other window's wins.
     const items = merged(rows, here)
     change(
       {
@@ -198,7 +205,7 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
       const meanwhile = unreadKey ? { key: unreadKey, pending } : undefined
       const { shelf, changes, damaged } = await openShelf(kind, identity, { storage, queue, meanwhile })
       if (own !== loads) return
-      // The former user's items may have been read for adoption just before a last edit of them.
+      // The previous user's items may have been read for adoption just before their last edit, so read them again.
       if (!same && data.getState().items !== before.items) return load(identity)
       unreadKey = null
       if (damaged) noteDamage()
@@ -220,12 +227,12 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
 
   function readAgain() {
     const { identity } = data.getState()
-    // Another user's items may be on their way; they come first.
+    // If another user's items are being loaded, they come first.
     if (unreadKey && identity && identity === wanted) void load(identity)
   }
   const endForeground = onForeground(readAgain)
 
-  /** Takes the items made signed out into the account, or leaves them where they are for good. */
+  /** Moves the items made while signed out into the account, or leaves them where they are for good. */
   async function answerOffer(yes: boolean): Promise<void> {
     const { identity } = data.getState()
     const declinedKey = identity && identity !== ANON && kind.keys(identity).declined
@@ -245,8 +252,8 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
       const { take, stay, declined } = answerAnon(yes, anon.items, declinedIds(declinedText))
       queue.put(declinedKey, storeDeclined(declined))
       if (!yes) return
-      // All of this is stored together: at no time are the items in neither place. The account may hold one of them
-      // already: then the newer version counts.
+      // All of this is stored together, so that the items are never missing from both places. If the account already
+      // has one of them, the newer version wins.
       const extras = extrasTaken(
         kind,
         data.getState().extras,
@@ -270,9 +277,9 @@ export function createDeviceStore<T extends SyncedItem, Extra extends string>(
     remove,
     merged,
     answerOffer,
-    /** For what has to be stored together with the items. */
+    /** For writes that have to be stored together with the items. */
     queue,
-    /** Takes up the items of a user. */
+    /** Switches to this user's items. */
     follow(identity: string | null): void {
       if (!identity || identity === wanted) return
       wanted = identity

@@ -1,9 +1,12 @@
 import { createStore } from 'zustand/vanilla'
 
-/** Where a kind of item is safe once the player is signed in: with the account, or still on this device alone. */
+/** Who keeps a kind of item once the player is signed in: the account, or this device alone. */
 export type Keeper = 'account' | 'device'
 
-/** What this device holds of the player's own, by the names of its kinds. */
+/**
+ * Which kinds of the player's own data this device holds, by name, and who keeps them; null if there is nothing of a
+ * kind.
+ */
 export const held = createStore<Readonly<Record<string, Keeper | null>>>(() => ({}))
 
 export function noteHeld(name: string, keeper: Keeper | null): void {

@@ -1,18 +1,24 @@
 import type { SyncedItem } from './records'
 
-/** The keys under which the device keeps what belongs to one user. */
+/** The storage keys of one user's items on the device. */
 export interface ShelfKeys<Extra extends string> {
   items: string
   extras: Record<Extra, string>
-  /** Of the deletions that an account's cloud has yet to hear of. */
+  /** Key of the deletions that haven't reached the account's cloud yet. */
   deleted?: string
-  /** Of the versions that an account's cloud was last seen to hold. */
+  /** Key of the versions that the account's cloud was last seen to hold. */
   seen?: string
-  /** Of the ids that an account has left with the signed-out user; without it, no account takes any in. */
+  /**
+   * Key of the ids that an account has left with the signed-out user; without this key, no account takes in signed-out
+   * items.
+   */
   declined?: string
 }
 
-/** All keys of a new kind that follows the account: by their form, the end of an account knows what to leave here. */
+/**
+ * All storage keys of a new kind of item that follows the account. When an account is deleted, their form tells what
+ * stays on the device.
+ */
 export const accountKeys =
   <Extra extends string = never>(name: string, ...extras: Extra[]) =>
   (identity: string): Required<ShelfKeys<Extra>> => {
@@ -26,32 +32,42 @@ export const accountKeys =
     }
   }
 
-/** All that a store has to be told of a kind of item. `Extra` names the short texts that it keeps beside them. */
+/**
+ * Everything that a store needs to know about a kind of item. `Extra` names the short texts stored beside the items.
+ */
 export interface ItemKind<T extends SyncedItem, Extra extends string> {
-  /** Begins the keys that the store makes up itself, and tells its messages from those of other stores. */
+  /** Prefix of the keys that the store makes up itself; also tells its messages from those of other stores. */
   name: string
-  /** The item in a stored or received record, brought up to date; nothing for what is none. */
+  /** Reads a stored or received record and updates it to the current format; undefined if it isn't an item. */
   read(value: unknown): T | undefined
   keys(identity: string): ShelfKeys<Extra>
-  /** Where the items were before they were kept for each user; the first user takes them over. */
+  /** Where the items were stored before each user had keys of their own; the first user takes them over. */
   oldKeys?: { items: string; extras: Partial<Record<Extra, string>> }
-  /** The texts of an account that takes in all that was made signed out. Without it each of its own stays. */
+  /**
+   * Combines an account's short texts with the signed-out ones when it takes in all signed-out items. By default, a
+   * text of the account's own stays.
+   */
   joinExtras?(
     own: Record<Extra, string | null>,
     signedOut: Record<Extra, string | null>,
   ): Record<Extra, string | null>
-  /** Gives an item a new time without a change of its content; by itself only `updatedAt` changes. */
+  /** Gives an item a new time without changing its content; by default only `updatedAt` changes. */
   stampAside?(item: T, time: string): T
-  /** Whether the item stays where another device has deleted the version of this time. */
+  /** Whether the item survives its deletion on another device; `version` is the time of the version deleted there. */
   outlives?(item: T, version: string | undefined): boolean
   /**
-   * Makes the version that two devices' changes leave over an item of its own, under this id and a name that tells
-   * where it comes from. Without it that version is dropped, but for what `withRest` takes from it.
+   * Turns the version that lost a conflict between two devices into an item of its own, with this id and a name that
+   * tells where it comes from. Without it, that version is dropped, except for what `withRest` takes from it.
    */
   setApart?(item: T, id: string): T
-  /** Whether something holds the item as it is: then no version that knew nothing of that takes its place. */
+  /**
+   * Whether the item must stay as it is, such as a submitted list: a version made without knowing of that doesn't
+   * replace it.
+   */
   isHeld?(item: T): boolean
-  /** The version that stays, with what only the one has that goes for it; the very same where there is nothing. */
+  /**
+   * The surviving version, with whatever only the dropped one has; returns `item` itself if there is nothing to add.
+   */
   withRest?(item: T, gone: T): T
 }
 

@@ -10,7 +10,7 @@ type MergedKind<T extends SyncedItem> = Pick<ItemKind<T, string>, 'read' | 'stam
 const dataOf = ({ data }: PulledRow): Record<string, unknown> => Object(data)
 const textIn = (value: unknown) => (typeof value === 'string' ? value : undefined)
 
-/** The record in a row, with the row's id, and its time where it has none of its own. */
+/** The record in a row, with the row's id, and with the row's time if it has none of its own. */
 function recordIn(row: PulledRow): Record<string, unknown> {
   const data = dataOf(row)
   const updatedAt = textIn(data.updatedAt) || row.updated_at
@@ -24,13 +24,16 @@ export function versionOf(row: PulledRow): string {
   return version === undefined || instant(version) < instant(row.updated_at) ? row.updated_at : version
 }
 
-/** The ids of the items that the cloud holds in an older version, also where it has had them before: a backup was put back. */
+/**
+ * Ids of the items of which the cloud has an older version than this device. It may even have had the newer one before:
+ * the server was restored from a backup.
+ */
 export function outdatedIn(rows: readonly PulledRow[], items: readonly SyncedItem[]): ReadonlySet<string> {
   const versions = new Map(items.map(({ id, updatedAt }) => [id, instant(updatedAt)]))
   return new Set(rows.filter((row) => versions.get(row.id)! > instant(versionOf(row))).map(({ id }) => id))
 }
 
-/** Changes that were made elsewhere, but not in the cloud, in the form in which the cloud tells them. */
+/** Puts changes that didn't come from the cloud, such as another window's, into the form of cloud rows. */
 export const changeRows = (
   changed: readonly SyncedItem[],
   deleted: readonly PendingDelete[] = [],
@@ -39,13 +42,16 @@ export const changeRows = (
   ...deleted.map(({ id, at, from }) => ({ id, data: { from }, updated_at: at, deleted: true })),
 ]
 
-/** Where one window has heard of a deletion, what another one has read before doesn't bring the item back. */
+/**
+ * Leaves out rows older than the last known version: an item whose deletion one window knows of mustn't come back
+ * because another window read it earlier.
+ */
 export const withoutOld = (rows: readonly PulledRow[], seen: Seen): PulledRow[] =>
   rows.filter((row) => !(instant(seen.get(row.id)?.version) > instant(versionOf(row))))
 
 /**
- * What stays of an item when a row of it arrives: the newer version wins, and so does a deletion at its time. Where
- * another version has the same time, `yields` says whether it takes the item's place.
+ * What remains of an item after merging a row: the newer version wins, and a deletion also wins a tie. `yields` says
+ * whether a different version with the same time replaces the item.
  */
 export function mergeItem<T extends SyncedItem>(
   { read, stampAside, outlives }: MergedKind<T>,
@@ -55,7 +61,7 @@ export function mergeItem<T extends SyncedItem>(
 ): T | undefined {
   const theirs = dataOf(row)
   if (!row.deleted) {
-    // A row whose data is no record holds no item.
+    // A row whose data isn't a record contains no item.
     if (theirs !== row.data || Array.isArray(theirs)) return mine
     const [here, there] = [instant(mine?.updatedAt), instant(textIn(theirs.updatedAt))]
     const taken = !mine || there > here || (yields && there === here && textOf(mine) !== textOf(theirs))
@@ -64,13 +70,16 @@ export function mergeItem<T extends SyncedItem>(
   if (!mine || !(instant(row.updated_at) >= instant(mine.updatedAt))) return mine
   const from = textIn(theirs.from)
   if (deleteMayRemove(mine, from) && !outlives?.(mine, from)) return undefined
-  // Stamped anew, the item goes out again and outlives the deletion on the other devices too. An edit that another
-  // one has made since is later.
+  // With a new time, the item is sent again and survives the deletion on the other devices too. The time is as early as
+  // possible, so that an edit made elsewhere since is later.
   const updatedAt = nextAfter(row.updated_at)
   return stampAside ? stampAside(mine, updatedAt) : { ...mine, updatedAt }
 }
 
-/** The items with what has been done elsewhere; the very same ones when all stay. The `lost` ones yield. */
+/**
+ * Merges changes made elsewhere into the items; returns the same array if nothing changes. `lost` items give way to a
+ * version with the same time.
+ */
 export function mergeItems<T extends SyncedItem>(
   kind: MergedKind<T>,
   { items, pending, lost = [] }: { items: T[]; pending: readonly PendingDelete[]; lost?: readonly T[] },
@@ -81,7 +90,8 @@ export function mergeItems<T extends SyncedItem>(
     ...kind,
     outlives(item, version) {
       if (!kind.outlives?.(item, version)) return false
-      // Who deleted it without having seen this version of it has set that apart.
+      // If this version exists as a separate copy, the device that deleted the item without having seen it has already
+      // saved it.
       return !rows.some(({ id, deleted }) => !deleted && isIdOfVersion(id, item))
     },
   }

@@ -34,7 +34,7 @@ describe('a pending delete', () => {
       { locked: true, updatedAt: at('10:05') },
       false,
     ],
-  ])('%s', (_, entry, copy, holds) => {
+  ])('wins or loses against the cloud’s copy: %s', (_, entry, copy, holds) => {
     expect(pendingHolds({ id: 'a', at: '', ...entry }, copy)).toBe(holds)
   })
 
@@ -59,7 +59,7 @@ describe('a pending delete', () => {
     ])
   })
 
-  test('the list tells by its identity whether anything was dropped', () => {
+  test('the list stays the same array if nothing is dropped', () => {
     const list = [
       { id: 'a', at: '1' },
       { id: 'b', at: '1' },
@@ -74,7 +74,7 @@ describe('a pending delete', () => {
     ['{"id":"a","at":"1"}', 0],
     ['not json', 0],
     [null, 0],
-  ])('%s holds %i', (text, count) => {
+  ])('the stored text %s contains %i pending deletes', (text, count) => {
     expect(readPending(text)).toHaveLength(count)
   })
 })

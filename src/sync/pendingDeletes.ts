@@ -4,7 +4,8 @@ import { instant, nextAfter } from './times'
 
 export const deletionOf = ({ id, updatedAt }: SyncedItem): PendingDelete => ({
   id,
-  // Where the clock is behind, a deletion gives way to what it hasn't seen, and to the item's return.
+  // If the clock is behind, the deletion is stamped just after the item, so that it loses to unseen edits and to the
+  // item's return.
   at: nextAfter(updatedAt, Date.now()),
   from: updatedAt,
 })
@@ -15,7 +16,7 @@ export function addPending(list: readonly PendingDelete[], entry: PendingDelete)
   return [...list.filter(({ id }) => id !== entry.id), entry]
 }
 
-/** The very same list when nothing is dropped. */
+/** Returns the same array if nothing is dropped. */
 export function dropPending(list: PendingDelete[], ids: readonly string[]): PendingDelete[] {
   const kept = list.filter(({ id }) => !ids.includes(id))
   return kept.length === list.length ? list : kept
@@ -56,13 +57,13 @@ export function heldBy(pending: readonly PendingDelete[], row: PulledRow): Pendi
 interface FlushPlan {
   /** Still to be sent. */
   tombstone: PendingDelete[]
-  /** Outweighed: the item is there again. */
+  /** The item has won: it exists again, or was edited later. */
   won: string[]
-  /** The cloud has no such item any more. */
+  /** The cloud no longer has the item. */
   gone: string[]
 }
 
-/** What becomes of each pending delete after a pull; `items` are those that the merge leaves. */
+/** What to do with each pending deletion after a pull; `items` are those that the merge has left. */
 export function pendingToFlush(
   rows: readonly PulledRow[],
   pending: readonly PendingDelete[],

@@ -1,4 +1,4 @@
-/** What a store has to know of the items that it keeps. */
+/** The fields that a store needs in its items. */
 export interface SyncedItem {
   id: string
   /** The time of this version; the newest one wins. */
@@ -24,7 +24,7 @@ export interface VersionRow {
   deleted: boolean
 }
 
-/** An item as the cloud tells it; of a deleted one `data` may hold `from`. */
+/** An item as the cloud returns it; if it was deleted, `data` may hold the `from` of the deletion. */
 export interface PulledRow extends VersionRow {
   data: unknown
 }

@@ -5,7 +5,7 @@ import { createSignal } from '@/platform/signal'
 const REFUSED_RETRY_MS = 300_000
 const TRANSIENT_AFTER = 3
 
-/** An item that the cloud refused for what it holds. */
+/** An item that the cloud has refused because of its content. */
 export interface RefusedItem {
   id: string
   name: string
@@ -14,7 +14,7 @@ export interface RefusedItem {
   at: number
 }
 
-/** The refused items of one kind. They are held back for a while, and screens can tell of them. */
+/** Keeps track of the refused items of one kind, so that they aren't resent for a while and screens can list them. */
 export function createRefusals() {
   const refused = new Map<string, RefusedItem>()
   const { on, emit } = createSignal()
@@ -35,7 +35,7 @@ export function createRefusals() {
     entries: () => entries,
     isHeld: (id: string, now: number): boolean =>
       isWithin(refused.get(id)?.at ?? -Infinity, REFUSED_RETRY_MS, now),
-    /** Forgets those that are not among these items. */
+    /** Forgets refused items that are not among these. */
     keep(items: readonly { id: string }[]) {
       if (!refused.size) return
       const ids = new Set(items.map(({ id }) => id))
@@ -44,28 +44,34 @@ export function createRefusals() {
   }
 }
 
-/** Whether a fault lies with the connection or the session, and not with what was sent. */
+/** Whether an error comes from the connection or the session, not from the data sent. */
 const sessionLike = ({ code, message }: BackendError): boolean =>
   !code || /^PGRST30\d$/.test(code) || /\bjwt\b|token/i.test(message)
 
-/** No answer, no rights at present, too many requests, or nobody there behind the gateway. */
+/**
+ * Statuses of an interruption: no answer, not authorised at present, too many requests, or no server behind the
+ * gateway.
+ */
 export const INTERRUPTIONS = [0, 401, 408, 429, 502, 503, 504]
 
 export interface RowAnswer {
   error: BackendError | null
   status: number
-  /** The rows that were written, where the answer tells them. */
+  /** The rows that were written, if the answer includes them. */
   data?: readonly unknown[] | null
 }
 
 interface OneByOne<Row> {
   landed: Row[]
   refused: { row: Row; error: BackendError }[]
-  /** False when a row is neither landed nor refused. */
+  /** False if some row was neither accepted nor refused. */
   settled: boolean
 }
 
-/** Sends rows one by one. Where all are refused, `accepted`, a row that was taken before, shows whether each one is. */
+/**
+ * Sends rows one by one. If all are refused, `accepted`, a row that was accepted before, is sent to find out whether
+ * the rows are to blame.
+ */
 export async function pushOneByOne<Row>(
   rows: readonly Row[],
   send: (row: Row) => PromiseLike<RowAnswer>,
@@ -94,7 +100,7 @@ export async function pushOneByOne<Row>(
     else outcome.landed.push(row)
   }
   if (!outcome.refused.length || outcome.landed.length) return outcome
-  // Where nothing at all is accepted, no item is refused for what it holds.
+  // If nothing at all is accepted, the content of the rows isn't the reason.
   const fit = accepted && !(await trySend(accepted)).error
   return fit ? outcome : { ...outcome, refused: [], settled: false }
 }

@@ -12,19 +12,24 @@ interface Here<T> {
   seen: Seen
 }
 
-/** Devices may make the same change by themselves, each at its own time. */
+/** An item without its times: two devices may have made the same change independently. */
 const contentOf = (item: object): string => textOf({ ...item, updatedAt: undefined, editedAt: undefined })
 
-/** A row may have been read before the device's own newest version arrived. */
+/**
+ * Whether a row holds another device's change: not an old version, nor this device's own push whose answer was lost.
+ */
 function isNews(row: PulledRow, { version, sent }: SeenVersion): boolean {
   return !(instant(versionOf(row)) <= instant(version)) && !(sent && sent === markOf(Object(row.data)))
 }
 
-/** All other versions of an item were built on its first one, however that came into the cloud. */
+/**
+ * Whether this is the item's first version. It is never lost: all others were built on it, however it reached the
+ * cloud.
+ */
 const isFirst = ({ createdAt, updatedAt }: SyncedItem): boolean =>
   createdAt !== undefined && createdAt === updatedAt
 
-/** What is known of the cloud once these rows have been read; the very same where that is nothing new. */
+/** What is known of the cloud after reading these rows; the same map if nothing is new. */
 export function seenIn(rows: readonly PulledRow[], before: Seen): Seen {
   const seen = new Map(
     rows.map((row) => {
@@ -38,8 +43,8 @@ export function seenIn(rows: readonly PulledRow[], before: Seen): Seen {
 }
 
 /**
- * The versions that go when these rows are merged although nobody has built on them: two devices changed an item
- * without knowing of each other.
+ * The versions that merging these rows would drop although no other version was built on them: two devices changed an
+ * item without knowing of each other.
  */
 export function lostVersions<T extends SyncedItem>(
   kind: Pick<ItemKind<T, string>, 'read' | 'stampAside'>,
@@ -63,8 +68,9 @@ export function lostVersions<T extends SyncedItem>(
 }
 
 /**
- * The items with what only their lost versions hold, stamped anew so that the other devices hear of it. The time is the
- * next one after the version that stays: nobody has edited it now, and what another device does later has to win.
+ * Adds to the items what only their lost versions have, with a new time so that the other devices notice. That is the
+ * earliest time after the surviving version: nobody has edited the item now, and later edits on other devices have to
+ * win.
  */
 export function withRests<T extends SyncedItem>(
   { withRest }: Pick<ItemKind<T, string>, 'withRest'>,
@@ -80,7 +86,7 @@ export function withRests<T extends SyncedItem>(
   })
 }
 
-/** Where one of the lost versions is held, it stays in place of the one that knew nothing of that. */
+/** If the lost version of an item is held and the surviving one isn't, the held one stays instead. */
 export function withHeld<T extends SyncedItem>(
   { isHeld = () => false }: Pick<ItemKind<T, string>, 'isHeld'>,
   items: T[],

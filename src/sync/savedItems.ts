@@ -11,7 +11,7 @@ function readJson(text: string | null | undefined): unknown {
   }
 }
 
-/** The entries of a stored array; none where the text holds anything else. */
+/** The entries of a stored array; empty if the text holds anything else. */
 export function readArray(text: string | null | undefined): unknown[] {
   const value = readJson(text)
   return Array.isArray(value) ? value : []
@@ -20,13 +20,16 @@ export function readArray(text: string | null | undefined): unknown[] {
 export interface SavedItems<T> {
   items: T[]
   text: string | null
-  /** True when the text holds more than `items`. */
+  /** True if the text contains more than could be read into `items`. */
   needsSideCopy: boolean
-  /** True when the text says the same as `items`. */
+  /** True if the text already matches `items`, so it needn't be written again. */
   current: boolean
 }
 
-/** Reads a text of items; `read` gives nothing for an entry that is none. Of a torn text, what is whole is read. */
+/**
+ * Reads a stored array of items; `read` returns undefined for an entry that isn't one. Of a damaged text, the intact
+ * items are read.
+ */
 export function readSaved<T>(text: string | null, read: (value: unknown) => T | undefined): SavedItems<T> {
   const stored = readJson(text)
   const isWhole = Array.isArray(stored)
@@ -41,15 +44,19 @@ export function readSaved<T>(text: string | null, read: (value: unknown) => T | 
   }
 }
 
-/** Where a text is kept that could not be read whole. What was kept there before stays. */
+/** A free key for the copy of a text that couldn't be fully read. Earlier copies stay. */
 export async function sideKey(storage: Pick<TextStore, 'keys'>, key: string): Promise<string> {
   const first = `${key}.unreadable`
   const taken = await storage.keys(first)
   return taken.length ? `${first}.${taken.length + 1}` : first
 }
 
-/** The same for an item and for what the cloud has made of it. */
+/**
+ * An item as JSON, without characters that the cloud can't store, so that the text is the same for the cloud's copy.
+ */
 export const textOf = remember((item: object) => storable(JSON.stringify(item)))
 
-/** The items as one text. An item is written out once, however often its neighbours change. */
+/**
+ * The items as one JSON array. Each item's text is cached, so that it isn't serialised again when only others change.
+ */
 export const savedText = (items: readonly object[]): string => `[${items.map(textOf).join()}]`

@@ -22,7 +22,7 @@ test('only what is newer than the version last seen is sent', () => {
   expect(unsent(items, seen).map(({ id }) => id)).toEqual(['newer', 'unanswered', 'new'])
 })
 
-test('a version that is kept apart is known by its id, also where an earlier app has made that of its time alone', () => {
+test('a version kept as a separate copy is recognised by its id, even if an older app made the id from its time alone', () => {
   const item = { id: 'a', name: 'one', updatedAt: at('10:00') }
   const ofItsTime = `a-${Date.parse(item.updatedAt).toString(36)}`
   const ids = [idOfVersion(item), ofItsTime, idOfVersion({ ...item, name: 'other' }), 'a', 'a-b']

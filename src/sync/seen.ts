@@ -4,15 +4,15 @@ import { instant } from './times'
 
 /** What the cloud holds of an item, as far as this device knows. */
 export interface SeenVersion {
-  /** The version that both were last known to hold. */
+  /** The last version that both the device and the cloud were known to hold. */
   version?: string
-  /** The `markOf` of a version of this device that was sent, and may have arrived: no answer has come yet. */
+  /** The `markOf` of a version that this device has sent without getting an answer yet; it may have arrived. */
   sent?: string
 }
 
 /**
- * Tells versions of an item apart that two devices made at one time: where an item's time is ahead of all clocks, the
- * next edit has the same time everywhere.
+ * Tells apart versions that two devices made at the same time. If an item's time is ahead of all clocks, the next edit
+ * may get the same time everywhere.
  */
 export const markOf = (item: object): string => `${(item as SyncedItem).updatedAt}#${sumOf(item)}`
 
@@ -22,19 +22,25 @@ function sumOf(item: object): number {
   return sum
 }
 
-/** An id for a version that is kept apart: the same on every device and in every window, so that it is there once. */
+/**
+ * The id for a version kept as a separate copy: the same on every device and in every window, so that only one copy is
+ * made.
+ */
 export const idOfVersion = (item: SyncedItem): string =>
   `${item.id}-${(instant(item.updatedAt) || 0).toString(36)}${(sumOf(item) >>> 0).toString(36)}`
 
-/** Whether a version is kept apart under this id. An earlier app names it by its time alone, with which the id begins. */
+/**
+ * Whether this is the id of that version's separate copy. Older apps made the id from the time alone, with which the
+ * present id begins.
+ */
 export const isIdOfVersion = (id: string, item: SyncedItem): boolean =>
   id.startsWith(`${item.id}-`) && idOfVersion(item).startsWith(id)
 
-/** Whether an item is a version of the other one that was kept apart. */
+/** Whether an item is a separately kept version of the other one. */
 export const isApartFrom = (item: SyncedItem, other: SyncedItem): boolean =>
   item.id.startsWith(`${other.id}-`)
 
-/** By the ids of the items. */
+/** Keyed by item id. */
 export type Seen = ReadonlyMap<string, SeenVersion>
 
 const isTime = (value: unknown) => value === undefined || typeof value === 'string'
@@ -49,7 +55,7 @@ export const readSeen = (text: string | null | undefined): Seen => new Map(readA
 
 export const seenText = (seen: Seen): string => JSON.stringify([...seen])
 
-/** With what else is known of the cloud; an older version than the known one is old news. */
+/** Adds newer knowledge about the cloud's versions; ignores entries older than what is already known. */
 export function withSeen(seen: Seen, more: readonly (readonly [id: string, SeenVersion])[]): Seen {
   const news = more.filter(([id, { version }]) => !(instant(seen.get(id)?.version) > instant(version)))
   return news.length ? new Map([...seen, ...news]) : seen
@@ -59,8 +65,8 @@ export const sameTime = (a: string | undefined, b: string | undefined): boolean 
   a === b || instant(a) === instant(b)
 
 /**
- * The items that are newer than what the cloud was last seen to hold under their ids, and those that it holds `outdated`
- * by now.
+ * The items to send: those newer than the version last seen in the cloud, and the `outdated` ones, of which the cloud
+ * has only an older version now.
  */
 export function unsent<T extends SyncedItem>(
   items: readonly T[],
@@ -74,12 +80,12 @@ export function unsent<T extends SyncedItem>(
   })
 }
 
-/** The whole row of a version, where the device holds just that one. */
+/** The full row for a version, if the device already holds exactly that version. */
 export type HeldRow = (version: VersionRow) => PulledRow | undefined
 
 /**
- * An item alone does not tell that the cloud holds it: another device may have made its own version at the same time.
- * Of a deletion only the items that are still here need to know more.
+ * Finds the versions that needn't be downloaded. An item's own time isn't proof enough: another device may have made a
+ * different version at the same time. The details of a deletion only matter for items that still exist here.
  */
 export function heldRows(items: readonly SyncedItem[], seen: Seen): HeldRow {
   const here = new Map(items.map((item) => [item.id, item]))

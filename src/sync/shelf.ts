@@ -18,20 +18,20 @@ export interface Shelf<T, Extra extends string> {
   extras: Extras<Extra>
   pending: PendingDelete[]
   seen: Seen
-  /** Names of the items that keep what was done on another device, until the player has been told. */
+  /** Names of the copies made of conflicting edits; cleared once the player has been told. */
   setApart: readonly string[]
-  /** Items made signed out, which the account may take in. */
+  /** Items made while signed out, which the account may take in. */
   offer: AnonOffer | null
-  /** How many of them it has just taken in unasked. */
+  /** How many signed-out items the account has just taken in without asking. */
   adopted: number
 }
 
-/** What has to be stored, all or nothing; null removes a key. */
+/** Writes that have to be stored all or nothing; null removes a key. */
 type Changes = (readonly [key: string, text: QueuedText])[]
 
 /** What a store has done since it found that the stored items cannot be read. */
 interface Meanwhile {
-  /** The key under which it keeps its items. */
+  /** The key under which it saves its items for now. */
   key: string
   pending: PendingDelete[]
 }
@@ -61,24 +61,24 @@ export const emptyShelf = <T, Extra extends string>(keys: ShelfKeys<Extra>): She
 
 const lateKeys = (name: string) => `${name}.late.v1.`
 
-/** Where items wait that were made while the stored ones could not be read; each time has a key of its own. */
+/** A new key for items made while the stored ones can't be read; each time gets its own. */
 export const newLateKey = (name: string, identity: string): string =>
   `${lateKeys(name)}${genId()}:${identity}`
 
 const EXTRAS = '.extras'
-/** Where the short texts wait that belong to the items under a late key. */
+/** Key of the short texts that belong to the items under a late key. */
 export const lateExtrasKey = (lateKey: string): string => lateKey.replace(':', `${EXTRAS}:`)
 const isOfExtras = (lateKey: string) => lateKey.includes(`${EXTRAS}:`)
 
 export const waitingKeys = (name: string) => `${name}.waiting.v1.`
 
-/** Where a battle waits while another one is played. */
+/** A new key for a battle that is set aside while another one is played. */
 export const newWaitingKey = (name: string, identity: string): string =>
   `${waitingKeys(name)}${genId()}:${identity}`
 
 type Kept<T> = Pick<Shelf<T, string>, 'items' | 'pending'>
 
-/** Joins what was done while the stored items could not be read, by the rules of any other device's changes. */
+/** Merges what was done while the stored items couldn't be read, by the same rules as changes from another device. */
 function withLate<T extends SyncedItem>(
   kind: Pick<ItemKind<T, string>, 'read' | 'stampAside'>,
   stored: Kept<T>,
@@ -90,7 +90,7 @@ function withLate<T extends SyncedItem>(
   return { items, pending: late.pending.reduce(addPending, stored.pending) }
 }
 
-/** What stays for the signed-out user once an account has taken items out of `anon`. */
+/** The writes that leave the signed-out user with the items in `stay`, once an account has taken the others. */
 export function leftWithAnon<T extends SyncedItem>(keys: ShelfKeys<string>, stay: readonly T[]): Changes {
   const changes: Changes = [[keys.items, stay.length ? savedText(stay) : null]]
   if (!stay.length) changes.push(...Object.values(keys.extras).map((key) => [key, null] as const))
@@ -98,8 +98,8 @@ export function leftWithAnon<T extends SyncedItem>(keys: ShelfKeys<string>, stay
 }
 
 /**
- * The short texts of an account that has taken items out of `anon`. Those made signed out come along only when nothing
- * stays there: they may tell of an item that does.
+ * An account's short texts after it has taken in signed-out items. The signed-out texts are included only if no item
+ * stays behind, since they may refer to one that does.
  */
 export function extrasTaken<Extra extends string>(
   { keys, joinExtras }: Pick<ItemKind<never, Extra>, 'keys' | 'joinExtras'>,
@@ -117,20 +117,18 @@ const joinedExtras = <Extra extends string>(
 ): Extras<Extra> =>
   joinExtras ? joinExtras(own, others) : extrasBy(keys(ANON), (name) => own[name] ?? others[name])
 
-/** Every key in a record of keys. */
+/** All storage keys in a nested object. */
 const keysIn = (keys: object | undefined): string[] =>
   Object.values(keys ?? {}).flatMap((value) => (typeof value === 'string' ? value : keysIn(value)))
 
-/** Reads the keys as one consistent picture; an empty text counts as none. */
+/** Reads all keys at once, so that their texts are consistent; an empty text counts as missing. */
 async function readTexts(queue: Pick<TextQueue, 'read'>, keys: readonly string[]) {
   const texts = await queue.read(keys)
   const textAt = new Map(keys.map((key, index) => [key, texts[index] || null]))
   return (key: string | undefined) => textAt.get(key ?? '') ?? null
 }
 
-/**
- * Reads what the device keeps for a user. Throws where that cannot be read; nothing may be written over it then.
- */
+/** Reads everything that the device keeps for a user. Throws if that can't be read; nothing may be overwritten then. */
 export async function openShelf<T extends SyncedItem, Extra extends string>(
   kind: ItemKind<T, Extra>,
   identity: string,
@@ -146,7 +144,7 @@ export async function openShelf<T extends SyncedItem, Extra extends string>(
   const changes: Changes = []
   let damaged = false
 
-  /** A text that could not be read whole is kept beside the mended one. */
+  /** Saves a copy of a text that couldn't be fully read, beside the repaired one. */
   async function keepAside(key: string, torn: string | null): Promise<void> {
     damaged = true
     changes.push([await sideKey(storage, key), torn])
@@ -167,7 +165,7 @@ export async function openShelf<T extends SyncedItem, Extra extends string>(
     seen: readSeen(text(keys.seen)),
   }
 
-  /** The short texts of a user with the late ones, which from now on are kept with them. */
+  /** Combines a user's stored short texts with the late ones, whose keys are removed. */
   function withLateExtras(owner: string, stored: Extras<Extra>): Extras<Extra> {
     return late.reduce((extras, key) => {
       const found = text(key)
@@ -189,7 +187,7 @@ export async function openShelf<T extends SyncedItem, Extra extends string>(
     }
   }
 
-  /** The late items of a user, which from now on are kept with the others. */
+  /** Takes a user's late items, and removes their keys: from now on they are stored with the others. */
   async function takeLate(owner: string): Promise<T[]> {
     const taken: T[] = []
     for (const key of late) {
@@ -220,7 +218,8 @@ export async function openShelf<T extends SyncedItem, Extra extends string>(
     const isUnasked = takesUnasked(identity, shelf.items.length)
     const decision = anonDecision(isUnasked, anon.items, declinedIds(text(keys.declined)))
     if (saved.needsSideCopy || anon.needsSideCopy) {
-      // An account that only looks empty takes nothing in. Both texts are mended now: the next start decides.
+      // An account that looks empty only because its text is damaged takes nothing in. Both texts are repaired now, so
+      // the next launch decides.
       if (anon.needsSideCopy) changes.push(...leftWithAnon(anonKeys, anon.items))
     } else if (decision.kind === 'offer') {
       const isAll = decision.offer.count === anon.items.length

@@ -1,10 +1,10 @@
 import { describe, expect, test } from 'vitest'
 import { anonDecision, answerAnon, declinedIds, storeDeclined } from './signedOut'
 
-describe('items made signed out', () => {
+describe('items made while signed out', () => {
   const items = ['a', 'b', 'c', 'd', 'e', 'f'].map((id) => ({ id, name: id === 'b' ? undefined : id }))
 
-  test('join an empty account, and are offered to any other', () => {
+  test('are added to an empty account, and offered to any other', () => {
     const declined = new Set(['a'])
     expect(anonDecision(true, items, declined)).toEqual({
       kind: 'adopt',
@@ -18,7 +18,7 @@ describe('items made signed out', () => {
     expect(anonDecision(true, items.slice(0, 1), declined)).toEqual({ kind: 'none' })
   })
 
-  test('yes takes those that were not declined before; no is remembered once', () => {
+  test('a yes takes all that were not declined before; a no declines them all, each listed once', () => {
     const yes = answerAnon(true, items, new Set(['a']))
     expect([yes.take, yes.stay]).toEqual([items.slice(1), [items[0]]])
     const no = answerAnon(false, items, new Set(['a']))

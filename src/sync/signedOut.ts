@@ -1,14 +1,15 @@
 import type { SyncedItem } from './records'
 import { readArray } from './savedItems'
 
-/** Whose the items are that were made signed out. */
+/** The identity that owns the items made while signed out. */
 export const ANON = 'anon'
 
 const LATE_MS = 2000
 
 /**
- * Whether a window hears so late of what another one did signed out, since the browser had put it to sleep, that an account
- * may have taken it in meanwhile. What a window hears at once, it stores as well: the other one may be closed too soon.
+ * Whether news of a signed-out change reached this window so late (the browser had suspended it) that an account may
+ * have adopted the items by now. On-time changes are stored here too, since the other window may close before it has
+ * saved them.
  */
 export const mayBeTaken = (identity: string | null, toldAt = Date.now()): boolean =>
   identity === ANON && Math.abs(Date.now() - toldAt) > LATE_MS
@@ -18,21 +19,21 @@ const inUse = new Set<string>()
 export const noteInUse = (identity: string): void => void inUse.add(identity)
 
 /**
- * Whether an account takes in what was made signed out without a question. Where it is in use elsewhere, a friend may have
- * signed in for a moment, and would take all of it along.
+ * Whether an account takes in signed-out items without asking. Not if it is in use elsewhere: a friend may have signed
+ * in for a moment, and would take all of them along.
  */
 export const takesUnasked = (identity: string, accountItems: number): boolean =>
   accountItems <= 0 && !inUse.has(identity)
 
 const OFFER_NAMES = 4
 
-/** Items made signed out, which an account may take in. */
+/** Items made while signed out, which an account may take in. */
 export interface AnonOffer {
   count: number
   names: string[]
-  /** The account had none here when it was asked. */
+  /** True if the account had no items here when the offer was made. */
   isFirst?: boolean
-  /** The short texts that come along. */
+  /** The short texts that come along, if the offer includes all signed-out items. */
   extras?: Readonly<Record<string, string | null>>
 }
 
@@ -47,7 +48,7 @@ export const storeDeclined = (ids: Iterable<string>): string => JSON.stringify([
 const undeclined = <T extends SyncedItem>(items: readonly T[], declined: ReadonlySet<string>): T[] =>
   items.filter(({ id }) => !declined.has(id))
 
-/** What to do with the items made signed out, when an account's items have been loaded. */
+/** Decides what to do with the items made while signed out, once an account's items have been loaded. */
 export function anonDecision<T extends SyncedItem>(
   isUnasked: boolean,
   anonItems: readonly T[],
@@ -60,7 +61,7 @@ export function anonDecision<T extends SyncedItem>(
   return { kind: 'offer', offer: { count: open.length, names } }
 }
 
-/** What follows from the player's answer to the offer. */
+/** Divides the signed-out items by the player's answer to the offer. */
 export function answerAnon<T extends SyncedItem>(
   yes: boolean,
   anonItems: readonly T[],

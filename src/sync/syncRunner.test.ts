@@ -66,7 +66,7 @@ test('a backend that cannot be read is asked again after 5, 15, 60, 300 and 300 
   expect(runner.isSynced('ann')).toBe(false)
 })
 
-test('a run that another user has overtaken merges nothing and is not tried again', async () => {
+test('a pull that is overtaken by another user’s sign-in is neither merged nor retried', async () => {
   let late = (_: string | null) => {}
   answer = () => new Promise((resolve) => (late = resolve))
   runner.setUser('ann')
@@ -92,7 +92,7 @@ test('changes are sent 1200 ms after the last one, once the store is synced', as
   expect(log).toEqual(['changes ann'])
 })
 
-test('coming back reads again when the last read is 30 s old, or the clock has been set back', async () => {
+test('returning to the app reads the cloud again if the last pull is 30 s old or the clock has been set back', async () => {
   runner.setUser('ann')
   await vi.advanceTimersByTimeAsync(29_999)
   foreground.come()
@@ -107,7 +107,7 @@ test('coming back reads again when the last read is 30 s old, or the clock has b
   expect(log).toHaveLength(9)
 })
 
-test('what the cloud did not take is sent again by itself, after a new look at what the cloud holds', async () => {
+test('changes that the cloud did not accept are sent again automatically, after another pull', async () => {
   runner.setUser('ann')
   await vi.advanceTimersByTimeAsync(0)
   log = []
@@ -122,7 +122,7 @@ test('what the cloud did not take is sent again by itself, after a new look at w
   expect(log).toHaveLength(7)
 })
 
-test('the sync waits for no timer once the network is back', async () => {
+test('a sync starts as soon as the network is back, without waiting for the retry timer', async () => {
   answer = async () => null
   runner.setUser('ann')
   await vi.advanceTimersByTimeAsync(100_000)

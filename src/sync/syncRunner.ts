@@ -3,29 +3,32 @@ import { onNetworkReturn } from '@/platform/network'
 import { onForeground, resyncDue, syncRetryDelay } from './times'
 
 const PUSH_AFTER_MS = 1200
-/** How often what is open is compared with the cloud's. */
+/** How often an open item is compared with the cloud's version. */
 const WATCH_MS = 5000
 
-/** What a store does itself in each run; when it is done is the runner's business. */
+/** The steps of a store's sync; the runner decides when to run them. */
 export interface SyncSteps<Pulled, ToPush> {
-  /** Null exactly when the cloud cannot be read. */
+  /** Null if the cloud can't be read, and only then. */
   pull(userId: string): Promise<Pulled | null>
-  /** Merges into the store and answers what to push. */
+  /** Merges into the store and returns what to push. */
   merge(userId: string, pulled: Pulled): ToPush
-  /** False when something is left that only a further run can settle. */
+  /** Resolves to false if something is left that only another run can settle. */
   push(userId: string, toPush: ToPush, current: () => boolean): Promise<boolean>
-  /** Sends what has changed here since the last push; answers as `push` does. */
+  /** Sends what has changed here since the last push; resolves like `push`. */
   pushChanges(userId: string): Promise<boolean>
 }
 
 export interface SyncRunner {
   /** The signed-in user whose items the store has loaded; null while there is none. */
   setUser(userId: string | null): void
-  /** To be called after every change of the items. */
+  /** Call this after every change of the items. */
   changed(): void
-  /** Reads the cloud anew. */
+  /** Reads the cloud again. */
   again(): void
-  /** Asks every few seconds whether the cloud `hasNews`, and reads it then; returns the function that ends it. */
+  /**
+   * Calls `hasNews` every few seconds, and reads the cloud if it resolves to true; returns the function that stops
+   * this.
+   */
   watch(hasNews: (userId: string) => Promise<boolean>): () => void
   /** Whether a pull of this user's items has been read and merged. */
   isSynced(userId: string): boolean
@@ -33,8 +36,8 @@ export interface SyncRunner {
 }
 
 /**
- * Runs one store's sync: at sign-in, after changes, on return to the foreground and of the network, and again while the
- * cloud cannot be read or has not taken everything.
+ * Runs one store's sync: at sign-in, after changes, when the app returns to the foreground or the network comes back,
+ * and again while the cloud can't be read or hasn't accepted everything.
  */
 export function createSyncRunner<Pulled, ToPush>(store: SyncSteps<Pulled, ToPush>): SyncRunner {
   let user: string | null = null
@@ -74,7 +77,7 @@ export function createSyncRunner<Pulled, ToPush>(store: SyncSteps<Pulled, ToPush
       attempt = 0
       return
     }
-    // What the cloud holds is not known now: the next run reads before anything more is sent.
+    // It is unknown what the cloud holds now, so the next run reads it before anything more is sent.
     synced = null
     retry = setTimeout(again, syncRetryDelay(attempt))
     attempt += 1

@@ -52,7 +52,10 @@ describe.each(KINDS)('$title', ({ kind, make }) => {
   const ann = kind.keys('ann')
   const [extra = ''] = Object.keys(ann.extras)
 
-  /** The app started on what a device keeps; whatever ran before has been killed, unless this is a further window. */
+  /**
+   * Starts the app with what a device has stored. Kills the app that ran before, unless this one is a second window
+   * (`beside`).
+   */
   async function start(storage: MemoryStore, identity = 'anon', beside = false, cloud = offline) {
     if (!beside) quit()
     const store = createSyncedStore(storage, kind, cloud)
@@ -80,7 +83,7 @@ describe.each(KINDS)('$title', ({ kind, make }) => {
   }
 
   describe('what the device keeps', () => {
-    test('a text that cannot be read whole is copied aside before it is written over', async () => {
+    test('a text that cannot be fully read is copied aside before it is overwritten', async () => {
       const broken = createMemoryStore({ [anonKey]: '[{"id":' })
       expect((await start(broken)).ids()).toEqual([])
       const torn = text(make({ id: 'a' }), { name: 'no id' }, make({ id: 'b' }))
@@ -93,7 +96,7 @@ describe.each(KINDS)('$title', ({ kind, make }) => {
       expect(JSON.parse(mixed.texts.get(anonKey)!)).toHaveLength(2)
     })
 
-    test('what is whole in a torn text is there, and each damage keeps its own copy', async () => {
+    test('the intact items of a damaged text are recovered, and each damaged text gets its own copy', async () => {
       const whole = saved('a', 'b', 'c', 'd')
       const cut = whole.slice(0, -20)
       const [from, to] = [whole.indexOf('"b"') + 1, whole.indexOf('"c"') + 3]
@@ -110,7 +113,7 @@ describe.each(KINDS)('$title', ({ kind, make }) => {
       expect(copies.map(([, text]) => text)).toEqual([cut, holed])
     })
 
-    test('items that are as the app would write them are not written again', async () => {
+    test('stored items that are already in the app’s format are not written again', async () => {
       const storage = createMemoryStore({ [anonKey]: saved('a') })
       await start(storage)
       await vi.advanceTimersByTimeAsync(10)
@@ -124,7 +127,7 @@ describe.each(KINDS)('$title', ({ kind, make }) => {
         [ann.deleted!]: JSON.stringify([{ id: 'gone', at: '2026-02-01T00:00:00.000Z' }]),
       })
 
-    test('a store that cannot be read once loses nothing, not even what is made meanwhile', async () => {
+    test('a store that cannot be read once loses nothing, not even items made in the meantime', async () => {
       const storage = stored()
       storage.fail = true
       const app = await start(storage, 'ann')
@@ -139,7 +142,7 @@ describe.each(KINDS)('$title', ({ kind, make }) => {
       expect(again.state()).toMatchObject({ extras: { [extra]: 'b' }, pending: [{ id: 'gone' }] })
     })
 
-    test('the player is told while the device refuses to give or to take the items', async () => {
+    test('the player is told while the device fails to read or save the items', async () => {
       const storage = stored()
       storage.fail = true
       const app = await start(storage, 'ann')
@@ -157,7 +160,7 @@ describe.each(KINDS)('$title', ({ kind, make }) => {
       expect(app.state().trouble).toBeNull()
     })
 
-    test('a store that could not be read is read again when the app comes back', async () => {
+    test('a store that could not be read is read again when the app returns to the foreground', async () => {
       const storage = stored()
       storage.fail = true
       const app = await start(storage, 'ann')
@@ -167,7 +170,7 @@ describe.each(KINDS)('$title', ({ kind, make }) => {
       expect(app.ids()).toEqual(['a', 'b'])
     })
 
-    test('what a user did to items that could not be read does not keep the next user from theirs', async () => {
+    test('an item made while a user’s items are unreadable stays with that user, and the next user’s items still load', async () => {
       const storage = stored()
       storage.fail = true
       const app = await start(storage, 'bob')
@@ -180,7 +183,7 @@ describe.each(KINDS)('$title', ({ kind, make }) => {
       expect(app.ids()).toEqual(['made'])
     })
 
-    test('a user whose items cannot be read sees none of the last user’s', async () => {
+    test('a user whose items cannot be read does not see the previous user’s', async () => {
       const storage = stored()
       const app = await start(storage, 'ann')
       storage.fail = true
@@ -201,7 +204,7 @@ describe.each(KINDS)('$title', ({ kind, make }) => {
       expect((await start(storage, 'ann')).ids()).toEqual(['a', 'b', 'c', 'd'])
     })
 
-    test('an item made before the stored ones are there stays', async () => {
+    test('an item made before the stored ones have loaded is kept', async () => {
       const store = createSyncedStore(stored(), kind, offline)
       stops.push(store.stop)
       store.follow('ann', null)
@@ -212,7 +215,7 @@ describe.each(KINDS)('$title', ({ kind, make }) => {
   })
 
   describe('other windows', () => {
-    test('two windows of one browser write over each other’s items only what both know', async () => {
+    test('two windows of one browser do not overwrite each other’s changes', async () => {
       const storage = createMemoryStore({ [anonKey]: saved('a', 'b') })
       const [first, second] = [await start(storage), await start(storage, 'anon', true)]
       first.add('made')
@@ -234,7 +237,7 @@ describe.each(KINDS)('$title', ({ kind, make }) => {
       expect((await start(storage)).ids()).toEqual(['a', 'made'])
     })
 
-    test('an item that a sync takes away in one window goes from the others, which don’t delete it anew', async () => {
+    test('an item that a sync removes in one window disappears from the others, which do not delete it again', async () => {
       const storage = createMemoryStore({ [ann.items]: saved('a') })
       const first = await start(storage, 'ann')
       const tombstone = { id: 'a', data: {}, updated_at: '2026-02-01T00:00:00.000Z', deleted: true }
@@ -242,7 +245,7 @@ describe.each(KINDS)('$title', ({ kind, make }) => {
       expect([second.ids(), first.ids(), first.state().pending]).toEqual([[], [], []])
     })
 
-    test('an item that another device has deleted does not come back with what a window has read before', async () => {
+    test('an item deleted on another device is not brought back by a window that read the cloud before', async () => {
       const storage = createMemoryStore()
       const row = { id: 'a', data: make({ id: 'a' }), updated_at: '2026-01-01T00:00:00.000Z', deleted: false }
       const tombstone = { ...row, data: {}, updated_at: '2026-02-01T00:00:00.000Z', deleted: true }
@@ -257,8 +260,8 @@ describe.each(KINDS)('$title', ({ kind, make }) => {
     })
   })
 
-  describe('items made signed out', () => {
-    /** After every write of the store, each item has to be somewhere: the app may be killed right then. */
+  describe('items made while signed out', () => {
+    /** Checks after every write that each item is stored somewhere, since the app may be killed right then. */
     function watched(texts: Record<string, string>, ids: string[]) {
       const storage = createMemoryStore(texts)
       const { setMany } = storage
@@ -270,7 +273,7 @@ describe.each(KINDS)('$title', ({ kind, make }) => {
       return storage
     }
 
-    test('an account without items takes them in, with an edit of the last moment', async () => {
+    test('an account without items takes them in, including a last-moment edit', async () => {
       const { extras } = kind.keys('anon')
       const texts = { [anonKey]: saved('a', 'b', 'c'), [extras[extra]!]: 'c' }
       const storage = watched(texts, ['a', 'b', 'c'])
@@ -283,7 +286,7 @@ describe.each(KINDS)('$title', ({ kind, make }) => {
       expect([...storage.texts.keys()].sort()).toEqual([ann.items, ann.extras[extra]].sort())
     })
 
-    test('an edit made while they are being read for the account comes along', async () => {
+    test('an edit made while they are being read for the account is included', async () => {
       const storage = createMemoryStore({ [anonKey]: saved('a') })
       const app = await start(storage)
       const { getMany } = storage
@@ -298,7 +301,7 @@ describe.each(KINDS)('$title', ({ kind, make }) => {
       expect([app.state().identity, app.get('a')?.name]).toEqual(['ann', 'renamed'])
     })
 
-    test('those made while the store could not be read come along too', async () => {
+    test('items made while the store could not be read are taken in too', async () => {
       const storage = createMemoryStore({ [anonKey]: saved('a') })
       storage.fail = true
       const app = await start(storage)
@@ -309,7 +312,7 @@ describe.each(KINDS)('$title', ({ kind, make }) => {
       expect(app.ids()).toEqual(['a', 'made'])
     })
 
-    test('of an item that the account holds already, the newer version stays', async () => {
+    test('if the account already has an item, the newer version is kept', async () => {
       const updatedAt = '2026-02-01T00:00:00.000Z'
       const storage = createMemoryStore({
         [anonKey]: text(make({ id: 'a', updatedAt, name: 'newer' }), make({ id: 'b', name: 'older' })),
@@ -324,21 +327,24 @@ describe.each(KINDS)('$title', ({ kind, make }) => {
     test.each([
       ['yes', true, ['a', 'b', 'own'], []],
       ['no', false, ['own'], ['a', 'b']],
-    ])('an account with items is asked, and takes the answer: %s', async (_, yes, inAccount, signedOut) => {
-      const texts = { [anonKey]: saved('a', 'b'), [ann.items]: saved('own') }
-      const storage = watched(texts, ['a', 'b', 'own'])
-      const app = await start(storage, 'ann')
-      expect(app.state().offer).toMatchObject({ count: 2, names: ['a', 'b'] })
-      void app.answerOffer(yes)
-      await vi.advanceTimersByTimeAsync(10)
-      const again = await start(storage, 'ann')
-      expect([again.ids(), again.state().offer]).toEqual([inAccount, null])
-      expect((await start(storage)).ids()).toEqual(signedOut)
-    })
+    ])(
+      'an account with items asks first, and follows the answer: %s',
+      async (_, yes, inAccount, signedOut) => {
+        const texts = { [anonKey]: saved('a', 'b'), [ann.items]: saved('own') }
+        const storage = watched(texts, ['a', 'b', 'own'])
+        const app = await start(storage, 'ann')
+        expect(app.state().offer).toMatchObject({ count: 2, names: ['a', 'b'] })
+        void app.answerOffer(yes)
+        await vi.advanceTimersByTimeAsync(10)
+        const again = await start(storage, 'ann')
+        expect([again.ids(), again.state().offer]).toEqual([inAccount, null])
+        expect((await start(storage)).ids()).toEqual(signedOut)
+      },
+    )
   })
 })
 
-test('a window takes nothing that another kind of store tells', async () => {
+test('a window ignores the messages of another kind of store', async () => {
   const [lists, notes] = KINDS.map(({ kind }) => createSyncedStore(createMemoryStore(), kind, offline))
   stops.push(lists!.stop, notes!.stop)
   for (const store of [lists!, notes!]) store.follow('anon', null)
@@ -347,7 +353,7 @@ test('a window takes nothing that another kind of store tells', async () => {
   expect(notes!.data.getState().items).toEqual([])
 })
 
-test('whoever waits for the cloud finds what another device has changed', async () => {
+test('after a pull, subscribers find what another device has changed', async () => {
   const { kind, make } = KINDS[1]!
   const [mine, theirs] = [make({ id: 'a' }), make({ id: 'a', name: 'corrected', updatedAt: '2026-02-01' })]
   const storage = createMemoryStore({ [kind.keys('ann').items]: JSON.stringify([mine]) })
@@ -366,11 +372,11 @@ test('whoever waits for the cloud finds what another device has changed', async 
   await vi.advanceTimersByTimeAsync(0)
   await notes.saved()
   expect(found).toHaveLength(2)
-  // What is there already isn't written anew.
+  // A pull without changes doesn't write the items again.
   expect(storage.writes).toBe(writes)
 })
 
-test('what another window sends while this one reads the account counts as known here, too', async () => {
+test('an item that another window sends while this one is reading the account counts as known here too', async () => {
   const { kind, make } = KINDS[1]!
   let answer: (rows: []) => void = () => {}
   const slow = { ...offline, pull: () => new Promise<[]>((resolve) => (answer = resolve)) }
@@ -390,7 +396,7 @@ test('what another window sends while this one reads the account counts as known
   expect(seen.get('a')).toEqual({ version: items[0]!.updatedAt })
 })
 
-test('a store of the device alone keeps its items under keys that name no user', async () => {
+test('a store that keeps its items on the device alone uses keys without a user id', async () => {
   const storage = createMemoryStore()
   const open = async () => {
     const forces = createDeviceStore(storage, {
@@ -411,7 +417,7 @@ test('a store of the device alone keeps its items under keys that name no user',
   expect((await open()).data.getState()).toMatchObject({ items: [{ id: 'b' }] })
 })
 
-test('of two windows signed out, what one deletes does not come back with a change that the other made before', async () => {
+test('signed out, an item deleted in one window is not brought back by an earlier change from another', async () => {
   const storage = createMemoryStore()
   const open = async () => {
     const store = createDeviceStore(storage, KINDS[1]!.kind)
@@ -422,7 +428,7 @@ test('of two windows signed out, what one deletes does not come back with a chan
   }
   const [one, other] = [await open(), await open()]
   one.change({ items: [KINDS[1]!.make({ id: 'a' })] })
-  // Told once more when it is stored.
+  // The first window announces its change once more when it has been stored.
   other.remove(other.get('a')!)
   await vi.advanceTimersByTimeAsync(100)
   expect([one, other].map((store) => store.data.getState().items)).toEqual([[], []])

@@ -24,39 +24,39 @@ import { ANON } from './signedOut'
 import { createSyncRunner } from './syncRunner'
 
 export interface PushAnswer {
-  /** The ids of the items that the cloud took. */
+  /** Ids of the items that the cloud has accepted. */
   landed: string[]
-  /** False when an answer is missing, or the cloud holds a version that the device has not seen. */
+  /** False if an answer is missing, or if the cloud holds a version that this device hasn't seen. */
   settled: boolean
 }
 
-/** One kind of item in the cloud. Nothing here throws: what fails is answered as not done. */
+/** One kind of item in the cloud. No method throws: a failure is reported in the result. */
 export interface ItemCloud<T> {
-  /** All rows of the user, or null when the cloud cannot be read. What is `held` need not be sent again. */
+  /** All rows of the user, or null if the cloud can't be read. Rows that `held` provides needn't be downloaded. */
   pull(userId: string, held?: HeldRow): Promise<PulledRow[] | null>
   /** The time of the item's present version, or null when it is not known. */
   version(userId: string, id: string): Promise<string | null>
   /**
-   * Sends items, each only over the version that the device has seen. Where they are refused, `accepted`, an item that
-   * the cloud has taken before, shows whether that is for what they hold.
+   * Sends items, each only over the version that this device has seen. If they are refused, `accepted`, an item that
+   * the cloud has accepted before, is sent to find out whether their content is the reason.
    */
   push(userId: string, items: readonly T[], seen?: Seen, accepted?: T): Promise<PushAnswer>
   /**
-   * Marks the row deleted, unless it is newer than `upTo`: whether the deletion outweighs a version that this device
-   * has not seen is for the next sync to tell. True when the cloud has done it.
+   * Marks the row as deleted, unless it is newer than `upTo`: the next sync decides whether the deletion wins against a
+   * version that this device hasn't seen. True if the cloud has done it.
    */
   softDelete(userId: string, entry: PendingDelete, upTo?: string): Promise<boolean>
-  /** Nothing more is said of refused items that are no longer among these. */
+  /** Forgets refused items that are no longer among these. */
   keepRefused(items: readonly T[]): void
 }
 
-/** What is to be sent once the cloud has been read. */
+/** What to send after a pull. */
 interface AfterPull {
   deletions: { entry: PendingDelete; upTo?: string }[]
   outdated: ReadonlySet<string>
 }
 
-/** Keeps a device's items and those of the cloud in step while their user is signed in. */
+/** Keeps the device's items in sync with the cloud while their user is signed in. */
 export function followCloud<T extends SyncedItem, Extra extends string>(
   device: DeviceStore<T, Extra>,
   kind: Pick<ItemKind<T, Extra>, 'read' | 'stampAside' | 'setApart' | 'isHeld' | 'withRest'>,
@@ -64,10 +64,10 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
 ) {
   const { data } = device
   let user: string | null = null
-  /** The newest push; it never fails. */
+  /** The latest push; it never rejects. */
   let pushing: Promise<boolean> = Promise.resolve(true)
   const pulled = createSignal()
-  /** What was known as the cloud was asked last. */
+  /** What was known of the cloud when the last pull began. */
   let asked: Seen = new Map()
 
   const runner = createSyncRunner<PulledRow[], AfterPull>({
@@ -81,17 +81,18 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
       const rivals = kind.setApart || kind.withRest ? lostVersions(kind, data.getState(), rows) : []
       const { items: merged, lost } = withHeld(kind, device.merged(withoutOld(rows, seen), rivals), rivals)
       const { tombstone, won, gone } = pendingToFlush(rows, pending, merged)
-      // Another device may have kept it already, and its player may have deleted it there.
+      // Leave out versions that another device has already saved as a copy: the player may have deleted that copy
+      // there.
       const kept = lost
         .filter((item) => ![...merged, ...rows].some(({ id }) => isIdOfVersion(id, item)))
         .flatMap((item) => kind.setApart?.(item, idOfVersion(item)) ?? [])
       const items = withRests(kind, merged, lost)
       const known = seenIn(rows, seen)
       device.change({
-        // The very same ones where nothing is new: else each pull would write all of them.
+        // Pass on the same array if nothing is new; otherwise each pull would write all items.
         items: kept.length ? [...kept, ...items] : items,
         pending: dropPending(pending, [...won, ...gone]),
-        // Another window may have told of an item that the cloud has only had since.
+        // Keep what another window has reported since the pull began: the cloud may have received it only afterwards.
         seen: withSeen(
           known,
           [...seen].filter(([id, version]) => version !== asked.get(id) && !known.has(id)),
@@ -123,7 +124,7 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
     return pushing
   }
 
-  /** Whether an earlier version of what has changed was sent, and no answer has come. */
+  /** Whether an earlier version of a changed item was sent and hasn't been answered. */
   function hasUnheard(): boolean {
     const { items, seen } = data.getState()
     return unsent(items, seen).some((item) => {
@@ -132,7 +133,10 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
     })
   }
 
-  /** What went out before, here or from another window, may have arrived unheard: then the cloud has to be read first. */
+  /**
+   * Sends what has changed. If an earlier push, from here or another window, is unanswered, it may have arrived, so the
+   * cloud has to be read first.
+   */
   function pushChanges(userId: string): Promise<boolean> {
     return inTurn(() => !hasUnheard() && sendChanges(userId))
   }
@@ -148,7 +152,7 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
       const entries = some.map((item) => [item.id, next(item)] as const)
       device.change({ seen: withSeen(now.seen, entries) })
     }
-    // Noted before it goes out: the app may be closed before the answer comes.
+    // Recorded before sending, since the app may be closed before the answer arrives.
     see(changed, (item) => ({ ...seen.get(item.id), sent: markOf(item) }))
     const accepted = items.find((item) => seen.get(item.id)?.version === item.updatedAt)
     const answer = await cloud.push(userId, changed, seen, accepted)
@@ -157,7 +161,7 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
       changed.filter(({ id }) => landed.has(id)),
       ({ updatedAt }) => ({ version: updatedAt ?? '' }),
     )
-    // A refused item may have gone meanwhile, or its user.
+    // In the meantime, a refused item may have been deleted, or its user may have signed out.
     cloud.keepRefused(data.getState().items)
     return answer.settled
   }
@@ -174,17 +178,17 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
 
   function dropDeletion(userId: string, { id, at }: PendingDelete) {
     const { identity, pending, seen } = data.getState()
-    // Before the first sync the row may still come back with a pull.
+    // Before the first sync, a pull may still bring the row back.
     if (identity !== userId || !runner.isSynced(userId)) return
     device.change({ pending: dropPending(pending, [id]), seen: withSeen(seen, [[id, { version: at }]]) })
   }
 
   async function sendDeletion(userId: string, entry: PendingDelete) {
-    // Ahead of a new item's own push the deletion would find no row, and the item would come back.
+    // If the deletion overtook a new item's own push, it would find no row, and the item would come back.
     await pushing
     const version = data.getState().seen.get(entry.id)?.version
     if (version && (await cloud.softDelete(userId, entry, version))) dropDeletion(userId, entry)
-    // The cloud may hold a version that this device has not seen: reading it tells which of the two counts.
+    // The cloud may hold a version that this device hasn't seen: reading it decides which of the two wins.
     else if (runner.isSynced(userId)) syncAnew()
   }
 
@@ -214,11 +218,11 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
       user = userId
       runner.setUser(userToSync())
     },
-    /** Hears each time that the items are as the cloud has them. */
+    /** Subscribes to pulls: called each time the items have been merged with the cloud's. */
     onPulled: pulled.on,
     /**
-     * Makes a change of the app's own once this device has read what others have done by now. Before that it would make
-     * a former version the newest one, and their edits would give way to it.
+     * Makes an automatic change after reading what other devices have done. Any earlier, it would turn an old version
+     * into the newest one, and their edits would lose to it.
      */
     changeAfterPull(next: (items: T[]) => T[]): void {
       const own = user
@@ -227,7 +231,8 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
         change()
         return
       }
-      // During a pull, also one that changes nothing has to wait: else an earlier one that waits has the last word.
+      // During a pull, even a change without effect has to wait; otherwise an earlier one that is waiting would have
+      // the last word.
       if (runner.isSynced(own)) {
         const { items } = data.getState()
         if (next(items) === items) return
@@ -238,7 +243,7 @@ export function followCloud<T extends SyncedItem, Extra extends string>(
         if (user === own) change()
       })
     },
-    /** Looks every few seconds whether another device has changed the item; returns the function that ends it. */
+    /** Checks every few seconds whether another device has changed the item; returns the function that stops this. */
     watch: (id: string): (() => void) =>
       runner.watch(async (userId) => {
         const version = await cloud.version(userId, id)
@@ -264,7 +269,7 @@ export function createSyncedStore<T extends SyncedItem, Extra extends string>(
   const link = followCloud(device, kind, cloud)
   return {
     ...device,
-    /** Takes up the items of a user; `userId` is set while that user is signed in to the cloud. */
+    /** Switches to this user's items; `userId` is set while that user is signed in to the cloud. */
     follow(identity: string | null, userId: string | null): void {
       device.follow(identity)
       link.setUser(userId)

@@ -1,7 +1,7 @@
 import type { ShelfKeys } from './itemKind'
 import { ANON } from './signedOut'
 
-/** Where the smaller games keep a player's items and battles. Signed out, their keys name no user. */
+/** Storage keys of the smaller games' items and battles. Signed out, they contain no user id. */
 
 const SYSTEMS = ['killteam', 'necromunda'] as const
 export type ShelfSystem = (typeof SYSTEMS)[number]
@@ -15,7 +15,7 @@ const extrasOf = (system: ShelfSystem): Record<ShelfExtra, string> => ({
   waiting: `quorvel.${system}.waiting.v1`,
 })
 
-/** `name` is what the keys call the items. */
+/** `name` stands for the items in the keys. */
 export function systemKeys(system: ShelfSystem, name: string, identity: string): ShelfKeys<ShelfExtra> {
   const items = `quorvel.${system}.${name}.v1`
   const { battle, active, waiting } = extrasOf(system)
@@ -30,12 +30,14 @@ export function systemKeys(system: ShelfSystem, name: string, identity: string):
   }
 }
 
-/** The key under which the signed-out user has what a user has under this one. */
+/** The key under which the signed-out user has what this user's key holds. */
 export function signedOutKey(key: string, userId: string): string {
   const isNameless = SYSTEMS.some((system) => key.startsWith(`quorvel.${system}.`))
   return key.replace(`:${userId}`, isNameless ? '' : `:${ANON}`)
 }
 
-/** Where the battle under a signed-out key waits once another one is played; nothing for any other key. */
+/**
+ * For the key of a signed-out battle, the key where it waits while another one is played; undefined for any other key.
+ */
 export const waitingKeyOf = (key: string): string | undefined =>
   SYSTEMS.map(extrasOf).find(({ battle }) => battle === key)?.waiting

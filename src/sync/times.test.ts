@@ -13,7 +13,7 @@ test.each([
   expect(syncRetryDelay(attempt)).toBe(delay)
 })
 
-test('a change is stamped after the version it changes, and after its deletion, also by a clock that is behind', () => {
+test('a change is stamped after the version it changes, and after that version’s deletion, even if the clock is behind', () => {
   vi.setSystemTime('2026-01-01T10:00:00.000Z')
   expect(stampAfter('2026-01-01T09:00:00.000Z')).toBe('2026-01-01T10:00:00.000Z')
   const updatedAt = '2026-01-01T11:00:00.000Z'

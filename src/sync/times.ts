@@ -3,23 +3,23 @@ import { onAppActivity } from '@/platform/appState'
 export const SYNC_RETRY_MS = [5000, 15_000, 60_000, 300_000] as const
 export const RESYNC_AFTER_MS = 30_000
 
-/** A missing time is the epoch; a text that is no time gives NaN, with which every comparison is false. */
+/** A missing time counts as the epoch; an invalid one gives NaN, so that every comparison with it is false. */
 export const instant = (time: string | null | undefined): number => (time ? Date.parse(time) : 0)
 
-/** Later than the version, even where the clock is behind: by so much then. */
+/** The current time, or `by` ms after the version if the clock is behind. */
 function timeAfter(version: string | undefined, now: number, by: number): string {
   const before = instant(version)
   return new Date(before >= now ? before + by : now).toISOString()
 }
 
 /**
- * The time for a player's change of an item. Where the clock is behind, how much later it is than the changed version is
- * their own, or another device would find the same time for another change.
+ * The time for a player's change of an item. If the clock is behind, a random amount is added to the previous version's
+ * time, so that another device doesn't get the same time for a different change.
  */
 export const stampAfter = (version: string | undefined): string =>
   timeAfter(version, Date.now(), 2 + Math.floor(Math.random() * 1000))
 
-/** The very next time, for what gives way to players' changes: deletions, and what devices do by themselves. */
+/** The earliest time after a version, for whatever should lose to players' changes: deletions and automatic changes. */
 export const nextAfter = (version: string | undefined, now = 0): string => timeAfter(version, now, 1)
 
 export function syncRetryDelay(attempt: number): number {
@@ -27,11 +27,14 @@ export function syncRetryDelay(attempt: number): number {
   return SYNC_RETRY_MS[index]!
 }
 
-/** Also where the clock has been set back since, or there would be no sync until it has caught up. */
+/**
+ * Also true if the clock has been set back since the last pull; otherwise there would be no sync until it has caught
+ * up.
+ */
 export const resyncDue = (lastPull: number, now: number): boolean =>
   now - lastPull >= RESYNC_AFTER_MS || now < lastPull
 
-/** Calls back each time the app comes to the foreground; returns the function that ends it. */
+/** Calls back each time the app comes to the foreground; returns the function that unsubscribes. */
 export function onForeground(callback: () => void): () => void {
   return onAppActivity((activity) => {
     if (activity === 'active') callback()

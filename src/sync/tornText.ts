@@ -1,6 +1,6 @@
 import { asRecord } from '@/basics/readers'
 
-/** Takes out of a damaged text of an array what it still holds whole. */
+/** Recovers the intact entries of a damaged JSON array. */
 
 function parsed(text: string): unknown {
   try {
@@ -10,7 +10,7 @@ function parsed(text: string): unknown {
   }
 }
 
-/** The entries before the damage, and where the last of them ends. */
+/** The entries before the damage, and the position after the last of them. */
 function leading(text: string): { entries: unknown[]; end: number } {
   const entries: unknown[] = []
   let [end, start, depth, inString] = [1, 1, 0, false]
@@ -35,15 +35,15 @@ function leading(text: string): { entries: unknown[]; end: number } {
   return { entries, end }
 }
 
-/** Every synced item has these; what is kept within one does not. */
+/** Every synced item has an id and `updatedAt`; the records nested in one don't. */
 const isItem = (entry: unknown): boolean => {
   const { id, updatedAt } = asRecord(entry) ?? {}
   return typeof id === 'string' && typeof updatedAt === 'string'
 }
 
 /**
- * The entries after the damage: the longest rest of the text that is the rest of an array. Where the text was cut off,
- * that may be an array within an item.
+ * The entries after the damage: the longest end of the text that is the end of an array. If the text was cut off, that
+ * may be an array inside an item.
  */
 function trailing(text: string, from: number): unknown[] {
   if (!text.endsWith(']')) return []
@@ -57,6 +57,6 @@ function trailing(text: string, from: number): unknown[] {
 export function wholeEntries(text: string): unknown[] {
   if (!text.startsWith('[')) return []
   const { entries, end } = leading(text)
-  // The comma right after the last whole entry begins the damaged one.
+  // The comma right after the last intact entry begins the damaged one, so skip it.
   return [...entries, ...trailing(text, end + 1)]
 }

@@ -61,7 +61,7 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     return make({ id, name: `${id} v1`, createdAt: now, updatedAt: now })
   }
 
-  /** Of what it holds, a phone asks for no more than the version, or for the whole rows all the same. */
+  /** `asksWhole`: always downloads whole rows, instead of only the versions of items that the phone holds. */
   function phone(asksWhole = false) {
     const storage = createMemoryStore()
     const calls = new Set<Promise<unknown>>()
@@ -102,7 +102,7 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
       refusals,
       watch: (id: string) => stops.push(store.watch(id)),
       toldOf: () => store.data.getState().setApart,
-      /** Starts the app anew, which reads the cloud. */
+      /** Restarts the app, which then reads the cloud. */
       async restart() {
         await store.saved()
         store.stop()
@@ -137,7 +137,7 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     return Object.fromEntries(data!.map((row) => [row.id, row.deleted ? 'deleted' : row.data.name]))
   }
 
-  test('an idle phone that edits one item leaves alone what the other has done since', async () => {
+  test('an idle phone that edits one item does not undo what the other has done since', async () => {
     const [a, b] = await twoPhones('l', 'm', 'n')
     at('10:05')
     b.edit('l', { name: 'l v2' })
@@ -176,7 +176,7 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     ['the later edit stays, also where it arrives last', '10:21', '10:20', 'by a'],
     ['of two edits at one time the one that arrived first stays', '10:20', '10:20', 'by b'],
   ])(
-    'both edit one item unknown to each other: %s, and the other is kept apart',
+    'two devices edit the same item without knowing of each other: %s, and the other version is kept as a copy',
     async (_, ofA, ofB, stays) => {
       const [a, b] = await twoPhones('l')
       a.state.online = false
@@ -199,7 +199,7 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     },
   )
 
-  test('two phones that are both online and edit at once lose nothing', async () => {
+  test('two phones that are both online and edit at the same time lose nothing', async () => {
     const [a, b] = await twoPhones('l')
     a.edit('l', { name: 'by a' })
     b.edit('l', { name: 'by b', locked: true })
@@ -210,7 +210,7 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     expect(named(a).join()).toMatch(/by a.*by b/)
   })
 
-  test('an edit whose answer was lost is no other device’s edit, nor is it while the next one waits', async () => {
+  test('an edit whose answer was lost is not taken for another device’s, even while the next edit is waiting', async () => {
     const [a] = await twoPhones('l')
     let arrive = () => {}
     a.state.slow = new Promise((resolve) => {
@@ -229,7 +229,7 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     expect([a.names(), await rows()]).toEqual([{ l: 'second' }, { l: 'second' }])
   })
 
-  test('NULs and half emojis keep no item from the other phone, nor make another version of it', async () => {
+  test('NULs and half emojis neither keep an item from the other phone nor create another version of it', async () => {
     const [a, b] = await twoPhones('l')
     const stored = { l: 'Gaz \\u0000 💀' }
     a.state.hears = false
@@ -240,7 +240,7 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     await vi.advanceTimersByTimeAsync(5000)
     await a.quiet()
     await b.restart()
-    // Each makes the same change by itself.
+    // Both phones make the same change independently.
     for (const phone of [b, a]) {
       phone.edit('l', { locked: true })
       await phone.quiet()
@@ -252,7 +252,7 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     expect([a.names(), b.names(), a.toldOf()]).toEqual([stored, stored, []])
   })
 
-  test('a new item that is shared ahead of its first push, which fails, is no other device’s', async () => {
+  test('a new item that was shared before its first push failed is not taken for another device’s', async () => {
     const mine = phone()
     await mine.restart()
     mine.add('l')
@@ -265,7 +265,7 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     expect([mine.names(), await rows()]).toEqual([{ l: 'second' }, { l: 'second' }])
   })
 
-  test('what two phones make of an item that was shared ahead of its first push is kept', async () => {
+  test('edits by two phones of an item that was shared before its first push are both kept', async () => {
     const [a, b] = [phone(), phone()]
     await a.restart()
     a.add('l')
@@ -282,7 +282,7 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     expect(named(a)).toEqual(['by a (other version)', 'by b'])
   })
 
-  test('what another phone makes of a new item is built on it, though its first answer was lost', async () => {
+  test('another phone’s edit of a new item counts as built on it, even if the answer to the first push was lost', async () => {
     const [a, b] = [phone(), phone()]
     await a.restart()
     a.state.hears = false
@@ -297,7 +297,7 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     expect([named(a), a.toldOf()]).toEqual([['by b'], []])
   })
 
-  test('a phone whose session has run out does not take the account for empty', async () => {
+  test('a phone whose session has expired does not take the account for empty', async () => {
     const [a, b] = await twoPhones('l')
     a.state.online = false
     a.delete('l')
@@ -312,7 +312,7 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     expect([a.names(), b.names()]).toEqual([{}, {}])
   })
 
-  test('a version that both phones keep apart is there once, and can be edited', async () => {
+  test('a version that both phones save as a separate copy exists only once, and can be edited', async () => {
     const [a, b] = await twoPhones('l')
     b.state.online = false
     a.state.hears = false
@@ -332,7 +332,7 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     expect([named(a), named(b)]).toEqual([['edited again'], ['edited again']])
   })
 
-  test('what was changed a moment ago is sent before its player signs out, and told where it can’t be', async () => {
+  test('a last-moment change is sent before the player signs out, and a failure to send it is reported', async () => {
     const [a] = await twoPhones('l')
     a.edit('l', { name: 'edited' })
     expect(await sendLastChanges()).toBe(true)
@@ -342,7 +342,7 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     expect(await sendLastChanges()).toBe(false)
   })
 
-  test('a server that is put back to a backup gets again what a phone has changed since', async () => {
+  test('a server restored from a backup is sent again what a phone has changed since', async () => {
     const [a] = await twoPhones('l', 'm')
     await server.db.exec(`create table backup as select * from public.${table.table}`)
     at('10:05')
@@ -357,7 +357,7 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     expect(await rows()).toMatchObject(a.names())
   })
 
-  test('what another phone does to an open item arrives within seconds', async () => {
+  test('another phone’s change to an open item arrives within seconds', async () => {
     const [a, b] = await twoPhones('l')
     a.watch('l')
     b.edit('l', { name: 'by b' })
@@ -366,7 +366,7 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     expect(a.names()).toEqual({ l: 'by b' })
   })
 
-  test('an item locked on one phone outlives its deletion by one that had not seen the lock', async () => {
+  test('an item locked on one phone survives its deletion by another that had not seen the lock', async () => {
     const [a, b] = await twoPhones('l', 'm')
     at('10:05')
     b.edit('l', { name: 'precious', locked: true })
@@ -394,7 +394,7 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     expect(await rows()).toEqual({ l: 'deleted' })
   })
 
-  test('a refused item is told apart from a lost connection, and its notice goes with it', async () => {
+  test('a refused item is told apart from a lost connection, and its notice disappears with the item', async () => {
     const mine = phone()
     await mine.restart()
     mine.add('fine')
@@ -408,7 +408,7 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     expect(mine.refusals.entries()).toEqual([])
   })
 
-  test('a phone whose clock is behind reads the cloud with a new token once the old one has run out', async () => {
+  test('a phone whose clock is behind reads the cloud with a new token once the old one has expired', async () => {
     const cloud = createCloudTable<Item>(table)
     expect((await cloud.push(user, [made('l')])).landed).toEqual(['l'])
     const { storage, storageKey } = session.client.auth as unknown as {
@@ -423,7 +423,7 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
   })
 
   test.each([1, 2, 3, 4])(
-    'asking for versions first changes nothing in what two phones make of their changes: schedule %i',
+    'fetching only the versions first leads to the same result on both phones: schedule %i',
     async (seed) => {
       async function play(asksWhole: boolean) {
         await server.db.exec(`delete from public.${table.table}`)
@@ -431,12 +431,12 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
         const random = seededRandom(seed)
         const oneOf = <O>(options: readonly O[]) => options[Math.floor(random() * options.length)]!
         const phones = [phone(asksWhole), phone(asksWhole)]
-        // One at a time, so that both runs see the same order of requests.
+        // One at a time, so that both runs send their requests in the same order.
         const sync = async (one: (typeof phones)[number], unheard = '') => {
           one.state.online = true
           await one.restart()
           await one.quiet()
-          // A last change arrives, and its answer doesn't.
+          // A last change arrives, but its answer is lost.
           one.state.hears = false
           if (unheard in one.names()) one.edit(unheard, { name: `unheard ${unheard}` })
           if (unheard) await one.quiet()
@@ -445,7 +445,7 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
         for (const one of phones) await sync(one)
         for (let step = 0; step < 16; step++) {
           const one = oneOf(phones)
-          // Else both may change an item at the very same time.
+          // Sometimes no time passes, so that both phones may change an item at the very same moment.
           if (random() < 0.6) vi.setSystemTime(Date.now() + 1000)
           const id = oneOf(['l', 'm', 'n'])
           if (!(id in one.names())) one.add(id)
@@ -463,7 +463,7 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     },
   )
 
-  test('a return without changes asks for no item, and stays below 50 kB with 700 of them', async () => {
+  test('a sync without changes downloads no items, and stays below 50 kB with 700 of them', async () => {
     const mine = phone()
     await mine.restart()
     const time = Date.now()
@@ -489,7 +489,7 @@ describe.each(KINDS)('$title', ({ kind, table, make }) => {
     expect(bytes).toBeLessThan(50_000)
   })
 
-  test('a clock that is set back after a refresh has failed does not stop the sync', async () => {
+  test('a clock set back after a failed token refresh does not stop the sync', async () => {
     const [a, b] = await twoPhones('l')
     at('18:00')
     vi.spyOn(console, 'error').mockImplementation(() => {})

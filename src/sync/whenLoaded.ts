@@ -1,6 +1,6 @@
 import type { StoreApi } from 'zustand'
 
-/** Resolves once a store has read its items for the first time, or could not. */
+/** Resolves once a store has read its items for the first time, or has failed to. */
 export const whenLoaded = (
   store: Pick<StoreApi<{ loaded: boolean }>, 'getState' | 'subscribe'>,
 ): Promise<void> =>

@@ -10,7 +10,7 @@ const MODE_KEY = 'quorvel.prefs.mode'
 const LOOK_KEY = 'quorvel.prefs.look'
 const ART_KEY = 'quorvel.prefs.art'
 
-/** The modules as the app has them after its start: each test is one. */
+/** Loads new modules, as after an app start: each test is one. */
 async function load() {
   vi.resetModules()
   const { storage } = await import('@/platform/storage')
@@ -116,7 +116,7 @@ test('no screen is drawn before the preferences are read, and a failed read stil
   expect(theme.mode).toBe('dark')
 })
 
-test('an open screen follows mode, look and art switch, and is left alone by another list or text size', async () => {
+test('an open screen follows mode, look and art switch, and does not re-render for another list or text size', async () => {
   await open('orks')
   await act(async () => void theme.setModePref('light'))
   expect(drawn.colour).toBe('#0D1420')
@@ -147,7 +147,7 @@ test('an edit that changes neither faction nor colour leaves the theme record as
   expect(theme.contextFaction.accent).toBe('#654321')
 })
 
-test('a pinned theme wins over the list, and names that are no theme do not', async () => {
+test('a pinned theme wins over the list, and an unknown name does not', async () => {
   storage.texts.set(THEME_KEY, 'space-marines')
   await open('orks')
   expect([theme.faction.id, theme.contextFaction.id]).toEqual(['space-marines', 'orks'])
@@ -200,7 +200,7 @@ test('an accent scope changes the accent of its part only', async () => {
   expect(inner).toBe(theme)
 })
 
-test('a covered page is drawn anew after the one in front', async () => {
+test('a covered page re-renders after the one in front', async () => {
   await act(async () =>
     root.render(
       <app.FactionThemeProvider>
@@ -218,7 +218,7 @@ test('a covered page is drawn anew after the one in front', async () => {
   expect(order).toEqual(['front light', 'covered light'])
 })
 
-test('a page that is built before it opens has its colours, and is not drawn again for them', async () => {
+test('a page that is rendered before it opens has its colours, and does not re-render for them', async () => {
   const show = (covered: boolean) =>
     act(async () =>
       root.render(

@@ -41,7 +41,7 @@ import {
 import * as prefs from './themePrefs'
 import { Palette, type PaletteTokens, setArtOff, setPaletteMode } from './tokens'
 
-/** What a redraw of palette, styles and pictures depends on; it does not change with the faction. */
+/** The settings that palette, styles and pictures depend on; the faction doesn't change them. */
 export interface AppearanceState {
   mode: ColourMode
   modePref: ModePref
@@ -50,14 +50,16 @@ export interface AppearanceState {
   look: Look
   density: Density
   artOn: boolean
-  /** How often texts have changed under those who had drawn them: nearly all that is drawn reads the theme. */
+  /**
+   * Counts the changes of texts that are already on screen. Nearly every component reads the theme, and so re-renders.
+   */
   texts: number
 }
 
 export interface ThemeState extends AppearanceState {
   /** The theme in force, adapted to the mode. */
   faction: FactionTheme
-  /** The theme of what is shown, whatever theme the user pinned. */
+  /** The theme of what is shown, even if the user has pinned another one. */
   contextFaction: FactionTheme
   palette: PaletteTokens
   setFaction: (factionId?: string | null, colour?: string | null) => void
@@ -98,12 +100,12 @@ const newContexts = (): ThemeContexts => ({
 const ofApp = newContexts()
 
 /**
- * The contexts that hold the theme here. Each page has its own: React calls every reader of a context that changes, also
- * those on a covered page that keeps the old value a moment longer.
+ * The contexts that hold the theme for this subtree. Each page has its own: React re-renders every reader of a context
+ * that changes, even on a covered page that keeps the old value a moment longer.
  */
 const Contexts = createContext(ofApp)
 
-/** Absent where no provider is around, as on the page for errors. It may be asked for under a condition. */
+/** Null outside a provider, as on the error page. May be called conditionally. */
 export const themeIfAny = (): ThemeState | null => use(use(Contexts).Theme)
 
 export function useFactionTheme(): ThemeState {
@@ -112,13 +114,13 @@ export function useFactionTheme(): ThemeState {
   return state
 }
 
-/** The appearance alone: its readers are not redrawn when only the faction changes. */
+/** The appearance alone: its readers don't re-render when only the faction changes. */
 export const useAppearance = (): AppearanceState => use(use(Contexts).Appearance)
 
-/** Of all that the theme draws, only what reads this is drawn again when another text size is chosen. */
+/** A context of its own, so that only its readers re-render when another text size is chosen. */
 export const useTextScale = (): TextScale => use(use(Contexts).TextSize)
 
-/** Redraws the caller when mode, look, art or texts change: for components that draw with live tokens. */
+/** Re-renders the caller when mode, look, art or texts change: for components that draw with live tokens. */
 export function useThemeRepaint(): void {
   useAppearance()
 }
@@ -129,14 +131,14 @@ function resolveTheme(pref: string, context: FactionTheme): FactionTheme {
   return Factions[pref] ?? context
 }
 
-/** The theme that the user's armies have, also where an `AccentScope` shows another accent. */
+/** The theme of the user's armies, even inside an `AccentScope` with another accent. */
 export const armyTheme = ({ themePref, contextFaction, mode }: ThemeState): FactionTheme =>
   themeForMode(resolveTheme(themePref, contextFaction), mode)
 
 interface ProviderProps {
   children: ReactNode
   initialFactionId?: string
-  /** Faction and colour of the active army list, handed down by who knows the lists. */
+  /** Faction and colour of the active army list, passed in because the theme knows no lists. */
   faction?: string
   colour?: string
 }
@@ -197,7 +199,7 @@ function applyAppearance(mode: ColourMode, look: Look, artOn: boolean): void {
   setDensity(LOOK_DENSITY[look])
 }
 
-/** Later code of the same event may already read the tokens. */
+/** Applies the choice at once, since later code of the same event may already read the tokens. */
 function choose<T>(pref: Pref<T>, value: T): Promise<boolean> {
   pref.set(value)
   const mode = resolveModePref(prefs.mode.get(), Appearance.getColorScheme())
@@ -216,7 +218,7 @@ const setters = {
   setArtOn: (on: boolean) => choose(prefs.art, on ? 'on' : 'off'),
 }
 
-/** Lets a covered page wear what it will set as the app's faction once it is in front. */
+/** Gives a covered page the colours of the faction that it will set for the app once it is in front. */
 const WearAhead = createContext((_faction: FactionTheme) => {})
 export const useWearAhead = () => use(WearAhead)
 
@@ -224,8 +226,8 @@ const isSame = (one: ThemeState, other: ThemeState) =>
   shallow({ ...one, faction: null }, { ...other, faction: null }) && shallow(one.faction, other.faction)
 
 /**
- * A page under another one is drawn anew a moment later: what the player sees does not wait for it. One that is built
- * before it opens has its own colours by then.
+ * A covered page re-renders a moment later, so that the player doesn't wait for it. One that is rendered before it
+ * opens already has its own colours by then.
  */
 export function ThemeOfPage({ covered, children }: { covered: boolean; children: ReactNode }) {
   const appearance = useAppearance()

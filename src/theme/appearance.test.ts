@@ -18,7 +18,7 @@ test.each<[number, Density, boolean, number, number]>([
   expect(splitLayout(width)).toEqual({ split, listWidth, detailWidth })
 })
 
-test('a look choice sets what it is read back from', () => {
+test('a look choice can be read back from what it sets', () => {
   expect(lookChoiceSets('minimalist')).toEqual({ look: 'minimalist' })
   for (const choice of ['default', 'noart'] as const) {
     const { look, artOn = false } = lookChoiceSets(choice)
@@ -27,6 +27,6 @@ test('a look choice sets what it is read back from', () => {
   expect(lookChoiceOf('minimalist', false)).toBe('minimalist')
 })
 
-test('a name that every object has is no text scale', () => {
+test('a property that every object has is not a text scale', () => {
   expect(['large', 'constructor', 'toString'].map(isTextScale)).toEqual([true, false, false])
 })

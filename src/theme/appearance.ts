@@ -81,7 +81,7 @@ export type TextScale = keyof typeof TextScales
 export const isTextScale = (value: unknown): value is TextScale =>
   typeof value === 'string' && Object.keys(TextScales).includes(value)
 
-/** The narrowest window that splits. */
+/** The narrowest window that shows list and detail side by side. */
 export const TABLET_MIN_WIDTH = 768
 /** The list column's share of a split screen. */
 export const SPLIT_LIST_FRACTION = 1 / 3

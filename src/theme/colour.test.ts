@@ -11,7 +11,7 @@ test.each([
   expect(accentForBackground(colour, background, target)).toBe(expected)
 })
 
-test('a raised grey stays grey', () => {
+test('a grey stays grey when it is darkened', () => {
   expect(accentForBackground('#FFFFFF', '#EDF1F6', 6)).toMatch(/^#(..)\1\1$/)
 })
 

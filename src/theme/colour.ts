@@ -1,12 +1,12 @@
-/** The page's background in light mode: accents are raised against it, whatever the look. */
+/** The page's background in light mode: accents are darkened until they are readable on it, whatever the look. */
 export const LIGHT_PAGE = '#EDF1F6'
 
-/** The ground of raised panels in dark mode: accents are lit against it. */
+/** The background of raised panels in dark mode: accents are brightened until they are readable on it. */
 export const DARK_PANEL = '#161F2E'
 
 export type Rgb = readonly [red: number, green: number, blue: number]
 
-/** Null for what is no six-digit hex colour. */
+/** Null if the text isn't a six-digit hex colour. */
 export function channelsOf(colour: string): Rgb | null {
   const hex = /^#?([0-9a-f]{6})$/i.exec(colour.trim())?.[1]
   if (!hex) return null
@@ -21,13 +21,13 @@ function hexOf(red: number, green: number, blue: number): string {
   return `#${channels.map((channel) => channel.toString(16).padStart(2, '0')).join('')}`.toUpperCase()
 }
 
-/** A value that is no six-digit hex colour comes back unchanged. */
+/** A value that isn't a six-digit hex colour is returned unchanged. */
 export function hexToRgba(colour: string, alpha: number): string {
   const rgb = channelsOf(colour)
   return rgb ? `rgba(${rgb[0]}, ${rgb[1]}, ${rgb[2]}, ${alpha})` : colour
 }
 
-/** A colour between two; where one of them is no six-digit hex colour, the first. */
+/** A colour between the two; `base` if either isn't a six-digit hex colour. */
 export function mixOver(base: string, over: string, share: number): string {
   const [from, to] = [channelsOf(base), channelsOf(over)]
   if (!from || !to) return base
@@ -35,7 +35,7 @@ export function mixOver(base: string, over: string, share: number): string {
   return hexOf(red!, green!, blue!)
 }
 
-/** The light of each value that a channel can have. */
+/** The linear brightness of each value that a channel can have. */
 const LIGHT = Array.from({ length: 256 }, (_, channel) => {
   const c = channel / 255
   return c <= 0.03928 ? c / 12.92 : ((c + 0.055) / 1.055) ** 2.4
@@ -70,7 +70,7 @@ export function accentForBackground(colour: string, background: string, target =
 
 const raised = new Map<string, string>()
 
-/** The accent as it can be read on the page in light mode. */
+/** The accent, dark enough to be readable on the page in light mode. */
 export function accentOnLightPage(colour: string): string {
   let accent = raised.get(colour)
   if (accent === undefined) {
@@ -80,7 +80,7 @@ export function accentOnLightPage(colour: string): string {
   return accent
 }
 
-/** The accent as it can be read on a panel in dark mode: brighter and paler, but of the same hue. */
+/** The accent, bright and pale enough to be readable on a panel in dark mode; the hue stays the same. */
 export function accentOnDarkPanel(colour: string): string {
   const { h, s, v } = hexToHsv(colour)
   let lit = colour

@@ -12,7 +12,7 @@ import {
   themeForMode,
 } from './factionThemes'
 
-test('a list with a legion colour keeps its faction and takes the colours, always as one record', () => {
+test('a list with a legion colour keeps its faction and takes the colours, always as the same object', () => {
   const theme = listTheme('space-marines', 'legion:imperial-fists')
   expect(theme).toMatchObject({
     id: 'space-marines',
@@ -37,7 +37,7 @@ test.each([
   expect(listPair(colour)?.accent).toBe(accent)
 })
 
-test('names from outside that are no faction give the neutral theme', () => {
+test('unknown faction names give the neutral theme', () => {
   for (const id of ['constructor', '__proto__', 'squats', undefined]) {
     expect(listTheme(id)).toBe(DEFAULT_FACTION)
     expect(hh3Theme(id).id).toBe('legiones-astartes')
@@ -51,7 +51,7 @@ test('a custom colour stays as picked, and black still gets a visible bright for
   expect(customTheme('#000000').accentBright).toBe('#141414')
 })
 
-test('light mode raises the accents but leaves the one on art', () => {
+test('light mode darkens the accents but leaves the one on art', () => {
   expect(themeForMode(DEFAULT_FACTION, 'dark')).toBe(DEFAULT_FACTION)
   expect(themeForMode(DEFAULT_FACTION, 'light')).toMatchObject({
     accent: '#00637D',

@@ -47,7 +47,7 @@ export const DEFAULT_FACTION = themeOf(['default', 'Quorvel', 'QV', '#37C6E8', '
 export const customTheme = (colour: string): FactionTheme =>
   themeOf(['custom', 'Custom', 'CST', colour, deriveBright(colour)])
 
-/** The accent, raised until it can be read: points, chosen marks and names are drawn in it. */
+/** The accent, adjusted until it is readable in this mode: points, selection marks and names are drawn in it. */
 export const accentForMode = (accent: string, mode: ColourMode): string =>
   mode === 'dark' ? accentOnDarkPanel(accent) : accentOnLightPage(accent)
 

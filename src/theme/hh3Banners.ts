@@ -82,6 +82,6 @@ export const getHH3Banner = (id?: string | null) => (id ? unlessOff(HH3Banners[i
 export const getHH3HeroBanner = () => unlessOff(hero)
 export const getHH3HeroBannerB = () => unlessOff(heroB)
 
-/** In the colours of the palette at the moment. */
+/** The theme, with its accents adjusted to the current colour mode. */
 export const hh3ThemeForMode = (id?: string | null): FactionTheme => themeForMode(hh3Theme(id), paletteMode())
 export const hh3DefaultForMode = (): FactionTheme => themeForMode(HH3_DEFAULT_THEME, paletteMode())

@@ -3,7 +3,7 @@ import { deriveBright } from './colour'
 import { deltaE2000, deltaE2000Lab, type Lab } from './colourDifference'
 import { accentsTooClose, opponentOwnAccent, separatedOpponent, sharedThemeAccent } from './opponentAccent'
 
-// From the published test data of the formula: each row takes another of its turns.
+// From the formula's published test data: each row covers another branch.
 test.each<[Lab, Lab, number]>([
   [[50, 2.6772, -79.7751], [50, 0, -82.7485], 2.0425],
   [[50, 0, 0], [50, -1, 2], 2.3669],
@@ -26,7 +26,7 @@ test.each([
   expect(accentsTooClose(one, other)).toBe(close)
 })
 
-test('bright variants', () => {
+test('every accent has a bright variant', () => {
   expect(['#37C6E8', '#FFFFFF', '#000000', '#808080', 'none'].map(deriveBright)).toEqual([
     '#5ADFFF',
     '#FFFFFF',
@@ -54,7 +54,7 @@ test('an opponent who looks like me gets the nearest accent that does not', () =
   expect(apart('#B3362B', '#C0392B', [])).toEqual(['#C0392B', false])
 })
 
-test('the accent that travels with a shared army', () => {
+test('a shared army brings along the accent that its player chose', () => {
   const ofFaction = (id: string) => (id === 'orks' ? pair('#6FAE2F') : undefined)
   const own = (accent: unknown) => opponentOwnAccent('orks', accent, ofFaction, [pair('#A1B2C3')])
   expect(own(' #a1b2c3 ')).toEqual(pair('#A1B2C3'))

@@ -12,7 +12,7 @@ export const SAME_HUE_WITHIN = 15
 /** A paler colour has no hue to speak of. */
 export const CHROMATIC_ABOVE = 30
 
-/** In upper case; nothing for what is no "#" with six digits. */
+/** In upper case; undefined unless the value is "#" and six hex digits. */
 export function validAccent(value: unknown): string | undefined {
   const text = typeof value === 'string' ? value.trim() : ''
   return /^#[0-9a-f]{6}$/i.test(text) ? text.toUpperCase() : undefined
@@ -45,7 +45,7 @@ interface Separation {
   onPage: (accent: string) => string
 }
 
-/** The opponent's accent, or where it looks like mine, the one of the palette that comes closest to it. */
+/** The opponent's accent or, if it looks like mine, the closest one in the palette that doesn't. */
 export function separatedOpponent({
   mine,
   theirs,
@@ -72,7 +72,7 @@ function leastBy<T>(list: readonly T[], costOf: (item: T) => number): T | undefi
   return best
 }
 
-/** What the opponent's shared army says, or else the colours of their faction. */
+/** The accent that was shared with the opponent's army, or else the colours of their faction. */
 export function opponentOwnAccent(
   factionId: string | undefined,
   sharedAccent: unknown,

@@ -11,7 +11,7 @@ import {
 } from './appearance'
 import { Factions } from './factionThemes'
 
-/** Before the colour of a theme that the player has mixed. */
+/** The prefix of a colour that the player has mixed for their theme. */
 export const CUSTOM_THEME = 'custom:'
 
 export function isValidThemePref(value: unknown): value is string {
@@ -33,7 +33,7 @@ export const theme = pref({
   restMs: 300,
 })
 export const mode = pref({ key: 'mode', first: 'dark', read: readMode, synced: true })
-/** Null, until one is chosen, is the default look. */
+/** Null until one is chosen, which means the default look. */
 export const look = pref({ key: 'look', first: null, read: readLook, synced: true })
 export const art = pref({ key: 'art', first: 'on', read: oneOf(['on', 'off']), synced: true })
 export const textScale = pref({
@@ -42,7 +42,7 @@ export const textScale = pref({
   read: accepting(isTextScale),
   synced: false,
 })
-/** The question of the first start is answered. */
+/** Whether the player has answered the question on the first start. */
 export const lookChosen = pref({ key: 'lookChosen', first: false, read: onOrOff, synced: true })
 
 /** Older versions stored more modes than there are now. */

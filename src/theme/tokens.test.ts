@@ -28,7 +28,7 @@ beforeEach(() => {
   setDensity('compact')
 })
 
-test('the palette is that of mode and look at the moment of the read', () => {
+test('each read of the palette gives the colours of the current mode and look', () => {
   const backgrounds = (['default', 'minimalist'] as const).flatMap((look) =>
     (['dark', 'light'] as const).map((mode) => {
       show(mode, look)
@@ -80,7 +80,7 @@ test.each([
   }
 })
 
-test('accents and golds are raised on the light page only', () => {
+test('accents and golds are darkened on the light page only', () => {
   expect([accentOnPage('#37C6E8'), relicGold('dark')]).toEqual(['#37C6E8', '#C9A227'])
   show('light')
   expect([accentOnPage('#37C6E8'), relicGold('light')]).toEqual(['#00637D', '#725300'])
@@ -92,7 +92,7 @@ test('a gain is never shown in red', () => {
   expect(buffColor('down', '#2F6BD6')).toBe(Palette.danger)
 })
 
-test('text sizes follow the text scale, and ink the fill', () => {
+test('text sizes follow the text scale, and the text colour suits the fill', () => {
   expect(scaledType('body', 'largest')).toMatchObject({ fontSize: 20, lineHeight: 29 })
   expect(scaledType('label', 'large')).toMatchObject({ fontSize: 13, lineHeight: 16, letterSpacing: 2 })
   expect(scaledType('body', 'default')).toBe(Type.body)

@@ -139,20 +139,20 @@ export function setArtOff(off: boolean): void {
 
 export const bannerArtOff = (): boolean => plainLook || artOff
 
-/** An object whose every read asks for the value in force. */
+/** An object whose properties return the current value at each read. */
 function live<T extends object>(keys: (keyof T)[], current: () => Readonly<T>): Readonly<T> {
   const tokens = {} as T
   for (const key of keys) Object.defineProperty(tokens, key, { enumerable: true, get: () => current()[key] })
   return tokens
 }
 
-/** The colours in force at the moment of the read. */
+/** The current colours, looked up at each read. */
 export const Palette: PaletteTokens = live<PaletteTokens>(
   Object.keys(DarkPalette) as (keyof PaletteTokens)[],
   () => palette,
 )
 
-/** The spacing steps of the density in force at the moment of the read. */
+/** The spacing steps of the current density, looked up at each read. */
 export const Spacing: Readonly<SpacingScale> = live<SpacingScale>(
   ['half', 'one', 'two', 'twoAndHalf', 'three', 'four', 'five', 'six'],
   () => SPACING_SCALES[density()],
@@ -252,15 +252,15 @@ export function buffColor(direction: 'up' | 'down', accent: string): string {
 export const accentOnPageFor = (colour: string, mode: ColourMode): string =>
   mode === 'light' ? accentOnLightPage(colour) : colour
 
-/** The colour, readable on the page in the mode in force. */
+/** The colour, adjusted to be readable on the page in the current mode. */
 export const accentOnPage = (colour: string): string => accentOnPageFor(colour, currentMode)
 
 export const relicGold = (mode: ColourMode): string => accentOnPageFor(RELIC_GOLD, mode)
 export const relicGoldBright = (mode: ColourMode): string => accentOnPageFor(RELIC_GOLD_BRIGHT, mode)
 
 /**
- * Styles that follow mode, density and look. The factory reads the live tokens and runs once for each
- * combination, when a style is first asked for. Who draws with them calls `useThemeRepaint`.
+ * Styles that follow mode, density and look. The factory reads the live tokens and runs once for each combination, when
+ * a style is first read. Components that use them call `useThemeRepaint`.
  */
 export function themedSheet<T extends StyleSheet.NamedStyles<T>>(factory: () => T): T {
   const sheets = new Map<string, T>()
@@ -283,7 +283,7 @@ export function themedSheet<T extends StyleSheet.NamedStyles<T>>(factory: () => 
     return sheet
   }
 
-  // Rules that come in the middle of a tap make the browser look through the whole page for what they are for.
+  // Create the styles while idle: new CSS rules in the middle of a tap make the browser check the whole page.
   whenIdle(current)
 
   return new Proxy({} as T, {

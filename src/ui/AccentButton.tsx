@@ -16,7 +16,7 @@ interface AccentButtonProps extends Partial<Way> {
   left?: ReactNode
   fullWidth?: boolean
   disabled?: boolean
-  /** Of buttons among which one is chosen. */
+  /** For one of several buttons of which one is chosen. */
   selected?: boolean
   accentColor?: string
   accessibilityLabel?: string
@@ -30,7 +30,8 @@ export function AccentButton(props: AccentButtonProps) {
   const { title, onPress, variant = 'solid', size = 'md', left, fullWidth, disabled = false, style } = props
   const { faction, mode, look } = useFactionTheme()
   const base = accentOnPage(props.accentColor ?? faction.accent)
-  // Half-faded colours are hard to tell from strong ones on a light page: there the button says it is off.
+  // Half-faded colours are hard to tell from full ones on a light page, so a disabled button gets its own colours
+  // there.
   const statedOff = disabled && mode === 'light'
   const within = textZoom() > 1 && styles.within
   const solid = variant === 'solid'
@@ -108,6 +109,6 @@ const styles = themedSheet(() => ({
   },
   content: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: Spacing.two },
   label: { textTransform: 'uppercase', textAlign: 'center', flexShrink: 1 },
-  /** A word that is wider than its button is broken: it would lie on the next one. */
+  /** Break a word that is wider than the button, or it would overlap the next one. */
   within: { maxWidth: '100%', minWidth: 0 },
 }))

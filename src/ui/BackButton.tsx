@@ -13,12 +13,12 @@ import { SectionHome } from './sectionHome'
 import { Text } from './Text'
 
 interface BackButtonProps {
-  /** Of the frame. */
+  /** Colour of the frame. */
   accent: string
-  /** Of the arrow, where it is another. */
+  /** Colour of the arrow, if different from the frame's. */
   ink?: string
   ground: string
-  /** Replaces the step back. */
+  /** Called instead of going back. */
   onPress?: () => void
 }
 
@@ -52,7 +52,10 @@ export function BackButton({ accent, ink = accent, ground, onPress }: BackButton
   )
 }
 
-/** A page that was opened by a link has none beneath it: back leads to `above` then, or to the home of its section. */
+/**
+ * Goes back. A page that was opened by a link has none below it: it goes to `above` then, or to the home of its
+ * section.
+ */
 export function useGoBack(above?: Href): () => void {
   const router = useRouter()
   const section = use(SectionHome)

@@ -9,7 +9,7 @@ import { useSaveOnLeaving, useTyped } from './typedText'
 const NAME_MAX = 60
 
 interface BattleNotesPanelProps extends GameNotes, Pick<PanelProps, 'accentColor' | 'style'> {
-  /** Gets only what changes; a field without a value is to go. */
+  /** Called with the changed fields only; one without a value is to be removed. */
   onSave: (patch: GameNotes) => void
 }
 

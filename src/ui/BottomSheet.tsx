@@ -15,9 +15,9 @@ interface BottomSheetProps {
   children?: ReactNode
   /** Closes by drag and by a press beside it. */
   dismissible?: boolean
-  /** A press beside it closes it too; off where a slip of the finger must not put the question away. */
+  /** Whether a press beside the sheet closes it too; off if an accidental tap must not dismiss the question. */
   closesBeside?: boolean
-  /** Where a low screen leaves no room for the list between head and buttons, all of it scrolls. */
+  /** Scrolls the whole sheet if a low screen leaves no room for the list between head and buttons. */
   scrollsWhole?: boolean
   style?: StyleProp<ViewStyle>
   testID?: string
@@ -27,7 +27,8 @@ interface BottomSheetProps {
 export function BottomSheet(props: BottomSheetProps) {
   const { onClose, children, dismissible = true, closesBeside = dismissible, style, testID } = props
   useThemeRepaint()
-  // As it opens: each screen is low once the keyboard is up, and the field would be drawn anew and lose it.
+  // Decided once, on opening: with the keyboard up every screen is low, and the field would be remounted and lose
+  // focus.
   const [isWhole] = useState(useLowScreen() && props.scrollsWhole)
   const { top, bottom } = useSafeAreaInsets()
   const below = { paddingBottom: Spacing.six + bottom }
@@ -76,7 +77,7 @@ const styles = themedSheet(() => ({
     borderWidth: 1,
     borderColor: Palette.line,
   },
-  // What goes on below is cut by the screen's edge, which shows that it does.
+  // The content runs to the screen's edge and is cut off there, which shows that there is more.
   toEdge: { paddingBottom: 0 },
   whole: { gap: Spacing.two },
 }))

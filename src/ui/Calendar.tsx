@@ -33,11 +33,11 @@ interface CalendarProps<T> {
 }
 
 interface DayCalendarProps extends CalendarProps<string> {
-  /** For what is still to come, too. */
+  /** Future days can be picked too. */
   future?: boolean
 }
 
-/** Picks one day, as a rule today at the latest. */
+/** Picks one day, today at the latest unless `future` is set. */
 export const DayCalendar = ({ value, onChange, accent, future }: DayCalendarProps) => (
   <Month
     start={value}

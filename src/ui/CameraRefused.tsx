@@ -10,7 +10,7 @@ interface CameraRefusedProps {
   onAsk: () => void
 }
 
-/** Stands where the camera's picture would be. Asking again helps only where the browser has a camera to give. */
+/** Shown in place of the camera's picture. Offers to ask again only if the browser can give access to a camera. */
 export function CameraRefused({ reason, colour, onAsk }: CameraRefusedProps) {
   const canAsk = hasCamera()
   return (

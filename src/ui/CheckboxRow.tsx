@@ -8,7 +8,7 @@ interface CheckboxRowProps {
   on: boolean
   onToggle: () => void
   label: string
-  /** What it does, where its label does not say enough. */
+  /** What the checkbox does, if its label doesn't say enough. */
   accessibilityLabel?: string
   role?: 'checkbox' | 'switch'
   accent?: string

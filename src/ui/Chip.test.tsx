@@ -13,7 +13,7 @@ function Wargear() {
   return <Chip label="Icon of Chaos" on={on} onPress={() => setOn(!on)} />
 }
 
-test('a double tap on a chip takes its choice, and doesn’t give it up again', async () => {
+test('a double tap on a chip selects it, and doesn’t deselect it again', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const page = document.body.appendChild(document.createElement('div'))
   await act(async () =>

@@ -8,18 +8,18 @@ import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 interface ChoiceBoxProps {
   role?: 'button' | 'radio' | 'checkbox' | 'switch'
   on: boolean
-  /** In place of the accent, while on. */
+  /** Replaces the accent while on. */
   colour?: string
   accessibilityLabel?: string
   disabled?: boolean
-  /** It can't be had now. */
+  /** For a choice that isn't available now. */
   dim?: boolean
   /** Without it the box only frames what it holds. */
   onPress?: () => void
   children: ReactNode
 }
 
-/** The frame of a choice that may hold several lines, tinted while the choice is made. */
+/** The frame of a choice that may hold several lines, tinted while it is on. */
 export function ChoiceBox(props: ChoiceBoxProps) {
   const { role = 'button', on, accessibilityLabel, disabled = false, dim, onPress, children } = props
   const { accent } = useFactionTheme().faction

@@ -14,14 +14,14 @@ interface ChoiceRowProps extends Partial<Way> {
   selected?: boolean
   /** Can't be pressed, and looks like it. */
   dim?: boolean
-  /** Can't be pressed, but looks as ever. */
+  /** Can't be pressed, but looks the same. */
   disabled?: boolean
   accent?: string
   style?: StyleProp<ViewStyle>
   children?: ReactNode
   /** Tells that the rows of its group exclude each other. */
   radio?: boolean
-  /** Stands behind the right part of the row. */
+  /** Shown behind the right part of the row. */
   picture?: BandedImageSource
   accessibilityLabel?: string
   testID?: string
@@ -43,7 +43,7 @@ export function ChoiceRow(props: ChoiceRowProps) {
   const { faction } = useFactionTheme()
   const { accent = faction.accent, ...labels } = rest
   const off = dim || disabled
-  // Other rows add something each time.
+  // Rows without `selected` add something with each press, so a double tap counts twice.
   const isChoice = props.selected !== undefined
   return (
     <Pressable
@@ -66,7 +66,7 @@ export function ChoiceRow(props: ChoiceRowProps) {
   )
 }
 
-/** Stands at the end of such a row. */
+/** The tick at the end of a `ChoiceRow`. */
 export function ChoiceCheck({ on, accent }: { on: boolean; accent?: string }) {
   const { faction } = useFactionTheme()
   const colour = accent ?? faction.accent

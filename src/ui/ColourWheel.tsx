@@ -21,7 +21,7 @@ interface ColorWheelProps {
   /** Gets "#" and six upper-case hexadecimal digits. */
   onChange: (color: string) => void
   size?: number
-  /** A page stops scrolling between the two. */
+  /** The page should stop scrolling between `onDragStart` and `onDragEnd`. */
   onDragStart?: () => void
   onDragEnd?: () => void
 }
@@ -36,7 +36,7 @@ export function ColorWheel({ color, onChange, size = 232, onDragStart, onDragEnd
 
   if (color !== given) {
     setGiven(color)
-    // A grey or a black has no hue: the wheel keeps its own for the colour that it gave out itself.
+    // A grey or black has no hue, so keep the wheel's own if this is the colour that it has just reported.
     if (color.toUpperCase() !== last) {
       setLast(color.toUpperCase())
       setHsv(hexToHsv(color))
@@ -174,7 +174,7 @@ function wedge(degrees: number): string {
   return `<path d="M0 0L${edge}Z" fill="${hsvToHex(degrees, 1, 1)}"/>`
 }
 
-/** All hues, whiter towards the middle: as one text, since a phone takes long to draw so many parts. */
+/** All hues, whiter towards the middle. One SVG text, since a phone takes long to draw so many components. */
 const HUES = [
   '<svg xmlns="http://www.w3.org/2000/svg" viewBox="-100 -100 200 200"><defs><radialGradient id="whiteness">',
   '<stop offset="0" stop-color="#FFFFFF"/><stop offset="1" stop-color="#FFFFFF" stop-opacity="0"/>',

@@ -21,7 +21,7 @@ interface CoverImageProps {
   style?: StyleProp<ViewStyle>
 }
 
-/** The player's own pictures have somebody who keeps them. */
+/** Only the player's own pictures have an `onError`. */
 const isOwn = (source: CoverSource): source is BandedImageSource =>
   typeof source === 'object' && 'onError' in source
 
@@ -38,7 +38,7 @@ function OwnImage({ source, style }: CoverImageProps & { source: BandedImageSour
   return (
     <View style={[style, styles.clip]} onLayout={onLayout}>
       {fit && <Image source={{ uri }} resizeMode="cover" style={placeOf(fit)} onError={onError} />}
-      {/* Nobody knows how bright it is, and texts stand at its left. */}
+      {/* Darkens the left side, where the texts are: the player's picture may be too bright. */}
       <ThemedGradient
         colors={SHADE.map((opacity) => hexToRgba(Palette.scrim, opacity))}
         locations={[0, Math.min(0.65, TEXTS_REACH / (size?.width || TEXTS_REACH)), 1]}
@@ -51,7 +51,7 @@ function OwnImage({ source, style }: CoverImageProps & { source: BandedImageSour
 }
 
 const SHADE = [0.6, 0.55, 0.1]
-/** In points from the left: on a phone that is past the middle. */
+/** How far texts reach from the left, in points: past the middle on a phone. */
 const TEXTS_REACH = 300
 const LEFT = { x: 0, y: 0 }
 const RIGHT = { x: 1, y: 0 }
@@ -70,6 +70,6 @@ export function useSize() {
 
 const styles = StyleSheet.create({
   clip: { overflow: 'hidden' },
-  // A picture that comes with the app would else keep its own size, whatever the box.
+  // Otherwise a picture that comes with the app would keep its own size, whatever the box.
   boxSize: { width: 'auto', height: 'auto' },
 })

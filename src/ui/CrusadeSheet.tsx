@@ -12,9 +12,9 @@ import { useHead } from './useHead'
 
 interface CrusadeSheetProps {
   visible: boolean
-  /** The sheet never closes by itself. */
+  /** The sheet never closes by itself: the owner has to set `visible`. */
   onClose: () => void
-  /** In place of `onClose`, for who puts away on purpose what they have entered. */
+  /** Called by the Cancel button instead of `onClose`, for a player who discards what they have entered. */
   onCancel?: () => void
   eyebrow: string
   icon?: IconName
@@ -22,9 +22,9 @@ interface CrusadeSheetProps {
   caption?: string
   chip?: string
   children?: ReactNode
-  /** Of a sheet that leads from one list to another: each begins at its top. */
+  /** Key of the current page, for a sheet that leads from one list to another: each begins at its top. */
   page?: string
-  /** Without it the sheet only closes. */
+  /** The button that saves. Without it, the sheet only has a Close button. */
   primary?: { title: string; disabled?: boolean; onPress: () => void }
   /** Between the content, which scrolls, and the buttons. */
   footer?: ReactNode

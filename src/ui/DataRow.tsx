@@ -9,9 +9,9 @@ import { Text } from './Text'
 interface DataRowProps {
   label: string
   value?: string
-  /** Stands there without a value, in place of "n/a". */
+  /** Shown if there is no value, in place of "n/a". */
   none?: string
-  /** The accent of an army, which is raised until it can be read. */
+  /** An army's accent, adjusted until it is readable. */
   valueColor?: string
   /** At the right end. */
   right?: ReactNode

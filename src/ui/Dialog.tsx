@@ -10,7 +10,7 @@ interface DialogProps {
   visible: boolean
   /** Runs on a press beside the dialog and on the system's back action. */
   onClose: () => void
-  /** Takes the press beside the dialog instead. */
+  /** Called for a press beside the dialog, instead of `onClose`. */
   onPressBeside?: () => void
   /** Runs once the dialog has gone. */
   onDismiss?: () => void

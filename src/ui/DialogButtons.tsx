@@ -12,7 +12,7 @@ interface DialogButtonsProps {
   quietCancel?: boolean
 }
 
-/** The foot of a dialog: leaves everything as it was, or carries out what was chosen. */
+/** The foot of a dialog: Cancel, and the button that carries out what was chosen. */
 export function DialogButtons({ title, disabled, onPress, onCancel, quietCancel }: DialogButtonsProps) {
   return (
     <View style={rowStyles.buttons}>

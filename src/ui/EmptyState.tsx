@@ -8,7 +8,7 @@ import { Text } from './Text'
 interface EmptyStateProps {
   title: string
   text: string
-  /** Where it takes the place of a whole page or pane. */
+  /** For one that fills a whole page or pane. */
   accent?: boolean
   /** The button that helps. */
   children?: ReactNode

@@ -46,7 +46,7 @@ export function FactionBanner(props: FactionBannerProps) {
   const slim = compact ?? (!!image && isTablet)
   const accent = onArt ? theme.accentOnArt : theme.accent
   const shadow = onArt && styles.shadow
-  // A long word gets smaller sooner than it breaks.
+  // Shrink a single long word instead of breaking it.
   const oneWord = !/\s/.test(title)
 
   return (
@@ -146,12 +146,12 @@ interface SlimTitleProps {
   onOverlineDropped: (dropped: boolean) => void
 }
 
-/** Most titles do at the first size, and are drawn once. */
+/** The line count assumed at first: most titles fit at full size, and are rendered only once. */
 const FITS = [1]
 
 /**
- * A title on one line, or smaller on up to three: unseen copies tell how many lines it takes at each size. The smaller
- * ones only come when it doesn't fit at the first.
+ * A title on one line, or smaller on up to three. Invisible copies tell how many lines it takes at each size; the
+ * smaller ones are only rendered if it doesn't fit at full size.
  */
 const SlimTitle = memo(function SlimTitle(props: SlimTitleProps) {
   const { title, mayWrap, color, shadow, onOverlineDropped } = props
@@ -259,11 +259,11 @@ const styles = themedSheet(() => ({
     borderBottomColor: Palette.lineStrong,
     overflow: 'hidden',
   },
-  // The photo leaves the left free, where the pale title needs a dark ground in light mode as well.
+  // The photo doesn't cover the left side, where the pale title needs a dark background in light mode as well.
   photoGround: { backgroundColor: Palette.scrim },
   slim: { height: SLIM_HEIGHT, justifyContent: 'center' },
   onArt: { flexDirection: 'row', alignItems: 'center' },
-  // Holds the picture's height open; long texts take more.
+  // Makes the banner at least as high as the picture; long texts need more.
   art: { width: 0, paddingBottom: `${(100 * BANNER_ASPECT[1]) / BANNER_ASPECT[0]}%` },
   row: {
     flexGrow: 1,

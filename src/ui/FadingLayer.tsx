@@ -8,13 +8,13 @@ import { followFront } from './modalSlots'
 
 export const FADE_MS = 200
 
-/** True for what a layer holds while that layer fades out. */
+/** True inside a layer that is fading out. */
 export const OverlayLeavingContext = createContext(false)
 
 /** True where a child that fills its parent covers the whole page. */
 export const PageTopContext = createContext(false)
 
-/** A layer tells the page below that it covers it; the returned function ends that. */
+/** Called by a layer to tell the page below that it is covered; the returned function ends that. */
 export const CoverContext = createContext<() => () => void>(() => () => {})
 
 /** Whether layers cover what lies below them: screen readers skip it then. */
@@ -30,7 +30,7 @@ export function useCovered() {
 export interface LayerProps {
   visible: boolean
   children?: ReactNode
-  /** The system's back action; an empty one keeps the layer open. */
+  /** Called on the system's back action; an empty function keeps the layer open. */
   onRequestClose?: () => void
 }
 
@@ -47,8 +47,8 @@ export function useFadingOut(visible: boolean, fadeMs = FADE_MS): boolean {
 }
 
 /**
- * A layer that fills its parent and fades in and out. While it fades out it goes on showing what it last held,
- * untouchable; when it opens again its content is made anew.
+ * A layer that fills its parent and fades in and out. While fading out it keeps showing its last content, which can't
+ * be touched; each opening mounts new content.
  */
 export function FadingLayer(props: LayerProps) {
   const { visible } = props

@@ -6,18 +6,18 @@ export interface FieldProps {
   value: string
   onChangeText: (text: string) => void
   placeholder?: string
-  /** Spoken, not drawn. */
+  /** For screen readers only. */
   label: string
   multiline?: boolean
   maxLength?: number
   numeric?: boolean
   selectTextOnFocus?: boolean
-  /** Gets the text when the field is left; the return key leaves a field of one line. */
+  /** Called with the text when the field loses focus; the return key ends a field of one line. */
   onCommit?: (text: string) => void
   style?: StyleProp<TextStyle>
 }
 
-/** A field of a sheet. Its text belongs to the caller. */
+/** A text field in a sheet, controlled by the caller. */
 export function Field({ value, label, multiline, numeric, onCommit, style, ...input }: FieldProps) {
   return (
     <TextField
@@ -33,7 +33,7 @@ export function Field({ value, label, multiline, numeric, onCommit, style, ...in
   )
 }
 
-/** How a whole number is typed. */
+/** Input props for typing a whole number. */
 export const NUMERIC = { keyboardType: 'number-pad', returnKeyType: 'done', selectTextOnFocus: true } as const
 
 const styles = themedSheet(() => ({

@@ -10,24 +10,23 @@ interface FieldButtonProps extends Partial<Way> {
   /** Above the label: what the field is for. */
   name?: string
   label: string
-  /** The most lines of the label, which else shrinks to fit one. */
+  /** Maximum lines of the label; when absent, it shrinks to fit one. */
   lines?: number
   sub?: string
-  /** Of the bar at its left edge. */
+  /** Colour of the bar at the left edge. */
   accentColor?: string
   /** The label asks for a value instead of showing one. */
   placeholder?: boolean
   /** For screen readers, where the label does not say what the field is for. */
   accessibilityLabel?: string
-  /** Whether the choices stand open right under it. */
+  /** Whether the choices are expanded right below. */
   open?: boolean
   /** Can't be pressed yet, and looks like it. */
   disabled?: boolean
-  /** Without it the value is settled. */
   style?: StyleProp<ViewStyle>
 }
 
-/** A form field that shows its value and opens what chooses it. */
+/** A form field that shows its value and opens what chooses it. Without `onPress` the value is fixed. */
 export function FieldButton(props: FieldButtonProps) {
   const { name, label, lines, sub, accentColor, placeholder = false, disabled = false, ...button } = props
   useThemeRepaint()

@@ -24,10 +24,10 @@ export const Figure = ({ label, value, tone, style }: FigureProps) => (
   </View>
 )
 
-/** One of the few numbers that a page is opened for; several share a wrapping row. */
+/** One of the key numbers of a page, in a frame; several share a wrapping row. */
 export function FramedFigure({ label, value }: Pick<FigureProps, 'label' | 'value'>) {
   const { accent } = useFactionTheme().faction
-  // With larger texts fewer stand in a row: their names have long words.
+  // Fit fewer in a row if texts are larger: their names have long words.
   const flexBasis = 90 * TextScales[useTextScale()]
   return (
     <View style={[styles.framed, { flexBasis, borderColor: hexToRgba(accent, 0.35) }]}>

@@ -3,12 +3,12 @@ import { act, type ReactNode, useLayoutEffect } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { StyleSheet, type TextProps } from 'react-native'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-// The phone's form; the browser's measures by itself.
+// The phone's version, not `FitText.web.tsx`.
 import { FitText } from './FitText.tsx'
 
 const device = vi.hoisted(() => ({ box: 200, drawings: 0 }))
 
-/** A text view as phones have it: half its font size wide for each letter, and it reports its widths. */
+/** Stands in for a phone's text view: each letter is half its font size wide, and the view reports its widths. */
 function DeviceText({ style, onTextLayout, onLayout, children, testID }: TextProps) {
   const { fontSize = 14, opacity = 1, paddingHorizontal = 0 } = StyleSheet.flatten(style)
   const width = String(children).length * fontSize * 0.5
@@ -53,7 +53,7 @@ test('one line on a phone shrinks to its box in one step, then shows', async () 
   expect(drawn()).toBe('16|1')
 })
 
-test('padding is no room for the words', async () => {
+test('padding doesn’t count as room for the text', async () => {
   await show(fitted('x'.repeat(20), { style: { fontSize: 20, paddingHorizontal: 20 } }))
   expect(drawn()).toBe('16|1')
 })

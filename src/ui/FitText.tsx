@@ -16,10 +16,10 @@ export function FitText(props: TextProps) {
   return oneLine ? <PhoneFitText {...props} /> : <PlatformText {...props} />
 }
 
-/** Above what most fonts need for a letter. */
+/** Assumed width of a letter, in font sizes: more than most fonts need. */
 const LETTER = 0.7
 
-/** A text this much narrower than the window fits wherever it stands, and is seen before it is measured. */
+/** A text this much narrower than the window fits anywhere, so it is shown before it is measured. */
 const isShort = (words: string, { fontSize = 14, letterSpacing = 0 }: TextStyle, window: number) =>
   words.length * (fontSize * LETTER + letterSpacing) < window / 3
 
@@ -27,8 +27,8 @@ const hasTextsWithin = (content: ReactNode): boolean =>
   Array.isArray(content) ? content.some(hasTextsWithin) : isValidElement(content)
 
 /**
- * One fitted line. The platform's own shrinking cuts texts on Android, so an invisible copy tells the natural
- * width. Each scale draws fresh views, which report fresh measurements.
+ * One fitted line. Android's own shrinking cuts texts off, so an invisible copy tells the natural width. Each scale
+ * mounts new views, which report new measurements.
  */
 function PhoneFitText({
   adjustsFontSizeToFit: _,
@@ -46,12 +46,12 @@ function PhoneFitText({
   const [, redraw] = useReducer((times: number) => times + 1, 0)
   const fit = fitRebase(held.fit, words, window)
   const key = fitKey(fit)
-  // Texts within have fonts that the key doesn't name.
+  // Nested texts have fonts that the key doesn't include.
   const isMeasured = fit.drawnKey === key && !hasTextsWithin(children)
   const read = (kind: WidthReading['kind'], width: number) => {
     const before = fitRebase(held.fit, words, window)
     held.fit = fitReading(before, { kind, width, key }, floor)
-    // Most widths only confirm what is seen.
+    // Most measurements only confirm what is already shown.
     if (held.fit.scale !== before.scale || held.fit.shown !== before.shown) redraw()
   }
 

@@ -7,7 +7,7 @@ import { FitScaleContext, fontOf, paddingAcross, scaledFont, wordsOf } from './f
 import { useMeasured } from './measured.web'
 
 const LINES_STEP = 0.05
-/** For what reading adds: a browser cuts a text that is wider than its box by the least. */
+/** Only covers rounding errors in the measurement: a browser cuts off a text that is even slightly too wide. */
 const TOLERANCE = 0.001
 
 /** A text that shrinks until it fits, when `adjustsFontSizeToFit` is set. */
@@ -41,7 +41,7 @@ function BrowserFitText({
   const text = useRef<HTMLElement>(null)
   const oneLine = options.numberOfLines === 1
   const padding = paddingAcross(flat)
-  // One line keeps its height, whatever stands beside it; several would drift apart.
+  // A single line keeps its height, to stay aligned with its neighbours; several lines would drift apart.
   const lines = !oneLine && flat.lineHeight ? { lineHeight: flat.lineHeight * scale } : undefined
 
   const refit = useCallback(() => {

@@ -3,7 +3,7 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Panel, type PanelProps } from '@/ui/Panel'
 
-/** A panel whose fields and buttons stand apart. */
+/** A panel with gaps between its fields and buttons. */
 export function FormPanel({ children, ...panel }: PanelProps) {
   useThemeRepaint()
   return (

@@ -87,7 +87,7 @@ test.each([
   ['50', [100], '100'],
   ['', [], '750'],
   ['99999', [100, 1000, 10000, 20000], '20000'],
-])('of a size typed as "%s" the nearest legal one counts at once', async (text, changes, left) => {
+])('typing the size "%s" selects the nearest legal one at once', async (text, changes, left) => {
   await show(750)
   await type(text)
   expect([told, field()?.value]).toEqual([changes, text.replace(/\D/g, '')])
@@ -95,7 +95,7 @@ test.each([
   expect([told, field()?.value]).toEqual([changes, left])
 })
 
-test('a format brings its own size, and a usual size ends the format', async () => {
+test('a format sets its own size, and choosing a usual size leaves the format', async () => {
   await show(2000)
   expect(field()).toBeNull()
   await press('King')
@@ -107,7 +107,7 @@ test('a format brings its own size, and a usual size ends the format', async () 
   expect(field()?.value).toBe('500')
 })
 
-test('a size of one’s own is no longer chosen once the form starts anew', async () => {
+test('a custom size is no longer selected once the form is reset', async () => {
   await show(1000)
   await press('Custom')
   await type('2000')

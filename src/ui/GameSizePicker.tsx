@@ -9,13 +9,13 @@ import { Text } from './Text'
 import { TextField } from './TextField'
 import { useTyped } from './typedText'
 
-/** A format of the game that brings its own size. */
+/** A game format with a size of its own. */
 export interface SizedFormat<Type extends string> {
   type: Type
   name: string
   points: number
   icon: ComponentProps<typeof Chip>['icon']
-  /** Its size stands beside its name. */
+  /** Shows its size beside its name. */
   showsPoints?: boolean
   /** Shown below while it is chosen. */
   about?: ReactNode
@@ -49,7 +49,7 @@ export function GameSizePicker<Type extends string = never>(props: GameSizePicke
   const chosen = useRef(value)
   useEffect(() => {
     if (unusual) setCustom(true)
-    // It came with a list, or with a form that starts anew.
+    // The owner has changed the value: a list was chosen, or the form was reset.
     else if (value !== chosen.current) setCustom(false)
     chosen.current = value
   }, [unusual, value])
@@ -118,7 +118,10 @@ interface CustomSizeProps {
   onChange: (points: number) => void
 }
 
-/** The nearest legal size counts while one is typed: on a phone, a press on a button doesn't end the typing. */
+/**
+ * Reports the nearest legal size while the player types: on a phone, pressing a button doesn't take the focus from the
+ * field.
+ */
 function CustomSize({ value, onChange }: CustomSizeProps) {
   const { typed, setTyped } = useTyped(String(value))
   const before = useRef(value)

@@ -6,10 +6,10 @@ import { Icons } from './icons'
 
 export { ICON_CREDIT, type IconName, Icons } from './icons'
 
-/** Beside a text that wraps it keeps its size, as on a phone. */
+/** Keeps the icon's size beside a text that wraps, as on a phone. */
 const KEPT = { flexShrink: 0 }
 
-/** The browser draws a picture by itself. */
+/** Inline SVG: the browser needs no parser for it. */
 export const Icon = memo(function Icon({ name, size = 20, color }: IconProps) {
   useThemeRepaint()
   const { viewBox, body } = Icons[name]

@@ -7,11 +7,11 @@ import type { Way } from './preparedPage'
 interface IconButtonProps extends Way {
   icon: IconName
   label: string
-  /** It takes something away. */
+  /** For a button that removes something. */
   danger?: boolean
-  /** Without a frame: beside it stands the button that most players want. */
+  /** Without a frame, for a button beside the one that most players want. */
   quiet?: boolean
-  /** Looks as if it were off, but explains itself when pressed. */
+  /** Looks disabled, but explains itself when pressed. */
   dim?: boolean
   disabled?: boolean
 }

@@ -46,11 +46,11 @@ export function LanguagePanel() {
     await stored
     await prefetchContentPack(pack)
     await restartApp()
-    // Still here: the restart failed, and the choice holds from the next start on.
+    // Only reached if the restart has failed: the choice then applies from the next start on.
     setBusy(false)
   }
 
-  /** With English game data, the app language's pack tells what is game text. */
+  /** The language pack to fetch. English game data needs the app language's pack, which tells what is game text. */
   const packFor = (nextData: DataLangPref, nextLanguage: LangPref) => {
     const wanted = resolveDataLanguage(nextData, nextLanguage)
     return wanted === 'en' ? resolveLanguagePref(nextLanguage) : wanted

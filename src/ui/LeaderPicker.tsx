@@ -39,7 +39,7 @@ interface AttachPickerProps {
   fullNames?: readonly string[]
   fullWhy?: string | null
   refused?: readonly AttachRefusal[]
-  /** Gets none to stay unattached. */
+  /** Called without a uid to stay unattached. */
   onChange: (uid: string | undefined) => void
 }
 

@@ -33,10 +33,10 @@ const FIRST_ROWS = { initialDrawBatchSize: 16 }
 
 interface RowListProps<Row> {
   rows: readonly Row[]
-  /** Called again for a row only when the row, or this function, is another. */
+  /** Called again for a row only if the row or this function has changed. */
   renderRow: (row: Row) => React.ReactElement
   keyOf: (row: Row) => string
-  /** Rows of one type are drawn in each other's views. */
+  /** Rows of one type reuse each other's views. */
   typeOf: (row: Row) => string
   /** Scrolls away with the rows. */
   head?: React.ReactElement
@@ -54,10 +54,10 @@ interface CellProps extends ViewProps {
   onLayout: (event: LayoutChangeEvent) => void
 }
 
-/** The height of a row is told a moment later. By then the row may have gone, and the list knows its place no more. */
+/** A row's height is reported with a delay. By then the row may be gone, and the list no longer knows its place. */
 function Cell({ index, ref, onLayout, children, ...view }: CellProps) {
   const isBelowSight = use(BelowSight)
-  // What a row out of sight shows anew is drawn right after the frame that the player waits for.
+  // Off-screen rows re-render right after the frame that the player is waiting for.
   const later = useDeferredValue(children)
   useEffect(() => reachInOrder(ref.current), [ref])
   const place = useRef<number>(undefined)
@@ -81,9 +81,9 @@ function Cell({ index, ref, onLayout, children, ...view }: CellProps) {
 }
 
 /**
- * Many rows, of which only the visible ones are drawn. The list counts and measures them while it renders. A render that
- * React breaks off would leave it with rows that the page never got, so it hears of a change only once that is settled,
- * and then in a render that runs through.
+ * A list that renders only the visible ones of many rows. It counts and measures them while it renders, so a render
+ * that React interrupts would leave it with rows that the page never got. New props therefore reach it only once they
+ * are committed, and in a render that can't be interrupted.
  */
 export function RowList<Row>(props: RowListProps<Row>) {
   const [settled, setSettled] = useState(props)
@@ -97,7 +97,7 @@ const SettledList = memo(function SettledList(props: RowListProps<unknown>) {
     ({ item }) => renderRow(item),
     [renderRow],
   )
-  // In a pause of its own: no tap has to wait for all rows at once.
+  // Render rows ahead only once idle, so that no tap has to wait for all of them at once.
   const [drawsAhead, setDrawsAhead] = useState(false)
   const isEmpty = rows.length === 0
   useEffect(() => (isEmpty ? setDrawsAhead(false) : whenIdle(() => setDrawsAhead(true))), [isEmpty])
@@ -115,7 +115,7 @@ const SettledList = memo(function SettledList(props: RowListProps<unknown>) {
         extraData={renderRow}
         renderItem={renderItem}
         CellRendererComponent={Cell}
-        // The first rows come together; by the list's own measure they come in pairs, and each pair is a render.
+        // Render the first rows together: by default they come in pairs, with a render for each.
         overrideProps={FIRST_ROWS}
         drawDistance={drawsAhead ? DRAW_AHEAD : 0}
         keyExtractor={keyOf}
@@ -132,8 +132,8 @@ const SettledList = memo(function SettledList(props: RowListProps<unknown>) {
             </View>
           )
         }
-        // Rows that come and go do not move those that are looked at, unless the head is there too: what it sorts and
-        // filters begins below it.
+        // Keep the visible rows in place when others come or go, unless the head is visible too: what it sorts and
+        // filters begins right below it.
         maintainVisibleContentPosition={{ disabled: headSeen }}
         scrollEventThrottle={SCROLL_EVENTS_MS}
         onScroll={({ nativeEvent: { contentOffset } }) => {
@@ -166,7 +166,7 @@ export function ListPage({ stickyHeader, ...page }: PageProps) {
 
 type PageListProps<Row> = Omit<RowListProps<Row>, 'contentStyle'> & { belowHeader?: boolean }
 
-/** The list of such a page. */
+/** The list of a `ListPage`. */
 export function PageList<Row>({ belowHeader = false, ...list }: PageListProps<Row>) {
   const { top, bottom } = useSafeAreaInsets()
   const { width, contentWidth } = useLayout()

@@ -15,7 +15,7 @@ interface MarkToggleProps {
   onPress: () => void
 }
 
-/** A low button over the whole width that sets a mark and takes it back. */
+/** A low button over the whole width that sets and clears a mark. */
 export function MarkToggle({ text, label, on, disabled = false, accent, onPress }: MarkToggleProps) {
   const { faction } = useFactionTheme()
   const colour = accent ?? faction.accent

@@ -24,7 +24,7 @@ import { CoverContext, PageTopContext, useCovered, useFadingOut } from './Fading
 import { createModalSlots, followFront, SETTLE_MS } from './modalSlots'
 
 const slots = createModalSlots({
-  // A change of the wall clock must not hold windows back.
+  // Not the wall clock: a change to it must not delay windows.
   now: () => performance.now(),
   later(callback, delay) {
     const timer = setTimeout(callback, delay)
@@ -34,7 +34,7 @@ const slots = createModalSlots({
 
 type SetLayer = (layer: ReactNode) => void
 
-/** Inside a `Modal`: sets the layer above its content, for what would else open a second window. */
+/** Inside a `Modal`: sets the layer above its content, for an overlay that would otherwise open a second window. */
 export const ModalLayerContext = createContext<SetLayer | undefined>(undefined)
 
 const ORIENTATIONS: NativeModalProps['supportedOrientations'] = [
@@ -46,11 +46,11 @@ const ORIENTATIONS: NativeModalProps['supportedOrientations'] = [
 ]
 
 export interface ModalProps extends Omit<NativeModalProps, 'onRequestClose'> {
-  /** The system's back action; without it the window stays. */
+  /** Called on the system's back action; without it, the window stays open. */
   onRequestClose?: () => void
 }
 
-/** A system takes less to move a window away. */
+/** Longer than any system takes to animate a window away. */
 const GONE_MS = 1000
 
 /** A window above everything. Only one is on screen at a time, and only while its page is in front. */
@@ -62,7 +62,8 @@ export function Modal({ visible = false, ...props }: ModalProps) {
 function OpenModal(props: ModalProps & { visible: boolean }) {
   const { visible, children, onRequestClose, onDismiss, ...options } = props
   const navigation = use(NavigationContext)
-  // A tap that opens or covers the window is answered by one frame: a plain state would follow in the next.
+  // An external store, so that the tap that opens or covers the window is answered in one frame: plain state would need
+  // a second.
   const [{ entry, changed }] = useState(() => {
     const changed = createSignal<boolean>()
     return { changed, entry: slots.entry(changed.emit) }
@@ -70,7 +71,8 @@ function OpenModal(props: ModalProps & { visible: boolean }) {
   const granted = useSyncExternalStore(changed.on, () => entry.holding)
   const [layer, setLayer] = useState<ReactNode>(null)
   const showing = visible && granted
-  // Whoever opens a page from a window waits until that is out of sight, not until all it held is cleared away.
+  // In a browser, the window is hidden at once and its content unmounted later, so that a page opened from it needn't
+  // wait.
   const goesAtOnce = isWebApp && !options.animationType
   const lingers = useDeferredValue(showing) && !showing && goesAtOnce
   const isOpen = showing || lingers
@@ -89,7 +91,8 @@ function OpenModal(props: ModalProps & { visible: boolean }) {
   const latest = useRef({ layer, onRequestClose, onDismiss })
   latest.current = { layer, onRequestClose, onDismiss }
 
-  // Before the effects of what the window holds: a layer in it takes the back action first.
+  // A layout effect, so that it runs before the effects of the window's content: a layer in it takes the back action
+  // first.
   useLayoutEffect(() => {
     if (!showing) return
     const giveBack = takeBack(() => {
@@ -111,7 +114,9 @@ function OpenModal(props: ModalProps & { visible: boolean }) {
   return (
     <SystemWindow supportedOrientations={ORIENTATIONS} {...options} visible={isOpen} onRequestClose={goBack}>
       <View style={styles.fill}>
-        {/* The window's focus starts here, else its first button would have it, which is the one behind a sheet. */}
+        {/*
+         * The focus starts here, or it would go to the window's first button, which is the backdrop behind a sheet.
+         */}
         <View ref={content} aria-hidden={covered} tabIndex={-1} style={[styles.fill, noFocusRing]}>
           {isOpen && <FocusHolder of={content} />}
           <PageTopContext value={true}>
@@ -129,7 +134,10 @@ function OpenModal(props: ModalProps & { visible: boolean }) {
   )
 }
 
-/** Keyboard and screen reader stay in the view. As its first child it has the focus before others in it take that. */
+/**
+ * Keeps the focus of keyboard and screen reader in the view. As the first child it takes the focus before a field in
+ * the view asks for it.
+ */
 function FocusHolder({ of }: { of: RefObject<View | null> }) {
   useEffect(() => holdFocus(of.current), [of])
   return null

@@ -41,7 +41,7 @@ function OpenStepper(props: ModelStepperProps & { accessibilityLabel: string }) 
   const { typed, setTyped, latest, held } = useTyped(String(value))
   const onTyping = use(TypingContext)
   const size = small ? 32 : 40
-  // The buttons go on from what was typed: on a phone, pressing them doesn't leave the field.
+  // The buttons count on from the typed number: on a phone, pressing one doesn't take the focus from the field.
   const isTyped = (text: string) => text !== '' && text !== held.current
   const count = isTyped(typed) ? Number(typed) : value
 
@@ -52,7 +52,7 @@ function OpenStepper(props: ModelStepperProps & { accessibilityLabel: string }) 
     onTyping?.()
     onChange(next)
   }
-  // A number beyond the bounds stays as long as nobody types another.
+  // A stored number beyond the bounds is kept until the player types another.
   const leave = () => (isTyped(latest.current) ? change(Number(latest.current)) : setTyped(held.current))
   useSaveOnLeaving(leave)
 

@@ -3,18 +3,18 @@ import { FitScaleContext } from './fitStyle'
 import { Text, type TextProps } from './Text'
 
 const SMALLEST = 0.8
-/** A shorter name fits beside its words, at the smallest scale if not before. */
+/** A name up to this length fits beside the other words, if need be at the smallest scale. */
 const LONG_NAME = 14
 
 interface NamedLineProps extends Pick<TextProps, 'variant' | 'tone' | 'color'> {
   text: string
-  /** As it stands in the text. */
+  /** The name, as written in `text`. */
   name?: string
   heading?: boolean
   style?: FlexStyle
 }
 
-/** One line about somebody. Where it lacks room, a long name is cut, and not what is said of it. */
+/** One line about somebody. If there isn't enough room, a long name is cut off rather than what is said about it. */
 export function NamedLine({ text, name = '', heading, style, ...look }: NamedLineProps) {
   const accessibilityRole = heading ? 'header' : undefined
   const at = name.length > LONG_NAME ? text.indexOf(name) : -1

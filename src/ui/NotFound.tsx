@@ -2,7 +2,7 @@ import { Screen } from './Screen'
 import { ScreenHeader } from './ScreenHeader'
 import { Text } from './Text'
 
-/** In place of a page whose address names nothing that is here. */
+/** Shown in place of a page if its address names nothing that exists. */
 export const NotFound = ({ title, text }: { title: string; text: string }) => (
   <Screen>
     <ScreenHeader title={title} />

@@ -60,7 +60,7 @@ test('notes from another phone wait while the player types', async () => {
   expect(field().value).toBe('Later')
 })
 
-test('what is typed is saved in its pauses, and the player writes on where they were', async () => {
+test('typed text is saved in the pauses, and the player can go on typing where they were', async () => {
   vi.useFakeTimers()
   await show('captain')
   await type('Took the relic ')
@@ -72,7 +72,7 @@ test('what is typed is saved in its pauses, and the player writes on where they 
   expect([saved.length, field().value]).toEqual([1, 'Took the relic'])
 })
 
-test('notes that were only looked at are not saved, and cleared ones go', async () => {
+test('notes that were only viewed are not saved, and cleared ones are removed', async () => {
   await show('captain', { notes: 'A list\n' })
   await leave()
   expect(saved).toEqual([])

@@ -12,10 +12,10 @@ interface NotesPanelProps {
   /** What the notes belong to. */
   owner: string
   locked: boolean
-  /** Stands in the place of notes where there are none and none can be written. */
+  /** Shown if there are no notes and none can be written. */
   lockedEmpty: string
   placeholder: string
-  /** Gets nothing where the notes are to go. */
+  /** Called without a text to remove the notes. */
   onSave: (notes: string | undefined) => void
   hold?: HoldHandlers
 }

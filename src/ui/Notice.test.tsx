@@ -5,7 +5,7 @@ import { expect, test, vi } from 'vitest'
 import { FactionThemeProvider } from '@/theme/ThemeProvider'
 import { Notice } from './Notice'
 
-test('a notice speaks from a region that was there before it', async () => {
+test('a notice is announced by a live region that was there before its text', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const root = createRoot(document.body.appendChild(document.createElement('div')))
   const show = (text?: string) =>

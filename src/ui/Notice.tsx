@@ -6,8 +6,8 @@ interface NoticeProps extends Pick<TextProps, 'tone' | 'variant'> {
 }
 
 /**
- * How an operation went, told under its fields and read out when it comes. Without a text nothing is seen, but its place
- * is there: screen readers miss what comes into the page together with it.
+ * Tells how an operation went, below its fields, and has screen readers announce it. It is rendered even without a
+ * text: screen readers miss a live region that appears together with its text.
  */
 export const Notice = ({ text, tone, variant = 'caption' }: NoticeProps) => (
   <Text variant={variant} tone={tone} accessibilityLiveRegion="polite" style={!text && styles.waiting}>
@@ -15,5 +15,5 @@ export const Notice = ({ text, tone, variant = 'caption' }: NoticeProps) => (
   </Text>
 )
 
-// Takes no gap between its neighbours.
+// Adds no gap between its neighbours.
 const styles = StyleSheet.create({ waiting: { position: 'absolute' } })

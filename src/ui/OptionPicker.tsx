@@ -20,9 +20,9 @@ import { useLowScreen } from './useLargeText'
 
 export interface PickOption {
   key: string
-  /** In English, as a game has it. */
+  /** In English, as in the game's data; translated when shown. */
   label: string
-  /** Drawn as it is. */
+  /** Shown as it is. */
   sub?: string
   colour?: string
   /** Can't be picked, unless it already is. */
@@ -69,7 +69,7 @@ function ShortPicker(props: OptionPickerProps) {
 
 function LongPicker(props: OptionPickerProps) {
   const { visible, onClose, eyebrow, title, accent, ...list } = props
-  // With the keyboard up, or held sideways, the room goes to what is found.
+  // With the keyboard up or in landscape, leave the room to the results.
   const isLow = useLowScreen()
   if (!useFadingOut(visible)) return null
   return (
@@ -92,7 +92,7 @@ function FoundOptions({ options, chosen = [], accent, onPick, info }: FoundProps
   const tg = useGameText()
   const [sought, setSought] = useState('')
   const query = normalizeSearch(sought)
-  // A name is found as it is shown, and as it is printed in English.
+  // Search the name both as shown and in English.
   const rows = useMemo(
     () =>
       options.filter(({ label }) => [label, tg(label)].some((name) => nameAnswers(searchable(name), query))),
@@ -152,7 +152,7 @@ const OptionRow = memo(function OptionRow({ option, accent, chosen, onPick, info
 })
 
 const styles = themedSheet(() => ({
-  // As high as it gets, so that it stands still while the search narrows the list.
+  // A fixed height, so that the sheet doesn't shrink while the search narrows the list.
   tall: { height: '85%' },
   list: { flex: 1, minHeight: 0 },
   row: { paddingBottom: 6 },

@@ -13,12 +13,12 @@ interface PageRowProps extends Way {
   title: string
   lines?: number
   caption?: string
-  /** The most lines of the caption; all of it, when absent. */
+  /** Maximum lines of the caption; unlimited when absent. */
   captionLines?: number
-  /** A bar at its left, for what is the player's own; a pale one where it can't be used now. */
+  /** A bar at the left for what is the player's own, pale if it can't be used now. */
   bar?: 'accent' | 'pale'
   icon?: IconName
-  /** Stands out by its icon and frame: it leads out of the app. */
+  /** The icon of a row that leads out of the app; the row gets a frame too. */
   outside?: IconName
   /** Under the texts. */
   tags?: ReactNode

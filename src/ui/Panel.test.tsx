@@ -8,7 +8,7 @@ import { Panel } from './Panel'
 
 vi.mock('./Icon', () => ({ Icon: () => null }))
 
-test('a tap on what a folded panel holds in short opens it, and the head stays its only button', async () => {
+test('a tap on a collapsed panel’s summary opens it, and the header stays its only button', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const root = createRoot(document.body.appendChild(document.createElement('div')))
   await act(async () =>

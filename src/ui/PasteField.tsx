@@ -1,7 +1,7 @@
 import { themedSheet } from '@/theme/tokens'
 import { TextField, type TextFieldProps } from './TextField'
 
-/** Takes a text from elsewhere, which no keyboard may correct. */
+/** A field for a pasted text, without autocorrection. */
 export const PasteField = ({ style, ...input }: TextFieldProps) => (
   <TextField
     multiline

@@ -50,13 +50,13 @@ interface PickerRowProps {
   label: string
   sub?: string
   subLines?: number
-  /** Of the bar at the left, and of the row while it is chosen. */
+  /** Colour of the bar at the left, and of the row while it is chosen. */
   colour?: string
   chosen?: boolean
   locked?: boolean
   /** Before the mark at the right end. */
   right?: ReactNode
-  /** Where the texts of the row don't tell it from another one. */
+  /** For screen readers, if the row's texts don't tell it from another one. */
   accessibilityLabel?: string
   onPress: () => void
 }

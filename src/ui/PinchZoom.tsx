@@ -101,7 +101,7 @@ export function PinchZoom({ children, style }: PinchZoomProps) {
     return { responder, settle }
   })
 
-  // On a phone that was turned, what was in sight may lie outside the frame.
+  // After a phone is turned, the visible part may lie outside the frame.
   useLayoutEffect(() => {
     if (frame && view.current !== FITTED) settle()
   }, [frame, settle])

@@ -47,7 +47,7 @@ export function SafeQRCode(props: SafeQRCodeProps) {
   const side = symbol.size + 2 * QUIET_ZONE
   return (
     <Svg ref={getRef} {...square} viewBox={`0 0 ${side} ${side}`} testID="qr-code">
-      {/* A wide line: browser extensions that make pages dark leave lines light, and darken what is filled. */}
+      {/* Drawn as a wide stroke: browser extensions for dark pages darken fills, but leave strokes light. */}
       <Path d={`M0 ${side / 2}h${side}`} stroke={backgroundColor} strokeWidth={side} />
       <Path d={darkModules(symbol, QUIET_ZONE)} fill={color} />
     </Svg>

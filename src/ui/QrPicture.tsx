@@ -16,7 +16,7 @@ const [SMALLEST, LARGEST] = [236, 320]
 /** Each module of a long code stays some pixels wide in the shared picture. */
 const PICTURE_SIZE = 1024
 
-/** As wide as a dialog allows: a long code is fine-grained. */
+/** As wide as a dialog allows, since a long code has small modules. */
 export function useCodeSize(): number {
   const width = Math.min(useLayout().width - 2 * Spacing.three, SheetMaxWidth) - 2 * Spacing.four - 2
   return Math.min(LARGEST, Math.max(SMALLEST, Math.floor(width)))
@@ -25,7 +25,7 @@ export function useCodeSize(): number {
 interface QrPictureProps {
   /** Absent while it is being made. */
   value: string | undefined
-  /** What the code holds, and who can do something with it. */
+  /** `name`: what the code contains. `hint`: who can use it. */
   name: string
   hint: string
   fileName: string

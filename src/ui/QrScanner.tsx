@@ -13,11 +13,13 @@ import { Text } from './Text'
 interface QrScannerProps {
   visible: boolean
   onClose: () => void
-  /** Tells whether the code was the right one; scanning goes on until one is. */
+  /** Returns whether the code was the right one; scanning goes on until it is. */
   onCode: (text: string) => boolean
-  /** Which codes are meant. */
+  /** Tells the player which codes to scan. */
   hint: string
-  /** Why the camera is needed, told where it may not be used. Without it the caller has asked already. */
+  /**
+   * Why the camera is needed, shown if it may not be used. Leave it out if the caller has already asked for permission.
+   */
   reason?: string
 }
 

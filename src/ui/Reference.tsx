@@ -7,7 +7,7 @@ import { Panel } from './Panel'
 import { rowStyles } from './rowStyles'
 import { Text } from './Text'
 
-/** What a game's page of rules is made of. */
+/** The building blocks of a game's rules page. */
 
 export interface ReferenceSection {
   key: string
@@ -43,7 +43,7 @@ export const ReferenceCaption = ({ children }: { children: string }) => (
   </Text>
 )
 
-/** Sentences as the rules' tables hold them, in English. */
+/** Sentences from the rules' tables, in English; translated when shown. */
 export const ReferenceLines = ({ lines }: { lines: readonly string[] }) =>
   lines.map((line) => (
     <Text key={line} variant="bodySm">

@@ -13,7 +13,7 @@ interface RowArtProps {
   /** The row is chosen, or being pressed: the picture fades into another colour then. */
   active?: boolean
   pressed?: boolean
-  /** In place of the page's accent. */
+  /** Replaces the page's accent. */
   tint?: string
 }
 
@@ -64,7 +64,7 @@ const styles = themedSheet(() => ({
   box: { position: 'absolute', top: 0, bottom: 0, right: 0, width: '56%', overflow: 'hidden' },
 }))
 
-/** The ground of figures that stand on the picture. */
+/** The background of numbers that are drawn on the picture. */
 export const onPicture = themedSheet(() => ({
   ground: {
     paddingHorizontal: Spacing.one,

@@ -3,10 +3,10 @@ import { Field, type FieldProps } from './Field'
 import { useSaveOnLeaving, useTyped } from './typedText'
 
 interface SavedFieldProps extends Omit<FieldProps, 'value' | 'onChangeText' | 'onCommit' | 'maxLength'> {
-  /** What is stored. The field follows it, but for what is being typed. */
+  /** The stored text. The field follows it, except while the player types. */
   stored?: string
   longest?: number
-  /** Gets a text that was changed, without the blanks around it, once the field or its page is left. */
+  /** Called with the changed text, trimmed, once the player leaves the field or its page. */
   onSave: (text: string) => void
 }
 
@@ -16,7 +16,7 @@ export function SavedField({ stored, longest, onSave, ...field }: SavedFieldProp
   const save = (pausing = false) => {
     if (latest.current === held.current) return
     const text = latest.current.trim()
-    // From here on it shows what the caller makes of it.
+    // Show the stored text again, which is whatever the caller makes of the new one.
     if (!pausing) setTyped(held.current)
     if (text !== held.current) onSave(text)
   }

@@ -2,7 +2,7 @@ import { Text } from './Text'
 
 export interface SectionLabelProps {
   children: string
-  /** Muted for a part of a part; in the colour of danger for one that still lacks something. */
+  /** `muted` for a subsection; `danger` for a section that still lacks something. */
   tone?: 'secondary' | 'muted' | 'danger'
 }
 

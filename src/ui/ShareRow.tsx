@@ -11,7 +11,7 @@ interface ShareRowProps {
   hint: string
   icon?: IconName
   onPress: () => void
-  /** Stands beside the row, with a press of its own. */
+  /** Shown beside the row, and pressed separately. */
   children?: ReactNode
 }
 

@@ -15,7 +15,7 @@ interface SplitViewProps {
   list: ReactNode
   /** The list scrolls by itself. */
   ownListPane?: boolean
-  /** Brings its own pane. */
+  /** Has to bring its own `SplitPane`. */
   detail?: ReactNode
   /** Shown while nothing is chosen. */
   placeholder?: ReactNode
@@ -44,7 +44,9 @@ export function SplitView(props: SplitViewProps) {
   )
 }
 
-/** Around the detail of a row: the keyboard comes into it when it opens. Each row's has a `key` of its own. */
+/**
+ * Wraps the detail of a row, and moves the keyboard focus into it when it opens. Needs a `key` of its own for each row.
+ */
 export function VisitedDetail({ label, children }: { label: string; children: ReactNode }) {
   const pane = useRef<View>(null)
   useEffect(() => visitPane(pane.current), [])

@@ -8,22 +8,22 @@ import { ticksOf } from './spreadTicks'
 import { Text } from './Text'
 
 interface SpreadProps {
-  /** How likely each number is, from 0 on. */
+  /** The probability of each number, from 0 on. */
   shares: readonly number[]
-  /** Of the highest column. */
+  /** Height of the highest column. */
   height: number
-  /** The column that counts. */
+  /** The column to highlight. */
   marked: number
-  /** Stands above it. */
+  /** Shown above the highlighted column. */
   note?: string
   /** The last column stands for its number and all above. */
   open?: boolean
 }
 
-/** As high as a name: a plain blank is no line in a browser, and its column would hang below the others. */
+/** As high as a label: a browser gives a plain space no height, and the column would hang below the others. */
 const NO_NAME = '\u00a0'
 
-/** How the outcomes of something are spread: a column for each number. */
+/** A chart of how likely each outcome is, with a column for each number. */
 export function Spread({ shares, height, marked, note, open = false }: SpreadProps) {
   const { accent, accentBright } = useFactionTheme().faction
   const peak = Math.max(1e-9, ...shares)

@@ -16,10 +16,10 @@ interface StepButtonProps {
   onLongPress?: () => void
 }
 
-/** What a finger needs. */
+/** The size that a finger needs. */
 const TOUCH_SIZE = 44
 
-/** One end of a counter. */
+/** The plus or minus button of a counter. */
 export function StepButton(props: StepButtonProps) {
   const { sign, label, size, disabled, onPress, onLongPress } = props
   const { faction } = useFactionTheme()

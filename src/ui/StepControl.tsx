@@ -7,9 +7,9 @@ import { Text } from './Text'
 
 interface StepControlProps {
   value: number
-  /** For the spoken labels: what is counted, or all that each button says. */
+  /** For screen readers: what is counted, or the full label of each button. */
   label: string | { minus: string; plus: string }
-  /** A button that could do nothing now has no action. */
+  /** Left out if the button could do nothing now. */
   onMinus?: () => void
   onPlus?: () => void
   /** Bigger steps. */

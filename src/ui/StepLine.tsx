@@ -10,14 +10,14 @@ interface StepLineProps {
   value: number
   least: number
   most: number
-  /** As of a dice roll: "+" makes it smaller. */
+  /** For the target of a dice roll, such as "4+": the plus button makes it smaller. */
   lowIsBetter?: boolean
   /** How the value reads. */
   text?: (value: number) => string
   onChange: (value: number) => void
 }
 
-/** A figure of a calculation between the buttons that change it, behind its name. */
+/** A number of a calculation: its name, and the value between the buttons that change it. */
 export function StepLine(props: StepLineProps) {
   const { label: name, value, least, most, lowIsBetter = false, text = String, onChange } = props
   useThemeRepaint()
@@ -41,7 +41,7 @@ export function StepLine(props: StepLineProps) {
   )
 }
 
-/** Of a characteristic that is rolled: "4+". */
+/** Text of a characteristic that is rolled for: "4+". */
 export const rollText = (value: number): string => `${value}+`
 
 const styles = themedSheet(() => ({

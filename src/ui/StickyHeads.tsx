@@ -142,9 +142,9 @@ function createHost(options: () => HostOptions, setPinned: (next: PinnedHead | u
       heads.set(head.id, head)
       measure()
       return () => {
-        // A section of the same name may have taken the place.
+        // A section with the same id may have replaced it.
         if (heads.get(head.id) === head) heads.delete(head.id)
-        // Its views may never answer any more.
+        // Its views may never report a position any more.
         if (asked?.delete(head)) finishIfAnswered()
         measure()
       }

@@ -177,10 +177,10 @@ const KEEPS_TOUCHES = {
   onResponderTerminationRequest: () => true,
 }
 
-/** True where a sheet scrolls as a whole: the lists in it then stand in full length. */
+/** True inside a sheet that scrolls as a whole: its lists are then shown in full length. */
 export const WholeSheetContext = createContext(false)
 
-/** For a list that scrolls by itself inside a `SwipeSheet`: takes how far it is scrolled. */
+/** For a list that scrolls by itself inside a `SwipeSheet`: call the returned function with its scroll offset. */
 export function useScrollInSheet(): (offset: number) => void {
   const scrolled = use(ScrolledContext)
   return (offset) => {
@@ -221,7 +221,7 @@ export function SheetScrollView({
   )
 }
 
-/** The veil behind a sheet, which closes it. */
+/** The backdrop behind a sheet; a press on it closes the sheet. */
 export function SheetBackdrop({ onPress }: { onPress: () => void }) {
   useThemeRepaint()
   return (

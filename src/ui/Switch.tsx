@@ -11,7 +11,7 @@ interface SwitchProps {
   accent?: string
 }
 
-/** Turns something on and off; drawn alike on every device. */
+/** An on/off switch that looks the same on every device. */
 export function Switch({ value, onValueChange, accessibilityLabel, accent }: SwitchProps) {
   const { faction } = useFactionTheme()
   const colour = accent ?? faction.accent

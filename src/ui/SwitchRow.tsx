@@ -8,7 +8,7 @@ import { Text } from './Text'
 export interface SwitchRowProps {
   icon: IconName
   title: string
-  /** What it does, or what holds now. */
+  /** What the switch does, or the current state. */
   caption: string
   value: boolean
   onChange: (value: boolean) => void

@@ -48,7 +48,7 @@ export const Text = memo(function Text({
   useThemeRepaint()
   const textScale = useTextScale()
   const outerScale = useFitScale()
-  // Only an accented text is drawn again when the faction changes.
+  // Subscribes to the faction only for accented texts, so that no others re-render when it changes.
   const toned = tone === 'accent' ? themeIfAny()?.faction.accent : Palette[TONE_TOKENS[tone]]
   const styles = [typeStyle(variant, textScale), colourStyle(color ?? toned ?? Palette.text), style]
   const content = childrenBreakingAtHyphens(children)
@@ -89,8 +89,8 @@ function colourStyle(color: ColorValue): TextStyle {
   return style
 }
 
-// New rules make the browser look through the whole page for what they are for: a tap that brings another size or tone
-// finds them made.
+// New CSS rules make the browser check the whole page, so all are created while idle, before a tap needs another size
+// or tone.
 whenIdle(() => {
   for (const variant of Object.keys(Type) as TypeVariant[])
     for (const scale of Object.keys(TextScales) as TextScale[]) typeStyle(variant, scale)

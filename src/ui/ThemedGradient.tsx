@@ -8,7 +8,7 @@ export interface ThemedGradientProps extends Omit<LinearGradientProps, 'colors'>
 
 export function ThemedGradient({ colors, ...settings }: ThemedGradientProps) {
   useThemeRepaint()
-  // A changed gradient is made anew: the platform's view keeps old colours when it is updated.
+  // Mount a new gradient if the colours change: the platform's view keeps the old ones when it is updated.
   return (
     <LinearGradient key={colors.join('|')} {...settings} colors={colors as LinearGradientProps['colors']} />
   )

@@ -3,7 +3,10 @@ import { View, type ViewStyle } from 'react-native'
 import { useThemeRepaint } from '@/theme/ThemeProvider'
 import type { ThemedGradientProps } from './ThemedGradient'
 
-/** A straight gradient is a background like others; a slanted one has to know its own size, which the library measures. */
+/**
+ * A horizontal or vertical gradient is a plain CSS background; a slanted one depends on its size, which the library
+ * measures.
+ */
 export function ThemedGradient(props: ThemedGradientProps) {
   useThemeRepaint()
   const { colors, locations, start, end, style, ...settings } = props

@@ -5,13 +5,13 @@ import { Icon } from './Icon'
 
 interface TickProps {
   on: boolean
-  /** Where only one of several can be on. */
+  /** Round if only one of several can be on. */
   round?: boolean
-  /** In place of the accent. */
+  /** Replaces the accent. */
   colour?: string
-  /** Of the frame while it is off, in place of that colour. */
+  /** Colour of the frame while off. */
   offColour?: string
-  /** It can't be taken here. */
+  /** For something that can't be taken here. */
   dashed?: boolean
 }
 

@@ -56,7 +56,7 @@ const SORTS: readonly { value: ShownSort; label: string }[] = [
   { value: 'points', label: trk('Points') },
 ]
 
-/** The order of units, one for the whole app. */
+/** Chooses the sort order of units, which is the same for the whole app. */
 export function SortToggle({ withPoints = false }: { withPoints?: boolean }) {
   const [unitSort, setUnitSort] = useUnitSort()
   return (

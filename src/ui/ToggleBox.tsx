@@ -10,7 +10,7 @@ interface ToggleBoxProps {
   label: string
   on?: boolean
   disabled?: boolean
-  /** In place of the accent, while on. */
+  /** Replaces the accent while on. */
   colour?: string
   onPress: () => void
 }

@@ -3,7 +3,7 @@ import { goBack, takeBack, takePageBack } from './backStack'
 
 vi.mock('@/platform/systemBack', () => ({ onSystemBack: () => () => {} }))
 
-test('a page that begins to hold back while a sheet is open does not take the sheet’s back action', () => {
+test('a page that asks for the back action while a sheet is open does not take it from the sheet', () => {
   const heard: string[] = []
   const closeSheet = takeBack(() => heard.push('sheet'))
   const letGo = takePageBack(() => heard.push('page'))

@@ -5,7 +5,10 @@ interface Taker {
   goBack: () => void
 }
 
-/** Who takes the back action, the last one first: the page at the bottom, over it its layers as they opened. */
+/**
+ * The handlers of the back action, the last one first: the page at the bottom, above it its layers in the order they
+ * opened.
+ */
 const takers: Taker[] = []
 let stopListening: (() => void) | undefined
 
@@ -26,7 +29,7 @@ export function takeBack(action: () => void): () => void {
   }
 }
 
-/** A page asks for it as well. The layers over the page come first, also those that opened before. */
+/** The same for a page. The layers over the page come first, even those that opened before. */
 export function takePageBack(action: () => void): () => void {
   const page = { goBack: action }
   takers.unshift(page)

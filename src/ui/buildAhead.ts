@@ -1,12 +1,12 @@
 import { useState } from 'react'
 import { whileFingerRests } from '@/platform/whileFingerRests'
 
-/** What was built under a finger, and that nobody has opened by then, goes again. */
+/** How long something that was rendered in advance is kept if nobody opens it. */
 export const KEPT_MS = 1500
 
 /**
- * For a finger that comes down on what opens something: builds that while it rests, and drops it later. Both may run when
- * it is open already, and then leave it as it is.
+ * Call when a finger comes down on a button: renders what the button opens while the finger rests, and drops it later.
+ * `build` and `drop` may both run when it is already open, and must then leave it as it is.
  */
 export function buildAhead(build: () => void, drop: () => void): void {
   whileFingerRests(() => {
@@ -15,7 +15,7 @@ export function buildAhead(build: () => void, drop: () => void): void {
   })
 }
 
-/** For what opens in its place: whether it is to be drawn, out of sight, and what its button does as a finger comes down. */
+/** For content that opens in place: whether to render it out of sight in advance, and the `onPressIn` of its button. */
 export function useBuiltAhead(): { isAhead: boolean; onPressIn: () => void } {
   const [isAhead, setAhead] = useState(false)
   const onPressIn = () =>

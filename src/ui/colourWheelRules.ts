@@ -13,11 +13,11 @@ export function wheelColour(x: number, y: number, size: number): Pick<Hsv, 'h' |
   }
 }
 
-/** One press of an arrow key, in degrees around the wheel and in parts of the way to its rim or along the bar. */
+/** How far one press of an arrow key goes: degrees around the wheel, and a fraction of its radius or of the bar. */
 const KEY_DEGREES = 5
 const KEY_PART = 0.05
 
-/** From a point of the wheel around it, and towards the rim. */
+/** Moves a point around the wheel and towards its rim. */
 export const wheelStep = ({ h, s }: Hsv, around: number, outward: number): Pick<Hsv, 'h' | 's'> => ({
   h: (h + around * KEY_DEGREES + 360) % 360,
   s: Math.min(Math.max(s + outward * KEY_PART, 0), 1),

@@ -18,7 +18,7 @@ import { useLowScreen } from './useLargeText'
 
 export interface ConfirmButton {
   text: string
-  /** "cancel" is also the answer that putting the dialog away gives. */
+  /** The "cancel" button also answers for a player who closes the dialog. */
   style?: 'cancel' | 'destructive'
   onPress?: () => void
 }
@@ -42,10 +42,10 @@ export function confirm(request: ConfirmRequest): void {
   else leave(request)
 }
 
-/** A message whose page went, until another one is in front. */
+/** A message whose page has closed, until another page is in front. */
 let waiting: ConfirmRequest | undefined
 
-/** The page is going: a question is over with it, what only tells something is shown on the page that comes. */
+/** Called when the page closes: a question is cancelled, but a mere message is shown on the next page. */
 function leave(request: ConfirmRequest): void {
   const isQuestion = (request.buttons?.length ?? 0) > 1
   if (isQuestion) end(request, cancelButton(request))
@@ -95,7 +95,7 @@ export const ConfirmHost = memo(function ConfirmHost() {
       close,
       putAway() {
         close(cancelButton)
-        // The sheet may have been dragged out of sight: what Cancel asks next gets another.
+        // The sheet may have been dragged out of sight: mount another one for the question that Cancel may ask next.
         setTurn((now) => now + 1)
       },
       moveOn: () => {
@@ -153,7 +153,7 @@ function Question({ request: { eyebrow, title = '', message, buttons }, onAnswer
   const answers = buttons?.length ? buttons : [{ text: 'OK' }]
   const isCancel = ({ style }: ConfirmButton) => style === 'cancel'
   const ordered = [...answers.filter((button) => !isCancel(button)), ...answers.filter(isCancel)]
-  // Held sideways with large texts: a whole head, and answers below each other, leave the message no line.
+  // In landscape with large texts, a full head and stacked answers would leave no line for the message.
   const isTight = useLowScreen(300)
   const head = isTight ? (
     <Text variant="heading" accessibilityRole="header">
@@ -183,7 +183,7 @@ function Question({ request: { eyebrow, title = '', message, buttons }, onAnswer
             style={isTight && styles.answer}
             variant={VARIANTS[button.style ?? 'answer']}
             accentColor={button.style === 'destructive' ? Palette.danger : undefined}
-            // The next question may take its place.
+            // The next question may take its place: ignore a second tap.
             onPress={singleTap(() => onAnswer(button))}
           />
         ))}

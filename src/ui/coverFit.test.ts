@@ -15,7 +15,7 @@ test.each([
   expect(coverFit(width, height, boxWidth, boxHeight, band)).toMatchObject(expected)
 })
 
-test('only pictures that lose enough on a banner need a band', () => {
+test('only pictures that a banner crops noticeably need a band', () => {
   const sizes = [
     [3000, 1100],
     [3000, 1000],

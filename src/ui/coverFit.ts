@@ -9,7 +9,7 @@ export interface BandedImageSource {
   width: number
   height: number
   band?: number
-  /** To be called when it can't be drawn: whoever keeps it then gives none. */
+  /** Call it if the picture can't be drawn: it is no longer offered then. */
   onError: () => void
 }
 

@@ -45,7 +45,7 @@ test.each([
   expect([days.length, days[0]?.iso, days.at(-1)?.iso]).toEqual([42, first, last])
 })
 
-test('months run on into the next and the last year', () => {
+test('months run on into the next and the previous year', () => {
   expect(addMonths({ year: 2026, month: 0 }, -1)).toEqual({ year: 2025, month: 11 })
   expect(addMonths({ year: 2026, month: 11 }, 1)).toEqual({ year: 2027, month: 0 })
   expect(monthOf('no date')).toEqual({ year: 2026, month: 2 })

@@ -50,7 +50,7 @@ const isoOf = (date: Date): string =>
 
 export const todayIso = (): string => isoOf(new Date())
 
-/** The local day of a point in time; nothing for a text that names none. */
+/** The local day of a timestamp; empty if the text isn't one. */
 export function dayOfTime(time: string): string {
   const date = new Date(time)
   return Number.isNaN(date.getTime()) ? '' : isoOf(date)
@@ -59,8 +59,8 @@ export function dayOfTime(time: string): string {
 export const isoDaysAgo = (days: number): string => shiftDate(todayIso(), -days)
 
 /**
- * A local day, by its noon. Where summer time begins at midnight, as in Chile or Lebanon, there is no midnight that day: the
- * phone's engine takes the evening before for it.
+ * A local day, as its noon. Where summer time begins at midnight, as in Chile or Lebanon, that day has no midnight, and
+ * the phone's JavaScript engine would take the evening before.
  */
 const noonOf = (year: number, month: number, day: number): Date => new Date(year, month, day, 12)
 
@@ -71,7 +71,7 @@ export function dateOf(iso: string | undefined): Date | undefined {
   return isoOf(date) === iso ? date : undefined
 }
 
-/** By whole days of the calendar. A text that is no date stays. */
+/** Shifts by whole calendar days. A text that isn't a date is returned as it is. */
 export function shiftDate(iso: string, days: number): string {
   const date = dateOf(iso)
   return date ? isoOf(noonOf(date.getFullYear(), date.getMonth(), date.getDate() + days)) : iso

@@ -11,13 +11,15 @@ export interface ArtButtonProps {
   /** What the picture shows, as a key of `basics/photoKeys`. */
   artKey: string
   title: string
-  /** The colour of its frame, and that of its icon where there is no picture behind it. */
+  /** `tint` is the colour of the frame, `tintBright` that of the icon if there is no picture behind it. */
   tint: string
   tintBright: string
   onArt: boolean
 }
 
-/** The kit knows no photos. Whoever keeps them hands down the way to them. */
+/**
+ * The player's own photos. The components in `ui` know nothing of their storage, so the app provides them by context.
+ */
 export interface OwnPictures {
   /** A hook: the picture to show for a key, if there is one that can be drawn. */
   usePicture(key: string | null | undefined): BandedImageSource | undefined
@@ -30,7 +32,7 @@ export const OwnPicturesContext = createContext<OwnPictures>({
   ArtButton: () => null,
 })
 
-/** Nothing for no key. */
+/** Undefined without a key. */
 export function useOwnPicture(key: string | null | undefined): BandedImageSource | undefined {
   const { usePicture } = use(OwnPicturesContext)
   return usePicture(key)
@@ -57,7 +59,7 @@ export const useFeatureArt = (feature: string): Art =>
 export const useSystemArt = (systemId: string, otherwise?: CoverSource): Art =>
   useArt(systemArtKey(systemId), () => getSystemBanner(systemId) ?? otherwise)
 
-/** A list's cover, else its faction's art; without a list that of a faction. */
+/** A list's cover, or else its faction's art; without a list, the art of `factionId`. */
 export function useListArt(
   list: { id: string; factionId: string } | null | undefined,
   factionId?: string | null,

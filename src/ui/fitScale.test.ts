@@ -29,12 +29,12 @@ test.each([
   [100, 200, 1, 1],
   [300, 200, 0.665, 2],
   [1000, 200, 0.5, 2],
-])('a text %i wide in %i settles at %d', (natural, box, scale, drawings) => {
+])('a text %i wide in a box of %i settles at scale %d', (natural, box, scale, drawings) => {
   const result = settle(newAndroidFit('a', 400), natural, box)
   expect(result).toMatchObject({ drawings, fit: { scale, shown: true } })
 })
 
-test('a turned device starts anew without hiding the text, and old measurements are dropped', () => {
+test('after a phone is turned, fitting starts again without hiding the text, and old measurements are dropped', () => {
   const { fit } = settle(newAndroidFit('a', 400), 300, 200)
   expect(fitRebase(fit, 'a', 400)).toBe(fit)
   const turned = fitRebase(fit, 'a', 900)

@@ -11,7 +11,7 @@ const GROW_ROOM = 0.05
 /** Points by which a text may exceed its box and still count as fitting. */
 const FIT_TOLERANCE = 0.05
 
-/** Down to a multiple of 0.005; the addend keeps values such as 0.99 from falling a step. */
+/** Rounds down to a multiple of 0.005; the addend keeps values such as 0.99 from dropping a step. */
 const toGrid = (scale: number) => Math.floor(200 * scale + 0.000001) / 200
 
 export function nextFitScale(measured: {
@@ -67,13 +67,15 @@ export function newAndroidFit(words: string, window: number, shown = false): And
 
 export const fitKey = (fit: AndroidFit): string => `${fit.window}|${fit.scale}|${fit.words}`
 
-/** Fitting starts anew when the words, their font or the window changed; a shown text stays visible. */
+/**
+ * Fitting starts again if the words, their font or the window have changed; a text that is already shown stays visible.
+ */
 export function fitRebase(fit: AndroidFit, words: string, window: number): AndroidFit {
   if (fit.words === words && fit.window === window) return fit
   return newAndroidFit(words, window, fit.shown)
 }
 
-/** Takes a measurement in; the same record comes back when it changes nothing. */
+/** Applies a measurement; returns the same object if it changes nothing. */
 export function fitReading(fit: AndroidFit, reading: WidthReading, floor: number): AndroidFit {
   const key = fitKey(fit)
   if (reading.key !== key) return fit

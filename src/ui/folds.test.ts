@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { type Folds, isFoldOpen, toggleFold } from './folds'
 
-test('a group flipped twice stands at its default again, whatever the default', () => {
+test('a group that is toggled twice is back at its default, whatever the default', () => {
   const none: Folds = new Map()
   for (const openByDefault of [true, false]) {
     const once = toggleFold(none, 'Legends', openByDefault)

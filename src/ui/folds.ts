@@ -1,4 +1,4 @@
-/** The groups that stand the other way from their default, with that default. */
+/** The groups that were toggled away from their default, with that default. */
 export type Folds = ReadonlyMap<string, boolean>
 
 export const isFoldOpen = (folds: Folds, key: string, openByDefault = true): boolean =>

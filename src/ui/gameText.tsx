@@ -5,10 +5,13 @@ type Translate = typeof tg
 
 const GameTextContext = createContext<Translate>(tg)
 
-/** Translates names and texts of the game whose pages are around: `tg`, unless it has its own. */
+/**
+ * Translates names and texts of the game that the surrounding pages belong to: `tg`, unless the game has its own
+ * function.
+ */
 export const useGameText = () => use(GameTextContext)
 
-/** Rules that are on the screen in English, for want of a network, are drawn anew once they can be translated. */
+/** Re-renders rules that are shown in English, for want of a network, once they can be translated. */
 export function GameTexts({ by: translate, children }: { by: Translate; children: ReactNode }) {
   const [present, setPresent] = useState(() => translate)
   useLayoutEffect(

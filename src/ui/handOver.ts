@@ -8,7 +8,7 @@ export const tellFailure = (title: string, error: unknown): void =>
 
 type Tell = (error: unknown) => void
 
-/** Browsers share only shortly after a tap. What came too late waits for another one. */
+/** Browsers only share shortly after a tap. If that was too long ago, ask for another one. */
 function askForTap(share: () => Promise<void>, failed: Tell): void {
   confirm({
     eyebrow: tr('EXPORT'),

@@ -3,8 +3,8 @@ import { whenIdle } from '@/platform/idle'
 import { untilDone } from '@/platform/untilDone'
 
 /**
- * Something that a page can do without: its code comes once the page stands, and until it can come, nothing shows. It
- * lies over the page or shows nothing: room of its own would move what stands there.
+ * A component that a page can do without: its code is loaded once the page is shown, and until then nothing is
+ * rendered. It has to lie over the page or render nothing, as taking room would move the content.
  */
 export function lateAddition(load: () => Promise<{ default: ComponentType }>): ComponentType {
   const Late = lazy(async () => {

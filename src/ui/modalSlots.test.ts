@@ -24,7 +24,7 @@ function waitFor(modal: { readonly holding: boolean }): number {
   return waited
 }
 
-test('of two windows asked for at once, the second opens when the first has been gone for a moment', () => {
+test('if two windows are asked for at once, the second opens shortly after the first has closed', () => {
   const [first, second] = [entry(), entry()]
   first.setVisible(true)
   second.setVisible(true)
@@ -49,7 +49,7 @@ test('a window hidden while it waits never opens', () => {
   expect(slots.open()).toBe(0)
 })
 
-test('the one that began to wait first is next, whoever retries in between', () => {
+test('the window that has waited longest is next, whichever retries in between', () => {
   const [first, second, third] = [entry(), entry(), entry()]
   first.setVisible(true)
   second.setVisible(true)
@@ -61,7 +61,7 @@ test('the one that began to wait first is next, whoever retries in between', () 
   expect([second.holding, third.holding]).toEqual([true, false])
 })
 
-test('a window steps down while its page is covered and comes back with it', () => {
+test('a window is hidden while its page is covered, and comes back with the page', () => {
   const listeners = new Map<string, () => void>()
   const addListener = (event: string, listener: () => void) => {
     listeners.set(event, listener)

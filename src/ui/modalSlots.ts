@@ -38,7 +38,8 @@ export function createModalSlots(clock: Clock) {
     let visible = false
     let front = true
     let holding = false
-    // The draw that makes the window shows it already: the player would wait for a second one.
+    // If no other window is open, the first render already shows this one; otherwise the player would wait for a
+    // second.
     let isExpected = isFree()
     let cancelRetry: (() => void) | undefined
 

@@ -1,8 +1,11 @@
 import { createContext } from 'react'
 import { createStore } from 'zustand/vanilla'
 
-/** Whether another page lies over one, which then need not be drawn anew. */
+/** Whether a page is covered by another one, so that it needn't re-render. */
 export const createCover = (covered: boolean) => createStore(() => ({ covered }))
 
-/** That of the page around the reader. It stays the same one, so that no reader is drawn anew for a page that comes or goes. */
+/**
+ * The state of the surrounding page. The store itself never changes, so that no consumer re-renders when a page opens
+ * or closes.
+ */
 export const PageCover = createContext(createCover(false))

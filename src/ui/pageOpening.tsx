@@ -11,8 +11,8 @@ import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 
 /**
- * A browser builds a page while a finger still rests on what leads there, and that may only want to scroll. This tells
- * whether the page around the reader has been open by now.
+ * A browser renders a page in advance while a finger rests on the link to it, though the player may only want to
+ * scroll. This tells whether the surrounding page has been opened yet.
  */
 const createOpening = (opened: boolean) => createStore(() => ({ opened }))
 const PageOpening = createContext(createOpening(true))
@@ -29,7 +29,10 @@ export function Opening({ inFront, children }: { inFront: boolean; children: Rea
   return <PageOpening value={opening}>{children}</PageOpening>
 }
 
-/** React's `useEffect`, for what a page does by itself, such as to ask, to store or to move on: it waits for its opening. */
+/**
+ * React's `useEffect`, but waits until the page has been opened: for what a page does by itself, such as to ask, to
+ * store or to move on.
+ */
 export function usePageEffect(effect: EffectCallback, deps?: DependencyList): void {
   const opening = use(PageOpening)
   const onceOpen = () => {

@@ -24,6 +24,6 @@ test('one finger moves only what is zoomed in, and no edge comes inside the fram
   expect(moved(2)).toEqual({ scale: 2, x: 150, y: 0 })
 })
 
-test('the content is laid out anew up to four times its size, and not for a hair', () => {
+test('the content is rendered at up to four times its size, and not again for a tiny change', () => {
   expect([renderScaleFor(5, 1), renderScaleFor(2.005, 2), renderScaleFor(1, 4)]).toEqual([4, 2, 1])
 })

@@ -75,7 +75,7 @@ export function settleView(view: ZoomView, frame: Size): ZoomView {
   return { scale, x: within(view.x, frame.width), y: within(view.y, frame.height) }
 }
 
-/** The scale at which the content is laid out anew, so that it stays sharp. */
+/** The scale at which the content is rendered, so that it stays sharp. */
 export function renderScaleFor(scale: number, current: number): number {
   const next = held(scale, RENDER_SCALE)
   return Math.abs(next - current) > RENDER_STEP ? next : current

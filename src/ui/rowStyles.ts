@@ -22,6 +22,6 @@ export const rowStyles = themedSheet(() => ({
   /** Buttons beside each other; where their words are too long for that, below each other. */
   buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
   half: { flex: 1, paddingHorizontal: Spacing.two, ...wordWidth },
-  /** What stands for one of both sides; a long name is cut. */
+  /** One of two sides next to each other; a long name is cut off. */
   side: { flex: 1, minWidth: 0, paddingHorizontal: Spacing.two },
 }))

@@ -20,7 +20,7 @@ test.each([
   expect(startsDrag(drag)).toBe(taken)
 })
 
-test('the slide out follows the finger, within bounds', () => {
+test('the sheet slides out at the speed of the finger, within bounds', () => {
   expect(closeTime(400, { dx: 0, dy: 200, vy: 0.1 })).toBe(320)
   expect(closeTime(400, { dx: 0, dy: 200, vy: 2 })).toBe(120)
   expect(closeTime(400, { dx: 0, dy: 200, vy: 1 })).toBe(200)

@@ -1,5 +1,5 @@
 export type ShownSort = 'category' | 'alpha' | 'points'
 
-/** Where points are not offered, units stand from A to Z for those who chose points. */
+/** Alphabetical for players who sort by points, if the screen doesn't offer that. */
 export const shownSort = (stored: ShownSort, withPoints: boolean): ShownSort =>
   stored === 'points' && !withPoints ? 'alpha' : stored

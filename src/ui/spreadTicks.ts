@@ -1,4 +1,6 @@
-/** The numbers below a chart of so many columns; the last always, unless it would touch the one before it. */
+/**
+ * The numbers below a chart with this many columns. The last one is always shown; one that would touch it is left out.
+ */
 export function ticksOf(count: number): number[] {
   const step = count > 26 ? 5 : count > 13 ? 2 : 1
   const last = count - 1

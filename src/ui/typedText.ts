@@ -5,9 +5,10 @@ import { onAppActivity } from '@/platform/appState'
 export function useTyped(stored = '') {
   const [typed, setTyped] = useState(stored)
   const [told, setTold] = useState(stored)
-  // Also knows what was saved here, before it comes back.
+  // The stored text. A caller may already set it to a text that it has just saved, before that comes back from the
+  // store.
   const held = useRef(stored)
-  // Also knows what was typed since the field was drawn: a slow phone takes several letters at once.
+  // Includes what was typed since the last render: a slow phone reports several letters at once.
   const latest = useRef(stored)
   const show = (next: string) => {
     latest.current = next
@@ -20,25 +21,28 @@ export function useTyped(stored = '') {
   }
   return {
     typed,
-    // React may carry out a change to the same text late, and then it takes back that the field has followed what is stored.
+    // Skip a change to the same text: React may apply it late, and would then undo an update from the store.
     setTyped(next: string): void {
       if (next !== latest.current) show(next)
     },
-    /** For what saves: a letter may come together with the end of its typing. */
+    /** For saving: the last letter may arrive together with the end of the typing. */
     latest,
     held,
   }
 }
 
-/** The fields of a sheet that save on being left: on a phone, a press on its button leaves none of them. */
+/**
+ * The fields of a sheet that save when they lose focus: on a phone, pressing the sheet's button doesn't take it from
+ * them.
+ */
 export const LeavingContext = createContext<Set<() => void> | undefined>(undefined)
 
-/** For `LeavingContext`, around fields, and for the button beside them. */
+/** Returns the value of `LeavingContext` for the fields, and a wrapper for what the button beside them does. */
 export function useLeftFields() {
   const [fields] = useState(() => new Set<() => void>())
   const [action, setAction] = useState<() => void>()
   useEffect(() => action?.(), [action])
-  /** Does what a button says once its caller holds what the fields still had to say. */
+  /** Saves the fields, and runs the button's action once the owner has re-rendered with what they saved. */
   const afterFields = (next: () => void) => () => {
     for (const leave of fields) leave()
     setAction(() => () => next())
@@ -46,15 +50,15 @@ export function useLeftFields() {
   return { fields, afterFields }
 }
 
-/** Hears that something is entered in a sheet, which a slip of the finger must not put away then. */
+/** Called when something is entered in a sheet, so that an accidental tap no longer closes it. */
 export const TypingContext = createContext<(() => void) | undefined>(undefined)
 
 const PAUSE_MS = 1000
 
 /**
- * Saves when the page is left, and when the app is: the system may end it there. A text that is long to write again is
- * also saved in the pauses of its typing, since neither a dead battery nor Safari at a link leaves the time for it.
- * `pausing` tells that more may be typed: what the field shows then stays as it is.
+ * Saves when the player leaves the page, or the app, which the system may then end. A long text (`typed`) is also saved
+ * whenever the player pauses, since neither a dead battery nor a link followed in Safari leaves the time for it.
+ * `pausing`: the player may type on, so the field has to keep what it shows.
  */
 export function useSaveOnLeaving(save: (pausing: boolean) => void, typed?: string): void {
   const latest = useRef(save)

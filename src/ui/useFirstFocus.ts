@@ -5,8 +5,8 @@ import { whenAnswered } from '@/platform/whenAnswered'
 import { usePageEffect } from './pageOpening'
 
 /**
- * For the field that is typed in first: it takes the keyboard once its page or sheet has come into view. To do so sooner,
- * a browser would have to lay out all of it twice.
+ * Focuses the first field of a page or sheet once that is in view. Sooner, it would make the browser lay out the whole
+ * page twice.
  */
 export function useFirstFocus(wanted = false): RefObject<TextInput | null> {
   const field = useRef<TextInput>(null)

@@ -1,2 +1,2 @@
-/** The router's own form draws the whole page a second time once it is open. */
+/** The version in `expo-router` itself renders the whole page a second time once it is open. */
 export { useFocusEffect } from 'expo-router/react-navigation'

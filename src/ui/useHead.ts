@@ -2,9 +2,9 @@ import type { ReactNode } from 'react'
 import { useLowScreen } from './useLargeText'
 
 interface Head {
-  /** Before the list of a sheet. */
+  /** Rendered above the list of a sheet. */
   above?: ReactNode
-  /** The first that scrolls in the list. */
+  /** Rendered first in the list, and scrolls with it. */
   within?: ReactNode
 }
 

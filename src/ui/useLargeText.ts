@@ -17,8 +17,8 @@ export const useLargeText = (): boolean => useTextSize() >= TextScales.largest
 const SHEET_HEIGHT = 480
 
 /**
- * Whether the screen is so low for its texts that a sheet can't keep its head and buttons in view. One with more of them
- * says which height it needs.
+ * Whether the screen is too low, at this text size, for a sheet to keep its head and buttons in view. `needed`: the
+ * height that the sheet needs at normal text size.
  */
 export function useLowScreen(needed = SHEET_HEIGHT): boolean {
   const { height } = useWindowDimensions()

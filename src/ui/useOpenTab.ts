@@ -1,7 +1,7 @@
 import { type Href, useRouter } from 'expo-router'
 import { afterDismissal } from '@/platform/afterDismissal'
 
-/** Gives the way to a tab of the section from a page that lies over its tabs. */
+/** Returns a function that opens a tab of the section from a page above the tabs. */
 export function useOpenTab(): (tab: Href) => void {
   const router = useRouter()
   return (tab) => {

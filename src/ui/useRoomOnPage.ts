@@ -2,8 +2,8 @@ import { useIsFocused } from 'expo-router'
 import { useState } from 'react'
 
 /**
- * Whether a notice may take its room on the page: what is wanted only once that is in view waits until the player comes
- * back to it, and moves nothing under the finger.
+ * Whether a notice may be shown. One that is only wanted once the page is in view waits until the player comes back to
+ * it, so that nothing moves under their finger.
  */
 export function useRoomOnPage(wanted: boolean): boolean {
   const inFront = useIsFocused()

@@ -1,10 +1,13 @@
 import { useState } from 'react'
 import { usePageEffect } from './pageOpening'
 
-/** So long it takes to see what has come up. */
+/** The time it takes to notice what has appeared. */
 const SEEN_AFTER_MS = 600
 
-/** Whether a player has seen a question that came by itself: an earlier tap was for what lay there before. */
+/**
+ * Whether the player has had time to see a question that appeared by itself: an earlier tap was meant for what was
+ * there before.
+ */
 export function useSeen(): boolean {
   const [seen, setSeen] = useState(false)
   usePageEffect(() => {

@@ -1,6 +1,8 @@
 import { useRef, useState } from 'react'
 
-/** The same function at every redraw, which does what the latest one would: parts that got it need no new drawing. */
+/**
+ * Returns the same function in every render, which calls the latest `run`: components that get it needn't re-render.
+ */
 export function useSteady<A extends readonly unknown[]>(run: (...args: A) => void): (...args: A) => void {
   const latest = useRef(run)
   latest.current = run

@@ -3,7 +3,7 @@ import type { StoreApi } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { PageCover } from './pageCovered'
 
-/** What the caller selects of a store. On a covered page it stands still until that is seen again. */
+/** Selects from a store. On a covered page the value is frozen until the page is visible again. */
 export function useStoreOfPage<State, S>(
   store: Pick<StoreApi<State>, 'getState' | 'subscribe'>,
   select: (state: State) => S,

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { setDensity } from '@/theme/appearance'
 import { layoutOf, settleStep } from './windowLayout'
 
-test('the breakpoints belong to the wider side', () => {
+test('a window as wide as a breakpoint counts as the wider kind', () => {
   const facts = [379, 380, 599, 600, 767, 768].map((width) => {
     const { isNarrow, isWide, isTablet } = layoutOf(width, 800)
     return [isNarrow, isWide, isTablet].map(Number).join('')

@@ -14,7 +14,7 @@ export interface WindowLayout {
   isNarrow: boolean
   /** How many cells of a width fit side by side in the content column. */
   columnsFor: (cellWidth: number, options?: { min?: number; max?: number; gap?: number }) => number
-  /** The width of each of that many cells that fill the content column. */
+  /** The width of a cell if this many fill the content column. */
   gridCellWidth: (columns: number, gap?: number) => number
 }
 

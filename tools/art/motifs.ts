@@ -26,7 +26,7 @@ export interface Ink {
 
 export type Motif = (ink: Ink, roll: Roll) => string
 
-/** Where the eye rests: right of the middle, beside the title. */
+/** The focal point: right of the middle, beside the title. */
 const eye: Point = [750, 198]
 
 const towers = (ink: Ink, roll: Roll, spiked: boolean) =>

@@ -1,4 +1,4 @@
-/** Small builders of SVG shapes, and a die that falls the same way on every run. */
+/** Small builders of SVG shapes, and a random generator that gives the same numbers on every run. */
 
 export type Point = readonly [x: number, y: number]
 export type Roll = (from: number, to: number) => number

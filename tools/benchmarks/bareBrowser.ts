@@ -15,8 +15,8 @@ export interface BarePage {
 }
 
 /**
- * A browser without Playwright: its inspector makes the browser parse the whole script once more, which a start on a
- * player's phone never does.
+ * A browser without Playwright, whose inspector makes the browser parse each script a second time. A start on a
+ * player's phone never does that.
  */
 export async function startBareBrowser() {
   const profile = mkdtempSync(join(tmpdir(), 'quorvel-start-'))

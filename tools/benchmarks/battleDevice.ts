@@ -51,5 +51,5 @@ export const battleTexts = (fields: object) => ({
 export const button = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).first()
 
-/** The sign that a text stands on the page. */
+/** XPath condition: this text is on the page. */
 export const shows = (text: string) => `count(//*[text()="${text}"]) > 0`

@@ -69,7 +69,7 @@ const priorities = rows.reduce(
   { ...NO_PRIORITIES, on: true },
 )
 
-/** As after a tap: a new session, whose ledger nobody has read yet. */
+/** The battle after another tap: a new session, for whose ledger nothing is cached yet. */
 const changed = (turn: number) => {
   const cpLog = [...start.cpLog, entry(turn)]
   return { ...battleOf(applySessionPatch(start, { cpLog })), priorities }

@@ -9,7 +9,7 @@ import { detSlots } from '@/hh3/lists/slots'
 const UNITS = 25
 export const LEGION = 'sons-of-horus'
 
-/** The first thing that each group offers, in every other group. */
+/** Takes the first option of every other group. */
 export function armed(unit: HH3Unit): HH3FillConfig {
   const offers = offeredGroups(unit, undefined, { legion: LEGION }).filter((_, at) => at % 2 === 0)
   return {

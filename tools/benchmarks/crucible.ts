@@ -20,7 +20,7 @@ const [largest] = all.sort((a, b) => sizeOf(b.archetype) - sizeOf(a.archetype))
 const { id: factionId, archetype } = largest!
 const faction = getFactionData('11e', factionId)!
 
-/** Names are part of the id, so that no datasheet is one that was kept. */
+/** The name is part of the id, so that no datasheet comes from the cache. */
 timeEach(`a tap in the largest tree (${archetype.name}, ${sizeOf(archetype)} nodes)`, 20, (turn) => {
   const build = evaluateCrucibleBuild(factionId, { archetype: archetype.key, picks: {} })!
   return crucibleUnit(faction, crucibleIdFor(archetype.key, build, `Name ${turn}`), factions)

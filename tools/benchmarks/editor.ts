@@ -37,7 +37,7 @@ void measureList(list, captain, async ({ page, note }) => {
   const squad = captain(page).getByText('Intercessor Squad', { exact: true }).first()
   const attached = inUnit('u0', '[@aria-pressed="true"][starts-with(., "Intercessor Squad")]')
   await tap('attach', attached, squad)
-  // Folded while one is chosen.
+  // The panel is collapsed once a detachment is chosen.
   await page.getByRole('button', { name: 'Detachments', exact: true }).click()
   const box = page.getByRole('checkbox', { name: /^Ceramite/ })
   await tap('tick a detachment', 'count(//*[@role="checkbox" and @aria-checked="true"]) > 1', box)

@@ -1,6 +1,6 @@
-// `npx tsx --tsconfig tools/tsconfig.json tools/benchmarks/firstVisit.ts`: what comes over a slow line until a page stands that
-// somebody opens who never had the app, by the link to it. Run it on the built app (`npm run build:web`), or name a folder in
-// dist.
+// `npx tsx --tsconfig tools/tsconfig.json tools/benchmarks/firstVisit.ts`: what is downloaded over a slow connection
+// when somebody without the app opens a link, until its page is shown. Run it on the built app (`npm run build:web`),
+// or name a folder in dist.
 import { fileURLToPath } from 'node:url'
 import { type Browser, chromium } from 'playwright-core'
 import { startServer } from '../../server/server'
@@ -11,7 +11,7 @@ import { slowLine } from './slowLine'
 import { storedList } from './taps'
 
 const LINE = { mbit: 1.6, latencyMs: 150 }
-/** Files that are told by name. */
+/** Files from this size on, in bytes, are listed by name. */
 const LARGE = 20_000
 
 type Server = Awaited<ReturnType<typeof startServer>>
@@ -29,7 +29,7 @@ const GAME = {
   opponentName: 'Kim',
 }
 
-/** Address to what its page shows once it stands. */
+/** Stores what the pages need. Returns each page's name, its address and a text that it shows. */
 async function fill(server: Server): Promise<[name: string, path: string, shown: string][]> {
   const client = connect(server)
   const host = await signUp(server, client, 'host@example.com')
@@ -60,7 +60,7 @@ async function fill(server: Server): Promise<[name: string, path: string, shown:
   ]
 }
 
-/** Looks for a text on the page or in a document on it. */
+/** Whether the page, or a frame in it, shows a text. */
 const stands = (shown: string) =>
   [document, ...[...document.querySelectorAll('iframe')].map((frame) => frame.contentDocument)].some((page) =>
     new RegExp(shown, 'i').test(page?.body?.textContent ?? ''),

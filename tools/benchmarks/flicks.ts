@@ -1,11 +1,11 @@
-// `npx tsx tools/benchmarks/flicks.ts`: what ten flicks through 20 lists cost the page's thread, whose rows lead to the
-// editor. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`); with AGAINST=name it tells how that compares
-// to another test build.
+// `npx tsx tools/benchmarks/flicks.ts`: what ten flicks through 20 lists cost the page's main thread. The rows lead to
+// the editor, which is built ahead at a touch. Run it on the built app (`node tools/workshop/buildWeb.mjs --test`);
+// with AGAINST=name it compares that to another test build.
 import type { Page } from 'playwright-core'
 import { measureList, storedList } from './taps'
 
 const FLICKS = 10
-/** How far a finger has come, in pixels, at each of its reports, which a phone gives 120 times a second. */
+/** The distance that the finger has moved, in pixels, at each touch event. A phone sends 120 of them a second. */
 const WAY = [0, 2, 7, 15, 26, 40, 56, 74, 94, 116, 140, 166]
 const REPORT_MS = 8
 
@@ -24,7 +24,7 @@ async function flick(page: Page, upwards: boolean) {
     void finger.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: at(way) })
   }
   await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
-  // It rolls out, and what was built for it is taken away.
+  // Wait until the scrolling has ended, and what was built ahead has been removed.
   await page.waitForTimeout(2000)
   await finger.detach()
 }

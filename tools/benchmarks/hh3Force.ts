@@ -28,7 +28,7 @@ timeEach('candidates of a Lord of War slot', 50, () =>
 
 force = bigForce(data)
 
-// Copies, so that nothing is remembered.
+// Copies the record, so that nothing is cached for it.
 const fresh = <T>(record: T): T => JSON.parse(JSON.stringify(record))
 const totals = time(`totals of 25 units, the first time`, () => rosterTotals(data, force))
 print(`  ${totals.points} points, ${totals.issues.length} issues`)

@@ -1,4 +1,4 @@
-// A Horus Heresy force of 25 units as text and as code, and back. Old prices ask for the most work.
+// A Horus Heresy force of 25 units as text and as code, and back. Lists with outdated points take the most work.
 
 import type { HH3Data } from '@/hh3/data/records'
 import { hh3RosterToText } from '@/hh3/sharing/listText'

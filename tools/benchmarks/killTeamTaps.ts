@@ -11,7 +11,7 @@ import { testGame } from '@/killteam/testing'
 import { IN_SIGHT, measureList, type Run, timedTap } from './taps'
 
 const team = ktTeam('blooded')!
-/** Without those that take the place of two. */
+/** All operatives except those that take two places. */
 const operatives = team.operatives.filter(({ cats }) => !cats.includes('Four of'))
 const trooper = operatives.find(({ id }) => id === 'traitor-trooper')!
 const TIME = '2026-05-01T10:00:00.000Z'
@@ -47,7 +47,7 @@ const texts = {
   'quorvel.killteam.rosters.v1': JSON.stringify(rosters),
   'quorvel.prefs.trackerFolds': JSON.stringify({ ktPloys: true }),
 }
-/** Before its last turning point, with everything seen and everybody expended. */
+/** A battle just before its last turning point, with all reminders seen and all operatives expended. */
 const passing = {
   ...battle,
   tp: 3,
@@ -109,7 +109,7 @@ async function tracker(run: Run) {
   await tap('their activation', shows('Your Turn to Activate'), named('They Activated'))
 }
 
-/** From one step to the next; what comes into play covers the page, but for what has come up before. */
+/** Taps through the steps. The sheet of reminders would cover the page, but those in `seen` don't come up again. */
 async function steps(run: Run) {
   const { page } = run
   const tap = tapper(run)

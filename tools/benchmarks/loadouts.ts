@@ -31,7 +31,7 @@ const roster: Roster = {
 const text = JSON.stringify(roster)
 const fresh = (): Roster => JSON.parse(text)
 
-/** The time of one run, each on a list of its own that nobody has asked about yet. */
+/** Prints the average time of a run, each on a new list for which nothing is cached. */
 function measure(title: string, work: (roster: Roster) => unknown, prepare = fresh): void {
   const rosters = Array.from({ length: 100 }, prepare)
   const before = Date.now()

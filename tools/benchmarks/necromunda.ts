@@ -44,7 +44,7 @@ const tapper =
     note(what, await timedTap(page, done, target))
     await page.waitForTimeout(1000)
   }
-/** What comes into play now covers the page. */
+/** XPath condition: the sheet of reminders covers the page. */
 const SHEET = `count(//*[@role="dialog"][${IN_SIGHT}]) > 0`
 const shows = (text: string) => `count(//*[text()="${text}"]) > 0`
 const named = ({ page }: Run, name: string | RegExp) => page.getByRole('button', { name, exact: true })

@@ -13,7 +13,7 @@ const SQUADS = [
 const ids = ['captain', ...Array.from({ length: 29 }, (_, at) => SQUADS[at % SQUADS.length]!)]
 const list = storedList((units) => ids.map((wanted) => units.find(({ id }) => id === wanted)!))
 
-/** Stands in for the browser's share menu and leaves a sign of each picture. */
+/** Replaces the browser's share menu, and adds an element to the page for each picture shared. */
 function markShares() {
   const share = async () => {
     document.body.append(document.createElement('shared-picture'))

@@ -24,7 +24,7 @@ const keys = [
   ...[list, ...others].map(({ id }) => listCoverKey(id)),
 ]
 const EDGE = 3000
-/** Of the copies that the browser draws: of units, and of covers. */
+/** Sizes of the small copies that the app stores: of pictures of units, and of covers. */
 const SMALL = [640, 1200]
 const photo = (key: string, at: number) => ({
   key,

@@ -1,7 +1,7 @@
-// `npx tsx --tsconfig tools/tsconfig.json tools/benchmarks/presses.ts`: what opens at a press, for the first time since
-// the page stands and then again, on a processor that is 4 times slower. Names of pages choose some of them. Run it on the
-// built app (`node tools/workshop/buildWeb.mjs --test`); with AGAINST=name it tells how the times compare to those of
-// another test build.
+// `npx tsx --tsconfig tools/tsconfig.json tools/benchmarks/presses.ts`: how long buttons take to open something, the
+// first time on a page and the second, on a processor that is 4 times slower. Add names of pages to measure only these.
+// Run it on the built app (`node tools/workshop/buildWeb.mjs --test`); with AGAINST=name it compares the times to those
+// of another test build.
 import { readFileSync } from 'node:fs'
 import type { Locator, Page } from 'playwright-core'
 import type { HH3Data } from '@/hh3/data/records'
@@ -57,7 +57,7 @@ type Opening = [target: (page: Page) => Locator, done: string]
 interface Place {
   path: string
   texts?: Record<string, string>
-  /** What opens from here, by what is pressed and the sign that it is open. */
+  /** What can be opened here: what to press, and how to tell that it is open. */
   opens: Record<string, Opening>
 }
 

@@ -23,7 +23,7 @@ const list = {
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first()
 const press = (page: Page, name: string) => button(page, name).click()
 
-/** Another phone with the same list, which shows the code of its room. */
+/** Opens another phone with the same list and returns the code of its room. */
 async function openRoom(page: Page) {
   const context = await page
     .context()

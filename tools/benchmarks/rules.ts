@@ -44,7 +44,7 @@ function largeList(): Roster {
 
 const list = largeList()
 let edits = 0
-/** The list after one more edit of one unit; the other units are shared. */
+/** The list after one more edit to one unit. The other units are the same objects as before. */
 const edited = () => updateUnitTx(list, 'u0', { nickname: `${edits++}` })
 
 function measure(title: string, work: (roster: Roster) => unknown, runs = 50): void {

@@ -16,7 +16,7 @@ const radio = (page: Page, name: string) => page.getByRole('radio', { name, exac
 const checked = (name: string) =>
   `count(//*[@role="radio" and @aria-checked="true"][.//*[text()="${name}"]]) > 0`
 const SHEET = `count(//*[@role="dialog"][${IN_SIGHT}]) > 0`
-/** The list that was pressed lies in the sheet, which moves away. */
+/** XPath condition: the picker, which still contains the list that was tapped, is closing. */
 const LEAVING = `not(//*[@data-testid="picker"][contains(@style, "translateY(0px)")])`
 
 async function way({ page, note }: Run) {
@@ -28,7 +28,7 @@ async function way({ page, note }: Run) {
   const choose = (name: string) => tap(`choose "${name}"`, radio(page, name).first(), checked(name))
   let step = 1
   const stands = () => seen(`BATTLE SETUP · STEP ${step} OF 7`)
-  /** There for the way's answer, back, and there again for what the step holds. */
+  /** Opens the next step twice: once until its title is shown, and once until its sections are. */
   async function next(to: string, sign: string) {
     step++
     await tap(`to "${to}"`, button(page, `Next · ${to}`), stands())

@@ -5,14 +5,14 @@ import { setTimeout as wait } from 'node:timers/promises'
 const PIECE = 4096
 
 /**
- * Stands between a browser and a server as a slow line that all requests share, those of the service worker, too, and notes
- * how much of each address has come. The browser's own throttling leaves out the service worker.
+ * A proxy that slows a server down to one connection, shared by all requests, and notes how much of each address has
+ * been downloaded. The browser's own throttling leaves out the service worker.
  */
 export async function slowLine(target: string, { mbit, latencyMs }: { mbit: number; latencyMs: number }) {
   const bytesPerMs = (mbit * 1e6) / 8 / 1000
   const { hostname, port, host } = new URL(target)
   const came = new Map<string, number>()
-  /** When the line has carried all that was given to it. */
+  /** Time at which everything sent so far will have arrived. */
   let free = 0
   const carry = (bytes: number) => {
     free = Math.max(free, performance.now()) + bytes / bytesPerMs
@@ -41,7 +41,7 @@ export async function slowLine(target: string, { mbit, latencyMs }: { mbit: numb
   await new Promise<void>((resolve) => line.listen(0, '127.0.0.1', resolve))
   return {
     url: `http://127.0.0.1:${(line.address() as AddressInfo).port}`,
-    /** Address to bytes, since the line was last asked. */
+    /** Bytes downloaded from each address since the last call. */
     take(): Map<string, number> {
       const taken = new Map(came)
       came.clear()

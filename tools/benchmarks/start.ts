@@ -1,6 +1,6 @@
-// `npx tsx tools/benchmarks/start.ts`: time to the first tab on a slow processor, what the start weighs, and what a
-// theme change costs. Run it on the built app (`npm run build:web`). A folder name measures the build in dist/NAME instead;
-// of two, the starts take turns, and the ratio of the quickest is told.
+// `npx tsx tools/benchmarks/start.ts`: time to the first tab on a slow processor, the size of what the start loads, and
+// the cost of a theme change. Run it on the built app (`npm run build:web`). Add a folder name to measure the build in
+// dist/NAME instead; with two names, the builds take turns, and the ratio of their fastest starts is printed.
 import { setTimeout as wait } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { chromium } from 'playwright-core'
@@ -15,7 +15,7 @@ const GAMES = ['hh3', 'killteam', 'necromunda']
 const folderOf = (name: string) => fileURLToPath(new URL(`../../dist/${name}`, import.meta.url))
 const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!
 
-/** Notes when the first tab stands, and what came by then. */
+/** Notes when the first tab is shown, and what has been loaded by then. */
 const WATCH = `{
   const look = () => {
     if (!document.querySelector('[role=tab]')) return requestAnimationFrame(look)
@@ -29,7 +29,7 @@ const WATCH = `{
   requestAnimationFrame(look)
 }`
 
-/** Notes the size of each module that comes, and whether it has run. */
+/** Notes the size of each module that is loaded, and whether it has run. */
 const COUNT = `{
   window.modules = new Map()
   let define
@@ -74,7 +74,7 @@ async function visit(browser: Browser, url: string, mbit?: number): Promise<[Fir
     await page.send('Network.emulateNetworkConditions', { offline: false, latency: 2, ...rate })
   }
   const first = await untilFirstTab(page, url)
-  // What follows the first tab belongs to no visit.
+  // Wait for what the app loads after the first tab, which shouldn't count for the next visit.
   await wait(3000)
   const again = await untilFirstTab(page, url)
   await wait(3000)
@@ -96,7 +96,7 @@ async function times(browser: Browser, url: string, mbit?: number) {
   return median(first.map(({ bytes }) => bytes))
 }
 
-/** Bytes and modules of each folder of src. They have names only in a build made for it. */
+/** Prints the size and number of modules for each folder of src. Modules only have names in a build made for this. */
 async function weigh(browser: Browser) {
   const server = await startServer({ port: 0, webDir: buildWeb({ named: true }) })
   const page = await browser.page()

@@ -8,11 +8,14 @@ import { findChromium } from '../workshop/chromium.mjs'
 
 const { TEST_BUILD, AGAINST, RUNS = AGAINST ? 5 : 3, BUSY } = process.env
 const SLOWED = 4
-/** A processor that a browser slows down doesn't always keep to it: a thread's work is measured without, and multiplied. */
+/**
+ * With BUSY=1, work is measured at full speed and multiplied, since the browser's throttling isn't exact. Turns
+ * microseconds into milliseconds, too.
+ */
 const WORK_TIMES = SLOWED / 1000
 /** As long as a person's finger rests for a tap. */
 const REST_MS = 80
-/** With AGAINST=name, that build plays the same taps by turns with the other one, and the ratios of their times are told. */
+/** With AGAINST=name, both builds take turns at the same taps, and the ratios of their times are printed. */
 const builds = [TEST_BUILD || 'test', ...(AGAINST ? [AGAINST] : [])]
 
 /** Notes when an event reaches the page and when the frame with its effect is painted. */
@@ -35,9 +38,9 @@ function watchPage() {
               requestAnimationFrame(look)
               return
             }
-            // Looking takes a moment, which a player doesn't wait for.
+            // The time that this check takes, which isn't part of the player's wait.
             const looked = performance.now() - start
-            // Ahead of whatever else waits for its turn, but after this frame.
+            // Runs before any other waiting task, but after this frame.
             const end = () => {
               console.timeStamp('end')
               resolve(performance.now() - timeStamp - looked)
@@ -56,14 +59,14 @@ interface Watched {
   latest: Promise<number>
 }
 
-/** The milliseconds from an event to the frame in which a sign of its effect, an XPath condition, is painted. */
+/** The milliseconds from an event to the frame that shows its effect, for which `done` is an XPath condition. */
 export async function timed(
   page: Page,
   type: string,
   done: string,
   act: () => Promise<void>,
 ): Promise<number> {
-  // An event would overtake the call that waits for it.
+  // The promise isn't returned here: the call has to end before the event is sent.
   await page.evaluate(
     ([event, sign]) => {
       const watched = window as unknown as Watched
@@ -82,12 +85,12 @@ interface TraceEvent {
   name: string
   tid: number
   args: { data?: { message?: string; type?: string } }
-  /** The time that its thread has worked by then, and that it works on this itself, in microseconds. */
+  /** The processor time that the thread had used when this began, and that this took, in microseconds. */
   tts: number
   tdur?: number
 }
 
-/** The milliseconds of the thread between two moments, by what the browser calls its work. */
+/** The thread's work in milliseconds between two moments, by the browser's name for it. */
 function workOf(events: TraceEvent[], from: number, to: number): Record<string, number> {
   const work: Record<string, number> = {}
   const around: { name: string; end: number }[] = []
@@ -99,7 +102,7 @@ function workOf(events: TraceEvent[], from: number, to: number): Record<string, 
     if (time <= 0) continue
     while (around.length && around.at(-1)!.end <= tts) around.pop()
     const outer = around.at(-1)?.name
-    // Scripts count for the event that they answer.
+    // Scripts count towards the event that they handle.
     const own = name === 'EventDispatch' ? args.data!.type! : name === 'FunctionCall' && outer ? outer : name
     if (outer) add(outer, -time)
     add(own, time)
@@ -108,7 +111,7 @@ function workOf(events: TraceEvent[], from: number, to: number): Record<string, 
   return work
 }
 
-/** What the latest tap consists of, and all taps of the same name together. */
+/** The work of the latest tap, and the sums for all taps of the same name. */
 let latestWork: Record<string, number> = {}
 const allWork: Record<string, Record<string, number>> = {}
 
@@ -127,8 +130,8 @@ function tellWork(what: string, times: number) {
 }
 
 /**
- * With BUSY=1 a time is what the page's thread works from the finger's leaving, or from the event, to the frame. Others on
- * the machine change it less, but it lacks the wait for the frame.
+ * For BUSY=1: how long the page's thread works from the end of the touch, or from the event, to the frame. Other
+ * programs on the machine affect this less, but it leaves out the wait for the frame.
  */
 async function busyTime(page: Page, act: () => Promise<unknown>): Promise<number> {
   const inspector = await page.context().newCDPSession(page)
@@ -147,12 +150,14 @@ async function busyTime(page: Page, act: () => Promise<unknown>): Promise<number
   const start = sum('up') ? 'up' : 'start'
   const main = events.filter(({ tid, tdur }) => tdur && tid === marks[0]!.tid)
   latestWork = workOf(main, sum(start), sum('end'))
-  // A finger's leaving waits for what its coming has set off and its rest was too short for.
+  // If handling the start of the touch takes longer than the finger rests, the end of the touch has to wait for that.
   const late = sum('down') ? Math.max(0, worked('down', 'up') - REST_MS) : 0
   return late + worked(start, 'end') - worked('look', 'looked')
 }
 
-/** The same for a tap, from the moment the finger leaves: what its coming down costs is done by then. */
+/**
+ * Like `timed`, but for a tap, from the moment the finger is lifted: handling the start of the touch is done by then.
+ */
 export async function timedTap(page: Page, done: string, target: Locator, position?: Place): Promise<number> {
   await target.click({ trial: true, position })
   const box = (await target.boundingBox())!
@@ -169,7 +174,9 @@ export async function timedTap(page: Page, done: string, target: Locator, positi
   return time
 }
 
-/** For signs of an effect: pages and windows that are out of sight, or built ahead, have their elements too. */
+/**
+ * For conditions on an effect: pages and dialogs that are hidden, or built ahead, have elements in the document, too.
+ */
 export const IN_SIGHT =
   'not(ancestor::*[contains(@style, "visibility: hidden") or contains(@style, "display: none")])'
 
@@ -211,15 +218,15 @@ export interface Run {
 
 interface Surroundings {
   path?: string
-  /** What the device's store holds besides. */
+  /** Further texts in the device's store. */
   texts?: Record<string, string>
-  /** Does what else the device needs, on a page that is not the app. */
+  /** Prepares the device further, from a page of the same origin that isn't the app. */
   prepare?: (page: Page) => Promise<void>
-  /** Puts rows into the service. */
+  /** Adds rows to the server's database. */
   fill?: (server: Awaited<ReturnType<typeof startServer>>) => Promise<void>
 }
 
-/** A browser that has the app's files since a first visit: only then their code comes to its pages translated. */
+/** Opens the app once, so that its files are cached: only then does the browser also keep their compiled code. */
 async function install(browser: Browser, baseURL: string) {
   const context = await browser.newContext({ viewport: { width: 390, height: 844 }, hasTouch: true, baseURL })
   const page = await context.newPage()
@@ -229,7 +236,10 @@ async function install(browser: Browser, baseURL: string) {
   return context
 }
 
-/** Opens a list in its editor or another page, on a processor that is 4 times slower, does the same several times and tells the medians. */
+/**
+ * Opens a list in its editor or on another page, on a processor that is 4 times slower, repeats the same actions
+ * several times and prints the medians.
+ */
 export async function measureList(
   list: { id: string },
   ready: (page: Page) => Locator,
@@ -274,7 +284,7 @@ export async function measureList(
     await page.addInitScript(watchPage)
     await page.goto(path)
     await ready(page).waitFor()
-    // What comes late has come by then.
+    // Wait for what the app loads later.
     await page.waitForTimeout(4000)
     if (!BUSY) await inspector.send('Emulation.setCPUThrottlingRate', { rate: SLOWED })
     await act({ page, note })
@@ -294,7 +304,7 @@ function tell(what: string, own: number[], other: number[] | undefined) {
     console.log(`${what}: ${median(own).toFixed(0)} ms (${listed(own)})`)
     return
   }
-  // Whatever else the machine does only adds to a time.
+  // Compare the fastest times, since other work on the machine can only add to them.
   const ratio = Math.min(...own) / Math.min(...other)
   console.log(`${what}: ${ratio.toFixed(2)} of ${AGAINST} (${listed(own)} | ${listed(other)})`)
 }

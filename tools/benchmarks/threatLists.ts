@@ -1,7 +1,7 @@
 import { getFactionData } from '../../src/w40k/data/registry'
 import type { Roster, RosterUnit } from '../../src/w40k/lists/records'
 
-/** Two units that the names tell, the first attached to the second, and 23 others. */
+/** A list with the two named units, the first attached to the second, and 23 others. */
 function listOf(factionId: string, leader: string, squad: string): Roster {
   const faction = getFactionData('11e', factionId)!
   const entry = (name: string, uid: string, more: Partial<RosterUnit> = {}): RosterUnit => {
@@ -26,7 +26,7 @@ function listOf(factionId: string, leader: string, squad: string): Roster {
   }
 }
 
-/** Each has a led unit of ten under the uid "squad". */
+/** Each list has a squad of ten with the uid "squad", led by a character. */
 export const THREAT_LISTS = [
   listOf('space-marines', 'Captain', 'Sternguard Veteran Squad'),
   listOf('orks', 'Warboss', 'Boyz'),

@@ -24,7 +24,7 @@ const longBattle = {
   })),
 }
 
-/** The signs that a tap has been answered. */
+/** XPath conditions that tell when a tap has taken effect. */
 const isOpen = (testId: string) => `count(//*[@data-testid="${testId}"]) > 0`
 const counts = (label: string, value: number) =>
   `count(//*[@aria-label="${label} up"]/../*[text()="${value}"]) > 0`
@@ -67,7 +67,7 @@ async function automatic(run: Run) {
   await tap('another round', shows('Round Complete'), 'View round 4')
   await tap('the round again', `not(${shows('Round Complete')})`, 'View round 5')
   await tap('the army', isOpen('army-sheet'), page.getByRole('button', { name: /^Anna/ }).last())
-  // That of the unit at the top stands by then.
+  // Not the topmost unit, whose datasheet has been built ahead by now.
   await tap('a datasheet', DATASHEET, page.getByTestId('army-sheet').getByText('Intercessor').first())
 }
 

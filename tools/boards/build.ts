@@ -87,7 +87,7 @@ function writeCastings(name: string, note: string, castings: Record<string, Terr
   writeFileSync(join(DATA, `${name}.json`), `{"note": "${note}", "castings": {\n${rows.join(',\n')}\n}}\n`)
 }
 
-/** Each layout as a text: the app parses only those that it shows. */
+/** Writes each layout as a JSON string, so that the app parses only those that it shows. */
 function writeLayouts(name: string, layouts: readonly TerrainLayout[]) {
   const rows = layouts.map((layout) => `"${layout.id}": ${JSON.stringify(JSON.stringify(layout))}`)
   writeFileSync(join(DATA, `${name}.json`), `{\n${rows.join(',\n')}\n}\n`)

@@ -14,7 +14,7 @@ export interface Setting {
   deployment: Deployment & { edges?: readonly [defender: Edge, attacker: Edge] }
   plate: (plate: PrintedLayout['plates'][number]) => Piece
   parts: (kind: string) => Piece[]
-  /** What the printed map says and the source does not. */
+  /** What is on the printed map but not in the source. */
   known?: { page?: number; centre?: Point }
 }
 
@@ -127,7 +127,7 @@ const isCentreLine = (points: readonly Point[], [long, short]: readonly [number,
   points.every(([x]) => x === long / 2) || points.every(([, y]) => y === short / 2)
 
 const TOUCHING = 0.5
-/** Around a touch, these places are tried for its mark. */
+/** Offsets from a point where two plates touch at which its mark may be placed. */
 const AROUND: readonly Point[] = [
   [0, 0],
   ...[0.8, 1.4, 2].flatMap((reach) =>
@@ -138,7 +138,10 @@ const AROUND: readonly Point[] = [
   ),
 ]
 
-/** A mark where two plates touch: do they count as one terrain area? It covers no objective and no measured corner. */
+/**
+ * Marks each place where two plates touch, to say whether they count as one terrain area. The marks avoid objectives
+ * and measured corners.
+ */
 function iconsOf(plates: readonly Plate[], objectives: readonly Point[], measured: readonly Point[]) {
   const outlines = plates.map((plate) => sampled(plateOutline(plate)))
   const covered = (point: Point) =>

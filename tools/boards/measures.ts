@@ -76,7 +76,8 @@ function gapBetweenZones([one, other]: readonly Zone[]): Line[] {
 const apart = (a: { x: number; y: number }, b: { x: number; y: number }) => Math.hypot(a.x - b.x, a.y - b.y)
 
 /**
- * Both halves of a board are alike, so each piece is measured on one of them: where the next measure is farthest.
+ * Both halves of a board are alike, so each piece is measured on only one of them: the one where its measurement is
+ * farther from the others.
  */
 function onceForEachPair(lines: readonly ToEdge[], [long, short]: Board): ToEdge[] {
   const chosen: ToEdge[] = []
@@ -120,7 +121,7 @@ function fromPlates(layout: TerrainLayout, count: number): ToEdge[] {
 
 const HALF_HEIGHT = 0.875
 
-/** Finds for each number a place where it covers nothing that matters. Upright, as the picture shows the board. */
+/** Finds a place for each number where it covers nothing important. Works in portrait, as the board is shown. */
 function withNumbers(lines: readonly Line[], layout: TerrainLayout): Measure[] {
   const [long, short] = boardOf(layout)
   const segments = lines.map((line): readonly [Point, Point] => {

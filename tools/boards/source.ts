@@ -42,7 +42,7 @@ export interface PrintedObjective {
   side?: 'attacker' | 'defender'
   x: number
   y: number
-  /** Positions in the list of plates. */
+  /** Indices into the list of plates. */
   plates: readonly number[]
 }
 

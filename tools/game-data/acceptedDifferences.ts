@@ -5,7 +5,7 @@ import { type PrintedFaction, printedFor } from './source/cards'
 import { slug } from './source/names'
 import { PATROLS } from './source/patrols'
 
-/** A difference from the printed cards that stays. What a row leaves out may be anything. */
+/** A difference from the printed cards that is left as it is. Fields that a row leaves out match anything. */
 interface Accepted extends Partial<Difference> {
   faction?: string
   reason: string
@@ -182,7 +182,7 @@ const accepts = (row: Accepted, faction: string, { owner, kind, text }: Differen
   (row.kind ?? kind) === kind &&
   (row.text ?? text) === text
 
-/** What differs from the cards without a reason, by faction, and accepted rows that nothing needs any more. */
+/** Differences from the cards without an accepted reason, by faction, and accepted rows that match nothing any more. */
 export function openDifferences(
   factions: Faction[],
   cards: ReadonlyMap<string, PrintedFaction>,

@@ -4,7 +4,7 @@ import { patrolBoxes } from '@/w40k/lists/formats/patrolBoxes'
 import { type PrintedFaction, readCards } from './source/cards'
 import { PATROLS, printedPatrols } from './source/patrols'
 
-/** The boxed forces that the app carries, together as if they were one more faction. */
+/** The Combat Patrol boxes in the app's data, combined as if they were one more faction. */
 export function carriedPatrols(): Faction {
   const boxes = patrolBoxes()
   return {
@@ -19,6 +19,6 @@ export function carriedPatrols(): Faction {
 
 export const carriedFactions = (): Faction[] => [...builtinEdition(() => {}).factions, carriedPatrols()]
 
-/** What is printed, by the same ids. */
+/** The printed books, by faction id, with the Combat Patrol boxes under the id `PATROLS`. */
 export const printedBooks = (dir: string): Map<string, PrintedFaction> =>
   readCards(dir).set(PATROLS, printedPatrols(dir))

@@ -101,7 +101,7 @@ function report(untold: Map<string, string[]>): void {
     if (missing.length) console.log(`${id}: ${missing.length} texts to write`)
 }
 
-/** Shows the cards of these, and not all that wait in their army. */
+/** Prints the commands that show the cards of these texts only, not all that are missing for the army. */
 function tellCommands(untold: Map<string, string[]>): void {
   for (const [id, missing] of untold)
     for (const owner of new Set(missing.map((text) => text.split(': ')[0])))

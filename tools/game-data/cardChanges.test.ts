@@ -25,7 +25,7 @@ const book = (sheet: Partial<PrintedSheet>, more: Partial<PrintedFaction> = {}):
 })
 const orks = { name: 'Orks', units: [{ id: 'nobs', name: 'Nobs' }] } as Faction
 
-test('a new card is told by what differs, not by how it is worded or spelled', () => {
+test('a new card is described by what changed, not by wording or spelling', () => {
   const was = book({
     weapons: [
       weapon('Choppa'),
@@ -84,7 +84,7 @@ test('a new card is told by what differs, not by how it is worded or spelled', (
   expect(cardChanges(orks, [was], [was])).toEqual([])
 })
 
-test('a Chapter keeps the army rules of the book that it shares, and its own detachments are told', () => {
+test('a Chapter keeps the army rules of the shared book, and changes to its own detachments are listed', () => {
   const rule = (name: string) => ({ name, text: '' })
   const detachment = { name: 'Vigil', rules: [rule('Watch')], enhancements: [] }
   const card = { name: 'Strike', cost: 2, turn: 'your' as const, when: '', target: '', effect: '' }

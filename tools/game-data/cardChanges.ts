@@ -8,7 +8,7 @@ import type { PrintedDetachment, PrintedFaction, PrintedRule, PrintedSheet } fro
 import { CORE_RULES, fold, foldPlural, straight } from './source/names'
 import { itemName, LEADS } from './source/printed'
 
-/** What a new codex changed on the cards of its faction, told from them and those before. */
+/** Lists what a new codex changed on its faction's cards, by comparing them with the earlier ones. */
 
 type Sort = 'Abilities' | 'Rules' | 'Stratagems' | 'Enhancements'
 
@@ -18,7 +18,7 @@ const named = (change: NamesChange, names: string[]): ChangeLine[] =>
 const nameKey = (name: string) => foldPlural(withoutRemark(bare(name)))
 const figuresIn = (name: string) => name.replace(/\D/g, '')
 
-/** Pairs what kept its name, or has it in another spelling. */
+/** Pairs records that have kept their name, even if it is spelt differently now. */
 function pairs<T extends { name: string }>(was: readonly T[], now: readonly T[]): { was?: T; now?: T }[] {
   const left = [...was]
   const take = (isIt: (old: T) => boolean) => {
@@ -70,7 +70,7 @@ const doOther = (old: PrintedRule, rule: PrintedRule) => areOtherRules(old.text,
 
 // ---- Datasheets ----
 
-/** Those follow from the points document, the size of the unit or its wounds. */
+/** These abilities follow from the points document, the unit's size or its wounds. */
 const FOLLOWS = /^(?:Attached Unit|Transport|Damaged: .*)$/i
 
 const STATS = [
@@ -101,7 +101,7 @@ function statlines(was: PrintedSheet, now: PrintedSheet): ChangeLine[] {
   return isOnly || !saves.length ? lines : [...lines, { figures: saves }]
 }
 
-/** Older cards name some abilities of weapons otherwise. */
+/** Older cards have other names for some weapon abilities. */
 const abilitiesOf = ({ keywords }: WeaponProfile) =>
   keywords
     .map((word) => word.toLowerCase().replace(/^pistol$/, 'close-quarters'))
@@ -139,7 +139,7 @@ function weapons(was: PrintedSheet, now: PrintedSheet): ChangeLine[] {
   ]
 }
 
-/** Army rules are told once for the whole army. */
+/** Leaves out army rules, which are listed once for the whole army. */
 const abilities = ({ abilities: rules }: PrintedSheet) =>
   rules.filter(
     ({ name, text }) => (text || CORE_RULES.test(name)) && !LEADS.test(name) && !FOLLOWS.test(name),
@@ -165,7 +165,7 @@ function detachmentLines(was: PrintedDetachment, now: PrintedDetachment): Change
 
 // ---- All of it ----
 
-/** Army rules that do much of what they did, and yet work otherwise. */
+/** Army rules that are about the same things as before but work differently. */
 const REWORKED = new Set(['Waaagh!', "Martial Ka'tah"])
 
 /**

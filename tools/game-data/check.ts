@@ -24,7 +24,7 @@ import { checkTables, pointsWithoutRow } from './ruleTables'
 import { slips } from './slips'
 import { type Wanted, wantedTexts } from './textSources'
 
-// Whoever reads may stop early, as `head` does.
+// The reader of the output may close the pipe early, as `head` does.
 process.stdout.on('error', () => process.exit())
 
 const { factions } = builtinEdition(() => {})
@@ -47,7 +47,7 @@ const [sourceDir, only] = process.argv.slice(2)
 const apart = sourceDir ? compareWithCards(sourceDir) : 0
 process.exitCode = breaches.length || apart ? 1 : 0
 
-/** Prints what differs from the cards without a reason, and gives how much it is. */
+/** Prints the differences from the cards that have no accepted reason, and returns their number. */
 function compareWithCards(dir: string): number {
   const [carried, cards] = [carriedFactions(), printedBooks(dir)]
   const { open, needless } = openDifferences(carried, cards)

@@ -1,6 +1,6 @@
 /**
- * Checks the rules texts: `npx tsx tools/game-data/checkTexts.ts [SOURCES] [FOLDER[,FOLDER]]`.
- * Without the sources' folder it runs the checks that need none. Prints findings; ends with 1 when there are any.
+ * Checks the rules texts: `npx tsx tools/game-data/checkTexts.ts [SOURCES] [FOLDER[,FOLDER]]`. Without SOURCES, only
+ * the checks that need none are run. Prints findings; exits with 1 if there are any.
  */
 import fs from 'node:fs'
 import path from 'node:path'
@@ -70,7 +70,10 @@ export function formFaults(entry: TextEntry): string[] {
 
 // ---- What it must share with its source, and what it must not ----
 
-/** The fixed sentences that rules code reads: common to all who write such rules, so they may coincide. */
+/**
+ * The fixed phrases that the app's rules code parses. Anybody who writes such rules uses them, so they may match a
+ * source.
+ */
 const FORMS = [
   /\bthe Feel No Pain \d\+ ability against [^.]+/g,
   /\bwhile this model leads a(?:n [A-Z]\S+| [A-Z]\S+)* ?unit,?/gi,
@@ -160,7 +163,7 @@ export const sourceRuns = (wordings: string[]): Set<string> =>
   new Set(wordings.flatMap((wording) => runs(wording.replace(/\\n|\n/g, '|')).flatMap(shingles)))
 
 export function sharedRun(text: string, known: Set<string>): string | undefined {
-  // When a stratagem is used, and on whom, is said in fixed forms.
+  // The time and target of a stratagem have fixed wordings.
   const said = text.replace(/^(?:when|target): .*$/gm, '')
   const free = FORMS.reduce((rest, form) => rest.replace(form, ' | '), said.replace(/[|\n]/g, ' | '))
   return runs(free)
@@ -178,7 +181,7 @@ const COUNTED: Record<string, string> = {
   half: '2',
 }
 
-/** The values of a text: inches, dice and rolls as they stand, other numbers in digits from 2 up. */
+/** The values in a text: inches, dice and rolls as written, other numbers from 2 up as digits. */
 export function valuesOf(text: string): Set<string> {
   const values = new Set<string>()
   const rest = text
@@ -195,7 +198,7 @@ export function valuesOf(text: string): Set<string> {
   return values
 }
 
-/** Digits of the source that our text lacks in any form. Its number words are style as often as facts. */
+/** Digits in the source that our text doesn't have in any form. Number words don't count: they are often just style. */
 export function lostValues(source: string, text: string): string[] {
   const ours = valuesOf(text)
   const bare = new Set([...ours].flatMap((value) => value.match(/\d+/g) ?? []))
@@ -225,13 +228,13 @@ export function checkAgainst(
   const findings: Finding[] = []
   const known = sourceRuns([...sources, ...printed].map(({ wording }) => wording))
   for (const entry of texts.entries) {
-    // What a transport carries is a list of keywords and numbers.
+    // A transport's capacity is a list of keywords and numbers, so it can't differ from the source.
     const run = entry.names[0] === 'Transport' ? undefined : sharedRun(entry.text, known)
     if (run) findings.push({ where: place(entry), fault: `shares a run of words with a source: "${run}"` })
   }
   const open = new Set(accepted)
   const seen = new Set<string>()
-  // What a card prints is held against that card by `compare.ts`.
+  // Leaves out texts that are on today's cards: `compare.ts` compares those.
   const keyOf = (each: Place) => JSON.stringify([each.faction, each.kind, fold(each.owner), fold(each.name)])
   const carded = new Set(printed.flatMap((text) => text.places.map(keyOf)))
   const older = sources.map((text) => ({
@@ -283,7 +286,8 @@ export function checkForms(texts: Texts): Finding[] {
       for (const owner of entry.owners.length ? entry.owners : ['']) {
         const key = `${entry.file}|${name}|${owner}`.toLowerCase()
         const twin = keys.get(key)
-        // Lists of names and owners cross: only where one of both is a single name is it surely a second text.
+        // Every name is combined with every owner, so a repeated key is surely a duplicate only if one of the entries
+        // has a single name.
         if (twin && twin !== entry && (twin.names.length === 1 || entry.names.length === 1))
           findings.push({ where: place(entry), fault: `stands already at line ${twin.line}` })
         keys.set(key, entry)
@@ -300,7 +304,7 @@ if (process.argv[1] === import.meta.filename) {
   const accepted = JSON.parse(fs.readFileSync(path.join(dir, 'accepted.json'), 'utf8')) as Accepted[]
   const folders = where ? foldersNamed(where, dir) : undefined
   const printed = sourceDir ? printedTexts(carriedFactions(), printedBooks(sourceDir)) : []
-  // Tables of older wordings, of which `accepted` tells: copies of the public cards have none.
+  // Tables of older wordings, which `accepted` refers to. Copies of the public cards don't include them.
   const older = sourceDir && fs.existsSync(path.join(sourceDir, 'texts')) ? readSources(sourceDir) : []
   const findings = [
     ...checkForms(texts),

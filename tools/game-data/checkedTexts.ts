@@ -1,6 +1,6 @@
 /**
- * The wordings of the cards that our texts were held against, by their marks: `texts/FOLDER/checked.txt`. A card that
- * reads otherwise in a new data version has another mark, so its text is read again.
+ * Remembers against which wording of a card each of our texts was checked, as hashes in `texts/FOLDER/checked.txt`. If
+ * a new data version words a card differently, its hash changes, and the text has to be checked again.
  */
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -14,7 +14,10 @@ const markOf = ({ wording, places }: Wanted): string => `${wordingMark(fold(word
 /** The folder of `texts/` in which a text belongs. */
 export const folderOf = ({ file }: Wanted): string => file.split('/')[0]!
 
-/** The folders "necrons,orks". A mistyped one would lack nothing. */
+/**
+ * Splits a list of folders such as "necrons,orks". Throws for unknown ones: a mistyped folder would seem to lack
+ * nothing.
+ */
 export function foldersNamed(names: string, dir: string): string[] {
   const [folders, known] = [names.split(','), readdirSync(dir)]
   const unknown = folders.find((name) => !known.includes(name))
@@ -25,7 +28,7 @@ export function foldersNamed(names: string, dir: string): string[] {
 const linesOf = (file: string): string[] =>
   existsSync(file) ? readFileSync(file, 'utf8').split('\n').filter(Boolean) : []
 
-/** "1a2b3c4d ability My Will Be Done" */
+/** The part of a line that identifies it: "1a2b3c4d ability" in "1a2b3c4d ability My Will Be Done". */
 const markIn = (line: string): string => line.split(' ', 2).join(' ')
 
 function checkedMarks(dir: string): Set<string> {
@@ -35,7 +38,7 @@ function checkedMarks(dir: string): Set<string> {
 
 export interface Waiting {
   missing: Wanted[]
-  /** Texts whose card reads otherwise than when they were last held against it. */
+  /** Texts whose card has been reworded since they were last checked against it. */
   reworded: Wanted[]
 }
 
@@ -49,7 +52,7 @@ export function waitingTexts(dir: string, printed: Wanted[]): Waiting {
   }
 }
 
-/** Notes texts as checked, and forgets wordings that no card has any more. `all` holds those of every card. */
+/** Notes texts as checked, and removes wordings that are on no card any more. `all` has the texts of every card. */
 export function noteChecked(dir: string, checked: Wanted[], all: Wanted[]): void {
   const printed = new Set(all.map(markOf))
   for (const folder of new Set(checked.map(folderOf))) {

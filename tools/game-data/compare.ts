@@ -18,7 +18,7 @@ import { fold } from './source/names'
 import { type Wanted, wantedTexts } from './textSources'
 import { readTexts } from './texts'
 
-// Whoever reads may stop early, as `head` does.
+// The reader of the output may close the pipe early, as `head` does.
 process.stdout.on('error', () => process.exit())
 
 const { values, positionals } = parseArgs({
@@ -34,7 +34,7 @@ const texts = readTexts(dir)
 const printed = wantedTexts(printedTexts(carriedFactions(), printedBooks(sourceDir)))
 const waiting = waitingTexts(dir, printed)
 
-/** The heading under which the text stands or belongs, the card's words and ours. */
+/** Prints the heading of a text, the card's words and ours. */
 function show({ names, owners, places, wording }: Wanted): void {
   const indented = (text: string) => text.replace(/\n/g, '\n    ')
   const bearers = [...new Set(places.map((place) => place.owner))].filter(Boolean).join('; ')

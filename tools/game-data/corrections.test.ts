@@ -4,7 +4,7 @@ import { unresolvedPicks } from '@/w40k/lists/loadout/migrate'
 import { CORRECTIONS } from './corrections'
 import type { SheetFacts } from './source/factions'
 
-test('the gun that a saved Rhino has chosen is the one that a havoc launcher may replace now', () => {
+test('the gun chosen for a saved Rhino is the one that a havoc launcher can now replace', () => {
   const name = 'Chaos Rhino'
   const guns = ['Combi-bolter', 'Havoc launcher']
   const second = option('Combi-bolter', { key: 'Pintle weapon: Combi-bolter' })

@@ -16,7 +16,7 @@ import { matchArmy } from '@/w40k/sharing/import/matchArmy'
 import { parseArmy } from '@/w40k/sharing/import/parseArmy'
 import { legalBuild } from './crucible'
 
-/** What is wrong with the cheapest build of an archetype in a list of its faction. */
+/** Errors in the cheapest build of an archetype when added to a list of its faction. */
 function faultsOf(faction: Faction, archetype: CrucibleArchetype): string[] {
   const at = { edition: '11e' as const, factionId: faction.id }
   const id = crucibleIdFor(archetype.key, { picks: legalBuild(archetype) ?? {} }, 'Käl II')

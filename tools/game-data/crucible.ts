@@ -15,11 +15,13 @@ import { CATALOGUES, type Sources } from './source/factions'
 import { CORE_RULES, slug } from './source/names'
 import type { Texts } from './texts'
 
-/** The option trees of build-your-own characters, on their way from the sources into the app. */
+/** Converts the option trees of build-your-own characters from the sources for the app. */
 
 // ---- Keys ----
 
-/** Every key that was ever given out, with the source's id behind it. Saved lists hold them, so none may change. */
+/**
+ * Every key ever assigned to an option, with its id in the source. Saved lists contain these keys, so none may change.
+ */
 const keysFile = join(import.meta.dirname, 'crucibleKeys.txt')
 
 function keptKeys(): { keyOf: KeyOf; write: () => void } {
@@ -49,7 +51,7 @@ function keptKeys(): { keyOf: KeyOf; write: () => void } {
 
 // ---- Facts ----
 
-/** The trees of one faction: each node once, its children as places in the list. */
+/** The option trees of one faction. Each node is stored once, with its children as indices into the list. */
 interface BookFacts {
   id: string
   archetypes: number[]
@@ -73,7 +75,7 @@ function packTrees(id: string, archetypes: CrucibleFacts[]): BookFacts {
 export interface CrucibleSources {
   books: BookFacts[]
   problems: string[]
-  /** Keeps what was converted; to be called once the whole data is sound. */
+  /** Writes the facts and the keys. Call it only once all data has passed the checks. */
   write: () => void
 }
 
@@ -110,7 +112,7 @@ export const readCrucibles = (): CrucibleSources => ({
 
 // ---- Texts ----
 
-/** The heading under which the texts of characters stand; they also read those of datasheets. */
+/** The heading for the characters' texts in the text files. They also use the texts of datasheets. */
 const OWNER = 'Crucible of Champions'
 
 export interface CrucibleData {
@@ -132,7 +134,7 @@ export function joinCrucibleTexts({ books }: CrucibleSources, texts: Texts): Cru
       const found = textFor(leaderNote ? `${node.name}: Leader` : profile.name)
       if (found && !found.fields.omit) told[(key ?? leaderNote)!] = found.text
       else if (!found && !(profile.name === node.name && changesTheCharacter(node))) missing.add(profile.name)
-      // What an option only changes on the datasheet is told from these changes.
+      // An option that only changes the datasheet has no text of its own: the app describes it from the changes.
       return found && !found.fields.omit
         ? [profile]
         : leaderNote
@@ -165,7 +167,7 @@ export function joinCrucibleTexts({ books }: CrucibleSources, texts: Texts): Cru
   return { books: new Map(joined), untold }
 }
 
-/** By place in the list of nodes. They are read before the choice; no datasheet repeats them. */
+/** Texts by index into the list of nodes. They are read before choosing and aren't repeated on a datasheet. */
 function specialismTexts(book: PackedBook): Map<number, string> {
   const found = new Map<number, string>()
   const { archetypes: every, texts } = unpackBook({ ...book, archetypes: [...book.nodes.keys()] })
@@ -294,7 +296,7 @@ export function checkCrucibles(books: ReadonlyMap<string, PackedBook>, factions:
   return out
 }
 
-/** A list can speak of a keyword that only a later choice gives. */
+/** Keywords that a list of units may refer to, although they come with a later choice. */
 const GODS = ['Khorne', 'Nurgle', 'Slaanesh', 'Tzeentch']
 
 const leaderTexts = (order: readonly CrucibleNode[]): string[] =>

@@ -3,8 +3,8 @@ import { crucibleOptionDetail } from '@/w40k/lists/crucible/optionDetail'
 import { listed } from './source/names'
 
 /**
- * Tells all that a specialism gives: figures, keywords, weapons, whom to lead, and its ability. Nothing where the app
- * tells it from the option itself.
+ * Describes everything that a specialism gives: characteristics, keywords, weapons, units to lead, and its ability.
+ * Returns nothing if the app can describe it from the option itself.
  */
 export function specialismText(
   option: CrucibleNode,
@@ -13,7 +13,7 @@ export function specialismText(
 ): string | undefined {
   const severalModels = root.children.some(({ type }) => type === 'model')
   const { key, children, profiles } = option
-  // Some catalogues hang the changes on the character and ask there for the option.
+  // Some catalogues store an option's changes on the character, with the option as a condition.
   const ofRoot = [root, ...root.profiles]
     .flatMap(({ modifiers = [] }) => modifiers)
     .filter(({ when }) => asksFor(when, key))
@@ -23,7 +23,7 @@ export function specialismText(
   const abilities = profiles
     .filter(({ modifiers: conditions }) => !conditions)
     .flatMap(({ text = '' }) => texts.get(text) ?? [])
-  // An ability can be the save itself.
+  // An ability's text may already state the save.
   const saves = profiles.filter(
     ({ invuln }) => invuln && !abilities.some((text) => text.includes(`a ${invuln} invulnerable save`)),
   )

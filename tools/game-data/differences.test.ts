@@ -75,7 +75,7 @@ test.each<[string, Partial<Datasheet>, string[]]>([
     ['ability "Mob [Aura]" is always active as printed'],
   ],
   ['a size', { pricing: [{ models: 5, points: 40 }] }, ['size 5 models, printed 10 to 20']],
-])('what a datasheet tells otherwise than its card: %s', (_, more, found) => {
+])('a difference between a datasheet and its card is found: %s', (_, more, found) => {
   expect(told(boyz(more))).toEqual(found)
 })
 
@@ -86,7 +86,7 @@ test('a stratagem with another cost or time than its card', () => {
   ])
 })
 
-test('a text waits again once its card is reworded', () => {
+test('a text has to be checked again once its card is reworded', () => {
   const dir = mkdtempSync(join(tmpdir(), 'texts-'))
   mkdirSync(join(dir, 'orks'))
   writeFileSync(join(dir, 'orks/abilities.txt'), '## Mob\nOurs.')

@@ -1,4 +1,4 @@
-/** What the data that the app carries tells otherwise than today's printed datasheets and cards. */
+/** Lists the differences between the app's data and today's printed datasheets and cards. */
 import type { Datasheet, Detachment, Faction, ModelProfile, WeaponProfile } from '@/w40k/data/records'
 import { stratagemWindows } from '@/w40k/data/stratagems'
 import { bare, ruleKey, takeAlike, withoutRemark } from './source/alike'
@@ -28,7 +28,7 @@ export interface Difference {
   text: string
 }
 
-/** What a book shares is compared with the faction whose own it is. */
+/** Records of a shared book are only compared for the faction to which it belongs. */
 export function differences(
   faction: Pick<Faction, 'units' | 'detachments'>,
   books: PrintedFaction[],
@@ -65,7 +65,7 @@ export function differences(
 const spelled = (ours: string | undefined, name: string) =>
   ours ? `"${ours}" is printed "${name}"` : `"${name}" is missing`
 
-/** What one list has and the other lacks. A name that only its spelling sets apart is told once. */
+/** Names that are only in one of the lists. A name that is just spelt differently is reported once. */
 function namesApart(ours: string[], printed: string[], keyOf: (name: string) => string): string[] {
   const lacking = (names: string[], others: string[]) => {
     const known = new Set(others.map(keyOf))
@@ -83,7 +83,7 @@ function sheetDifferences(unit: Datasheet, sheet: PrintedSheet): Difference[] {
   const ofModels = new Set((unit.modelKeywords ?? []).map(({ keyword }) => foldPlural(keyword)))
   const printedKeywords = [...sheet.keywords, ...sheet.factionKeywords]
   const isAbility = (name: string) => !SAVE.test(name) && !LEADS.test(name)
-  // A core ability that wargear gives is printed in the text of the item.
+  // A core ability given by wargear is printed in the item's text, not on its own.
   const abilities = unit.abilities
     .filter(({ name, wargearConditional }) => !wargearConditional || !CORE_RULES.test(name))
     .map(({ name }) => name)
@@ -109,7 +109,7 @@ function sheetDifferences(unit: Datasheet, sheet: PrintedSheet): Difference[] {
   return KINDS.flatMap((kind) => (found[kind] ?? []).map((text) => ({ kind, owner: unit.name, text })))
 }
 
-/** Abilities that only one of both has among those to choose from. */
+/** Abilities that are a choice in one of the two, but not in the other. */
 function choicesApart(unit: Datasheet, { abilities }: PrintedSheet): string[] {
   const chosen = new Set(abilities.filter(({ section }) => section).map(({ name }) => ruleKey(name)))
   return unit.abilities
@@ -136,7 +136,7 @@ function statsApart(ours: ModelProfile[], printed: PrintedSheet['statlines']): s
 
 function saveApart({ abilities, statlines }: Datasheet, { invulnerable = 'none' }: PrintedSheet): string[] {
   const row = abilities.find(({ name, wargearConditional }) => SAVE.test(name) && !wargearConditional)
-  // Against which attacks "5+*" holds, the ability tells.
+  // For a save such as "5+*", the ability says which attacks it applies to.
   const line = statlines.find(({ InvSv }) => InvSv && !InvSv.endsWith('*'))
   const ours = (line?.InvSv ?? row?.description ?? 'none').replace(/\.$/, '')
   return ours === invulnerable ? [] : [`invulnerable save: ${ours}, printed ${invulnerable}`]
@@ -169,7 +169,7 @@ function weaponsApart(ours: WeaponProfile[], { weapons: printed, wargear }: Prin
       const nearest = own.map((other) => figuresApart(other, weapon)).sort((a, b) => a.length - b.length)[0]
       return nearest?.length ? [`${weapon.name}: ${nearest.join('; ')}`] : []
     }
-    // A weapon with the same figures is the same one under another name.
+    // A weapon with the same characteristics is the same weapon under another name.
     const same = extra.find(
       (other) =>
         names.includes(other.name) && other.kind === weapon.kind && !figuresApart(other, weapon).length,
@@ -186,7 +186,10 @@ function sizeApart({ pricing }: Datasheet, { size }: PrintedSheet): string[] {
   return fits ? [] : [`${sizes.join(', ')} models, printed ${size.min} to ${size.max}`]
 }
 
-/** Things that no model of ours can carry. Weapons that the datasheet lacks altogether are told as weapons. */
+/**
+ * Printed items that none of our models can carry. Weapons missing from the datasheet are reported elsewhere, as
+ * weapons.
+ */
 function wargearApart({ composition, abilities, weapons }: Datasheet, sheet: PrintedSheet): string[] {
   const carried = (composition?.models ?? []).flatMap((model) => [
     ...model.fixedWeapons,
@@ -204,7 +207,7 @@ function wargearApart({ composition, abilities, weapons }: Datasheet, sheet: Pri
 
 // ---- Detachments ----
 
-/** A rule that a card tells inside another, or on the page that lists the keywords, stands alone with us. */
+/** Some cards print a rule within another one, or on the page of keywords, while we have it on its own. */
 const isPart = (name: string, rules: PrintedDetachment['rules']): boolean =>
   !rules.some((rule) => ruleKey(rule.name) === ruleKey(name)) &&
   rules.some((rule) => fold(rule.text).includes(ruleKey(name)))

@@ -2,7 +2,9 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { FactionFacts } from './source/factions'
 
-/** The committed facts: one faction a file, one unit or detachment a line, so that a change shows as its lines. */
+/**
+ * The committed facts: one file for each faction and one line for each unit or detachment, so that diffs stay readable.
+ */
 
 const factsDir = join(import.meta.dirname, 'facts')
 

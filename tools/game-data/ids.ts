@@ -14,13 +14,13 @@ const idsOf = (faction: Faction) => faction.units.map((unit) => `${faction.id}/$
 const linesOf = (path: string): string[] =>
   existsSync(path) ? readFileSync(path, 'utf8').split('\n').filter(Boolean) : []
 
-/** "orks/wurrboy Wurrboy": datasheets that no book has any more, with their last name. */
+/** Datasheets that are in no book any more, with their last name: "orks/wurrboy Wurrboy". */
 const goneUnits = linesOf(join(import.meta.dirname, 'gone.txt')).map((line) => {
   const [id = ''] = line.split(' ', 1)
   return { id, name: line.slice(id.length + 1) }
 })
 
-/** Rules and lists of leaders can still name what is gone. */
+/** Names of removed datasheets, which rules and lists of leaders may still mention. */
 export const GONE_NAMES: ReadonlySet<string> = new Set(goneUnits.map(({ name }) => fold(name)))
 
 export function lostIds(factions: Faction[]): string[] {

@@ -19,7 +19,7 @@ test('the new prices of the latest update are those in force', () => {
   ])
 })
 
-test('what is corrected later belongs to the same update, what a newer document changes to the next', () => {
+test('a later correction belongs to the same update, a change by a newer document to the next', () => {
   const [factions, facts] = [getEditionFactions('11e'), readFacts()]
   const withBoyzAt = (points: number, version?: string) =>
     facts.map((faction) => ({
@@ -39,7 +39,7 @@ test('what is corrected later belongs to the same update, what a newer document 
   expect(next.latest.factions).toHaveLength(1)
 })
 
-test('a codex is told once, also when a later unit comes from elsewhere', () => {
+test('a codex is only announced once, even if a unit is added from elsewhere later', () => {
   const dir = mkdtempSync(join(tmpdir(), 'codex-'))
   for (const [folder, t] of Object.entries({ '11e-before': '4', '11e-codex': '5' })) {
     const stats = [{ name: 'Boyz', m: '6"', t, sv: '5+', w: '1', ld: '7+', oc: '2' }]

@@ -11,7 +11,7 @@ import { type FactionFacts, NAMED_OTHERWISE } from './source/factions'
 import { fold, foldPlural } from './source/names'
 import { type PointsDocument, readPoints } from './source/points'
 
-/** What the latest version of the points document and the new codexes changed, told from them and those before. */
+/** Lists what the latest points document and the new codexes changed, by comparing them with the earlier ones. */
 
 export interface Update {
   latest: LatestUpdate
@@ -43,7 +43,7 @@ const priceRows = (tiers: PricingTier[], later?: { from: number; tiers: PricingT
 const pricesInForce = ({ pricing, requisition }: Pick<Datasheet, 'pricing' | 'requisition'>) =>
   priceRows(pricing, requisition && { from: requisition.from, tiers: requisition.pricing })
 
-/** What a version of the points document says, as far as the update tells of it. */
+/** The prices in one version of the points document, as far as updates report them. */
 export interface PriceList {
   units: { name: string; prices: PriceRow[] }[]
   detachments: {
@@ -76,7 +76,7 @@ const listInForce = ({ units, detachments }: FactionFacts): PriceList => ({
   })),
 })
 
-/** The prices before those changes. */
+/** The prices before these changes. */
 function listBefore({ units, detachments }: PriceList, changes: PriceChanges): PriceList {
   const called =
     (name: string) =>
@@ -132,12 +132,12 @@ function paired<T extends { name: string }>(
   return [...pairs, ...was.filter(({ name }) => !kept.has(key(name))).map((item) => ({ was: item }))]
 }
 
-/** Names and ids are those of the faction's own records. */
+/** The result has the names and ids of the faction's own records. */
 export function priceChanges(was: PriceList, now: PriceList, faction: Faction): PriceChanges {
   const sheets = new Map(faction.units.map((unit) => [foldPlural(unit.name), unit]))
   const sheetOf = (name: string) =>
     sheets.get(foldPlural(name)) ?? sheets.get(foldPlural(NAMED_OTHERWISE[name] ?? name))
-  // A unit that only changed its name is neither new nor gone. One that went into another was a unit of its own.
+  // A renamed unit is neither new nor gone. A unit that was merged into another one is gone.
   const hadName = new Set(was.units.map(({ name }) => foldPlural(name)))
   const renamed = new Map(
     faction.units
@@ -189,7 +189,7 @@ export function priceChanges(was: PriceList, now: PriceList, faction: Faction): 
         if (!item.was || !item.now || item.was.points === item.now.points) return []
         const key = fold(item.now.name)
         const card = cards.find((each) => fold(each.name) === key)
-        // Some that the document lists aren't the faction's.
+        // The document also lists cards that aren't this faction's.
         if (record && !card) return []
         const points: [number, number] = [item.was.points, item.now.points]
         return [{ detachment, name: card?.name ?? item.now.name, points }]
@@ -202,11 +202,11 @@ export function priceChanges(was: PriceList, now: PriceList, faction: Faction): 
 interface CodexChanges {
   title: string
   rules: RuleChange[]
-  /** Other factions on whose datasheets they stand too. */
+  /** Other factions whose datasheets have these rules, too. */
   alsoFor: string[]
 }
 
-/** What the codexes in SOURCES changed on the cards before them, by faction. */
+/** What the codexes in SOURCES changed compared with the earlier cards, by faction. */
 function codexChanges(sourceDir: string, factions: Faction[]): Map<string, CodexChanges> {
   const [older, cards] = [readOlderCards(sourceDir), readCards(sourceDir)]
   return new Map(
@@ -226,7 +226,7 @@ const sectionOf = (factionId: string, version = '', codex?: CodexChanges): Updat
   ...(codex?.alsoFor.length && { alsoFor: codex.alsoFor }),
 })
 
-/** From SOURCES with the version before in `mfm-before`. */
+/** Builds the update from SOURCES, with the previous points document in `mfm-before`. */
 export function updateOf(sourceDir: string, factions: Faction[]): Update {
   const update: Update = { latest: { date: DATE, ...TABLE_CHANGES, factions: [] }, prices: {}, rules: {} }
   const codexes = codexChanges(sourceDir, factions)
@@ -256,8 +256,8 @@ const printedDate = (facts: FactionFacts[]): string => {
 }
 
 /**
- * The update that the app has, with today's prices: some may have been corrected since. Changes by a newer version of
- * the points document are another update, told from the facts before it. SOURCES can have a codex that is new.
+ * The update in the app's data, with today's prices, since some may have been corrected. If the points document is
+ * newer, a new update is built by comparing with the earlier facts. SOURCES may also contain a new codex.
  */
 export function updateSince(
   former: FactionFacts[],
@@ -300,7 +300,7 @@ export function updateSince(
   }
 }
 
-/** New prices that are not those in force. */
+/** New prices in the update that differ from the data's. */
 export function updateBreaches({ prices }: Pick<Update, 'prices'>, factions: Faction[]): string[] {
   return factions.flatMap((faction) => {
     const { units = [], newUnits = [], enhancements = [] } = prices[faction.id] ?? {}
@@ -330,7 +330,7 @@ export const readUpdate = (): Update => ({
   rules: read(FILES.rules),
 })
 
-/** A faction a line, so that a change shows as its lines. */
+/** One line for each faction, so that diffs stay readable. */
 const table = (rows: Record<string, unknown>) =>
   `{\n${Object.entries(rows)
     .map(([id, changes]) => `"${id}": ${JSON.stringify(changes)}`)

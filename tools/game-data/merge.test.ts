@@ -9,7 +9,7 @@ import { checkTables, type Named, pointsWithoutRow } from './ruleTables'
 import type { FactionFacts, SheetFacts } from './source/factions'
 import { parseTexts, textsOf } from './texts'
 
-test('the data set that the app carries is whole', () => {
+test('the app’s data set passes all checks', () => {
   const factions = getEditionFactions('11e')
   expect([...checkEdition(factions), ...checkTables(factions), ...pointsWithoutRow(factions)]).toEqual([])
   expect(checkPatrols(carriedPatrols())).toEqual([])
@@ -27,11 +27,11 @@ test.each<[string, Named, string[]]>([
     ['table: no rule "Killing Blow" in any faction'],
   ],
   ['that is there', { factionId: 'orks', wargear: 'kustom force field' }, []],
-])('a table of rules with a name %s', (_, row, gaps) => {
+])('a row with a name %s is checked against the data', (_, row, gaps) => {
   expect(checkTables(getEditionFactions('11e'), { table: [row] }, {})).toEqual(gaps)
 })
 
-test('a known gap is told once it is closed', () => {
+test('a known gap is reported once it is closed', () => {
   const gaps = { 'table: no unit "Git"': 'why', 'table: no unit "Boyz"': 'why' }
   const rows = ['Git', 'Boyz'].map((unit) => ({ factionId: 'orks', unit }))
   expect(checkTables(getEditionFactions('11e'), { table: rows }, gaps)).toEqual([
@@ -66,7 +66,7 @@ const facts = (...units: SheetFacts[]): FactionFacts[] => [
 const texts = (kind: 'ability' | 'detachment' | 'stratagem', source: string) =>
   textsOf(parseTexts(source, { file: 'x.md', folder: 'orks', kind }))
 
-test('a leader is told whom it leads, in the names of their datasheets', () => {
+test('a Leader’s text lists the units that it leads, under the names of their datasheets', () => {
   const boss = sheet('Boss', { attachTo: ['BOYZ'], abilities: [{ name: 'Leader', description: '' }] })
   const { factions, problems } = mergeEdition(facts(boss, sheet('Boyz')), texts('ability', ''), {})
   expect(factions[0]?.units[0]?.abilities[0]?.description).toBe(
@@ -83,7 +83,7 @@ test('a leader is told whom it leads, in the names of their datasheets', () => {
   expect(lonely.problems).toEqual(['orks/boss: leads "Gits", which no faction has'])
 })
 
-test('a correction works on its datasheet or on all of a faction, and one that changes nothing is a fault', () => {
+test('a correction applies to its datasheet or to a whole faction, and is reported if it changes nothing', () => {
   const { factions, problems } = mergeEdition(facts(sheet('Boyz'), sheet('Nobz')), texts('ability', ''), {
     'orks/boyz': (unit) => {
       unit.role = 'Battleline'
@@ -102,7 +102,7 @@ test('a correction works on its datasheet or on all of a faction, and one that c
   expect(problems).toEqual(['the correction of "nobz" changes nothing any more'])
 })
 
-test('a limit that a correction puts out of reach is gone', () => {
+test('a limit that can’t be reached after a correction is removed', () => {
   const kind = (name: string) => ({ name, max: 4, fixedWeapons: [], weaponGroups: [] })
   const models = [{ ...kind('Boy'), fill: true }, kind('Burna'), kind('Shoota')]
   const caps = (max: number) => [
@@ -121,7 +121,7 @@ test('a limit that a correction puts out of reach is gone', () => {
   expect(factions[0]?.units[0]?.composition?.sharedCaps).toEqual([caps(2)[1]])
 })
 
-test('a rule that only a weapon to be picked has comes with that weapon', () => {
+test('a rule that only an optional weapon has comes with that weapon', () => {
   const beam = { ...weapon('Beam'), keywords: ['Conversion'] }
   const arms = [option('Beam', { weapons: [beam] }), option('Drone', { weapons: [weapon('Gun')] })]
   const knight = (fixed: WeaponProfile[]) =>
@@ -156,7 +156,7 @@ test.each([
   ['The bearer has one more gun, and its unit has the Infiltrators ability.', 'Infiltrators'],
   ["Models in the bearer's unit have Feel No Pain 6+ against mortal wounds.", undefined],
   ['The bearer has the Deep Strike ability.', undefined],
-])('wargear of a squad says "%s"', (text, given) => {
+])('an ability that wargear gives to its unit is found in "%s"', (text, given) => {
   const chutes = option('Chutes', { grantsAbility: ['Chutes'] })
   const squad = sheet('Squad', {
     abilities: [{ name: 'Chutes', description: '', wargearConditional: true }],
@@ -187,7 +187,7 @@ test('a missing text is an empty description, and is reported; a scope takes the
   })
 })
 
-test('a stratagem at a Deadly Demise is for those who have one', () => {
+test('a stratagem for units with Deadly Demise is only offered to those', () => {
   const tank = (name: string, ...ruleRefs: string[]) => sheet(name, { keywords: ['Vehicle'], ruleRefs })
   const told = texts(
     'stratagem',

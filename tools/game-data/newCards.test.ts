@@ -48,7 +48,7 @@ units:
 detachments:
   - { name: Phalanx, dp: 1, objective: DISRUPTION, enhancements: [] }`
 
-test('errata change figures, and all that is new, gone or without a whole card is named', () => {
+test('errata change characteristics, and cards that are new, gone or incomplete are reported', () => {
   const dir = mkdtempSync(join(tmpdir(), 'cards-'))
   for (const folder of ['mfm', '11e-cards']) mkdirSync(join(dir, folder))
   writeFileSync(join(dir, 'mfm', 'necrons.yaml'), points)

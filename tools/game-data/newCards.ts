@@ -20,14 +20,14 @@ import { readPoints } from './source/points'
 import { tablesOf } from './source/tables'
 
 /**
- * Newer cards laid over the facts that we have, without any catalogue: a new codex is converted from its own cards,
- * and of everything else today's cards tell the figures.
+ * Updates our facts from newer cards, without any catalogue. A new codex is converted from its own cards; for
+ * everything else, the characteristics are taken from today's cards.
  */
 export function readNewCards(dir: string, former: FactionFacts[]): NewPoints {
   const cards = readCards(dir)
   const printed = [...cards.values()].flatMap(({ sheets }) => sheets.map(({ name }) => name))
   const { facts, changed, left: unsettled } = readNewPoints(join(dir, 'mfm'), former, printed)
-  // The cards settle what is new or gone.
+  // Whether a unit is new or gone is settled by the cards.
   const isSettled = (line: string) => /" is (?:new|gone)$/.test(line)
   changed.push(...unsettled.filter(isSettled))
   const left = unsettled.filter((line) => !isSettled(line) && !cards.get(line.split(':')[0]!)?.codex)
@@ -35,13 +35,13 @@ export function readNewCards(dir: string, former: FactionFacts[]): NewPoints {
   const known = new Map(
     facts.flatMap(({ id, units }) => units.map((unit) => [`${id} ${unitKey(unit.name)}`, unit] as const)),
   )
-  // Of a unit that is new to us, its card tells all.
+  // Read the whole card of a unit that we don't have yet.
   const complete = readCards(dir, true)
   for (const [id, book] of cards)
     book.sheets = book.sheets.map((sheet, at) =>
       known.has(`${id} ${unitKey(sheet.name)}`) ? sheet : complete.get(id)!.sheets[at]!,
     )
-  // The boxed forces are printed in capitals of their own.
+  // The Combat Patrol boxes are left out, since they capitalise names differently.
   const weapons = facts.flatMap(({ id, units }) =>
     id === PATROLS ? [] : units.flatMap((unit) => unit.weapons.map(({ name }) => ({ name }))),
   )
@@ -53,7 +53,7 @@ export function readNewCards(dir: string, former: FactionFacts[]): NewPoints {
     pointsFor: (id) => readPoints(join(dir, 'mfm'), id)!,
     known: (id, unit) => known.get(`${id} ${unitKey(unit)}`),
   }
-  // Saved lists name what the app has carried until now.
+  // Saved lists use the names that the app has had until now.
   const carried = new Map(builtinEdition(() => {}).factions.map(({ id, units }) => [id, units]))
   const refused = new Set<string>()
   const laid = facts.map((faction): FactionFacts => {
@@ -62,7 +62,7 @@ export function readNewCards(dir: string, former: FactionFacts[]): NewPoints {
     const before = new Set(faction.units.map((unit) => JSON.stringify(unit)))
     const { facts: converted, problems } = convertFaction(faction.id, sources)
     left.push(...problems.map((problem) => `${faction.id}: ${problem}`))
-    // A unit comes in whole: of those that we have, later cards only tell the figures.
+    // Only complete units are taken over, since later cards only update the characteristics of units that we have.
     const isWhole = ({ name, composition }: SheetFacts) =>
       composition &&
       (cards.get(faction.id)?.codex || !problems.some((problem) => problem.startsWith(`${name}: `)))
@@ -102,7 +102,7 @@ export function readNewCards(dir: string, former: FactionFacts[]): NewPoints {
   return { facts: laid, changed, left }
 }
 
-/** Wargear of saved lists that finds nothing on the new card. */
+/** Wargear in saved lists that has no match on the new card. */
 function lostPicks({ models }: Composition, now: Composition): string[] {
   const lost = models.flatMap(({ name, weaponGroups }) => {
     const keys = weaponGroups.flatMap(({ options }) => options.map(optKey))
@@ -113,7 +113,7 @@ function lostPicks({ models }: Composition, now: Composition): string[] {
   return [...new Set(lost.map(({ key }) => key))]
 }
 
-/** With the cards that are new, and without those that are gone. */
+/** Adds new cards to a detachment, and removes those that are gone. */
 function withNewCards(
   ours: DetachmentFacts,
   now: DetachmentFacts,

@@ -37,7 +37,7 @@ units:
 detachments:
   - { name: War Horde, dp: 2, objective: DISRUPTION, enhancements: [{ name: Klaw, points: 15 }] }`)
 
-test('a newer points document changes what it prices, and names what only a datasheet can tell', () => {
+test('a newer points document changes prices, and reports what only a datasheet can settle', () => {
   const { facts, changed, left } = layPoints([orks], () => document('1.10'))
   const [boyz, nobz, warboss] = facts[0]!.units
   expect(boyz).toMatchObject({
@@ -64,7 +64,7 @@ test('a newer points document changes what it prices, and names what only a data
   expect(layPoints([orks], () => document('1.8')).facts).toEqual([orks])
 })
 
-test('what a document lacks or has wrong leaves ours as it was, and is named', () => {
+test('anything missing or wrong in a document leaves our data unchanged, and is reported', () => {
   const { facts, changed, left } = layPoints([orks], () =>
     pointsOf(`
 name: Orks
@@ -95,7 +95,7 @@ detachments:
   ])
 })
 
-test('whom the bearer of an Enhancement no longer joins there is named', () => {
+test('units that the bearer of an Enhancement can no longer join are reported', () => {
   const klaw = { name: 'Klaw', points: 15, attachExtends: { units: ['Nobz'] } }
   const detachments = [{ ...orks.detachments[0]!, enhancements: [klaw] }]
   const { facts, left } = layPoints([{ ...orks, detachments }], () => document('1.10'))
@@ -110,7 +110,7 @@ test.each([
     '{ name: Orks, version: 1.10, firstSeen: 2027-01-15, units: [{ name: Boyz }], detachments: [] }',
     'missing: version in quotes, pricing of Boyz',
   ],
-])('%s is told with its file', (_, text, message) => {
+])('%s is reported with its file', (_, text, message) => {
   const dir = mkdtempSync(join(tmpdir(), 'points-'))
   expect(() => readNewPoints(dir, [orks])).toThrow(`no points documents in ${dir}`)
   const file = join(dir, 'orks.yaml')

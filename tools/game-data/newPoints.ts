@@ -7,13 +7,13 @@ import { fold, foldPlural, straight, withoutLegends } from './source/names'
 import { PATROLS } from './source/patrols'
 import { type PointsDocument, type PricedDetachment, type PricedUnit, readPoints } from './source/points'
 
-/** A newer points document laid over the facts that we have: no other source is needed for it. */
+/** Updates our facts from a newer points document, without any other source. */
 
 export interface NewPoints {
   facts: FactionFacts[]
-  /** What is otherwise now, a line each. */
+  /** What has changed, one line each. */
   changed: string[]
-  /** What the document can't settle alone. */
+  /** What the document can't settle on its own. */
   left: string[]
 }
 
@@ -62,7 +62,7 @@ export function layPoints(
       ),
     }
   })
-  // Without the fields that are undefined, as they will be read from their files.
+  // Drops undefined fields, as the files that are written won't have them either.
   return { facts: JSON.parse(JSON.stringify(laid)), changed, left }
 }
 
@@ -82,7 +82,7 @@ const same = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
 
 const unitKey = (name: string) => foldPlural(NAMED_OTHERWISE[name] ?? name)
 
-/** What only one side has stays as it is. */
+/** Pairs records by name. Those that only one side has stay as they are. */
 function matched<T extends { name: string }, P extends { name: string }>(
   ours: T[],
   theirs: P[],
@@ -136,7 +136,7 @@ function sheetAt(was: SheetFacts, priced: PricedUnit, leadable: Set<string>, tel
     now.attachTo = leads
     now.support = priced.support || undefined
   } else if (was.attachTo) {
-    // The document leaves it out for some Legends, whose cards still have it.
+    // The document has no list for some Legends, although their cards do.
     tell.left(`${was.name} leads nobody there: ours are still ${was.attachTo.join(', ')}`)
   }
   if (priced.legends !== Boolean(was.legends)) markLegends(now, priced.legends)
@@ -159,7 +159,7 @@ function sheetAt(was: SheetFacts, priced: PricedUnit, leadable: Set<string>, tel
   return now
 }
 
-/** The lines of Legends say so in their names. */
+/** Adds or removes the mark that Legends have in their names. */
 function markLegends(sheet: SheetFacts, legends: boolean): void {
   const marked = (label: string) => `${withoutLegends(label)}${legends ? ' [Legends]' : ''}`
   for (const line of sheet.statlines) line.label = marked(line.label)

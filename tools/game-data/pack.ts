@@ -6,17 +6,17 @@ import type { CoreRulesChapter } from '../../src/w40k/data/coreRules.ts'
 import type { Datasheet, Faction, WeaponProfile } from '../../src/w40k/data/records.ts'
 import type { CombatPatrol } from '../../src/w40k/lists/formats/patrols.ts'
 
-/** JSON whose text stays plain ASCII, so that engines keep it at one byte a character. */
+/** JSON in plain ASCII, which engines store with one byte per character. */
 const ascii = (value: unknown) =>
   JSON.stringify(value).replace(
     /[\u0080-\uffff]/g,
     (char) => `\\u${char.charCodeAt(0).toString(16).padStart(4, '0')}`,
   )
 
-/** A record as one text, parsed when it is needed. */
+/** A record as a JSON string, to be parsed only when needed. */
 export const line = (value: unknown) => ascii(ascii(value))
 
-/** A datasheet in which models name their weapons by their place on it. */
+/** A datasheet whose models refer to its weapons by index. */
 function packed(sheet: Datasheet): unknown {
   const weapons = [...sheet.weapons]
   const places = new Map(
@@ -41,8 +41,8 @@ function packed(sheet: Datasheet): unknown {
 }
 
 /**
- * Writes the data files that the app packs: one a faction, a line a unit, one for the boxed forces, a line a box, one for
- * build-your-own characters, a line a faction, one for the search over all of them, and the index that finds them.
+ * Writes the app's data files: one for each faction, with a line for each unit; one for the Combat Patrol boxes; one
+ * for build-your-own characters; one for the search over all factions; and an index.
  */
 export function packEdition(
   dir: string,
@@ -113,10 +113,10 @@ ${ids.map((id) => `  ['${id}', () => import('./${id}.json')],`).join('\n')}
   )
 }
 
-/** Writes an edition as one file, the form in which it is served, and the manifest that announces it. */
+/** Writes an edition as one file for the server, and the manifest that announces it. */
 export function writePack<T extends { id: string }>(dir: string, edition: T, schemaVersion = 1): void {
   mkdirSync(dir, { recursive: true })
-  // A record a line, so that a build shows only what it changed.
+  // One record per line, so that diffs stay readable.
   const text = ascii({ schemaVersion, ...edition }).replaceAll('},{"id":', '},\n{"id":')
   writeFileSync(join(dir, `${edition.id}.json`), text)
   const manifest = {

@@ -19,7 +19,7 @@ type Line = [vp: number, text: string, how?: 'per' | 'cumulative' | 'includesAbo
 const linesOf = (lines: Line[]): PrimaryLine[] =>
   lines.map(([vp, text, how]) => ({ text, vp, ...(how && { [how]: true }) }))
 
-/** Asks for more of what the line above it asks. */
+/** A line that requires more than the one above it, and includes it. */
 const more = ([vp, text]: Line): Line => [vp, text, 'includesAbove']
 
 const turn = (round: string, ...lines: Line[]): PrimaryBlock => ({

@@ -5,12 +5,12 @@ import type { FactionFacts } from './source/factions'
 import { CORE_RULES, fold } from './source/names'
 import { type BoxFacts, PATROLS, type PatrolFacts } from './source/patrols'
 
-/** They came with a codex, and play with its army rules. */
+/** Boxes that came out with a codex and use its army rules. */
 const WITH_CODEX = ['aquilan-talon', 'aquilan-wing']
 
 const isPatrols = (facts: FactionFacts): facts is PatrolFacts => facts.id === PATROLS
 
-/** Parts the boxed forces from the factions, and makes a record of each. */
+/** Separates the Combat Patrol boxes from the factions, and makes a record of each. */
 export function splitPatrols(
   facts: FactionFacts[],
   merged: Faction[],
@@ -27,12 +27,12 @@ function patrolOf(facts: BoxFacts, all: Faction, factions: Faction[]): CombatPat
   const detachment = all.detachments?.find(({ name }) => name === box.name)
   if (!mission || !detachment) throw new Error(`${box.id} has no mission or no detachment`)
   const { rules, enhancements, stratagems } = detachment
-  // An older box keeps the army rules of its own cards when its faction's codex brings others.
+  // An older box keeps the army rules on its own cards, even if its faction's codex has others.
   const kept = WITH_CODEX.includes(box.id) ? [] : (all.armyRules ?? [])
   const played = [...kept, ...(factions.find(({ id }) => id === box.factionId)?.armyRules ?? [])]
   const ruleOf = ({ name }: { name: string }) =>
     played.find((rule) => fold(rule.name) === fold(name) && !rule.musterOnly)
-  // Rules for mustering stand among the abilities too, and a box is mustered already.
+  // Leaves out rules for mustering, which are also listed as abilities: a box is already mustered.
   const counts = (ability: DatasheetAbility) =>
     Boolean(ability.description || CORE_RULES.test(ability.name) || ruleOf(ability))
   const ids = new Set(box.box.map(({ unitId }) => unitId))

@@ -4,11 +4,11 @@ import { ruleTimes } from '@/w40k/battle/rules/rows/ruleTimes'
 import type { Faction } from '@/w40k/data/records'
 import { getEditionFactions } from '@/w40k/data/registry'
 
-/** Lists the rules that speak of a phase and that a battle shows in none. */
+/** Lists the rules that mention a phase but aren't shown in any phase of a battle. */
 
 const SPEAKS = /\b(?:phase|Battle-shock step|Reinforcements step)\b/
 
-/** The first that fits. What has no reason here may be a wording that isn't read yet. */
+/** The first match counts. A rule without a reason may have a wording that the app doesn't recognise yet. */
 const REASONS: readonly [string, RegExp][] = [
   ['only ends an effect', /\buntil [^.]*\bphase\b/i],
   ['happens in a later phase', /\bnext \w+ phase\b/i],

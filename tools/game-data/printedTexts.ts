@@ -1,4 +1,4 @@
-/** The wordings of today's printed cards, at the places of the data where our texts for them belong. */
+/** The wordings of today's printed cards, each with the place in the data to which our text for it belongs. */
 import type { Faction } from '@/w40k/data/records'
 import { ruleKey } from './source/alike'
 import { type PrintedFaction, type PrintedRule, type PrintedStratagem, printedFor } from './source/cards'
@@ -11,7 +11,7 @@ const stratagemText = (card: PrintedStratagem): string =>
     .flatMap((field) => (card[field] === undefined ? [] : [`${field}: ${card[field]}`]))
     .join('\n')
 
-/** Lists of units and sizes, which the build writes from the records. */
+/** Abilities that only list units or sizes: the build writes their texts from the records. */
 const FROM_RECORDS = /^(?:Leader|Support|Attached Unit)$/i
 
 /** Printed among the army rules, but an ability of some datasheets. */

@@ -8,7 +8,7 @@ interface Place {
   faction: string
   owner: string
   name: string
-  /** The mark of the rule's wording. */
+  /** Hash of the rule's wording. */
   mark: string
 }
 
@@ -23,8 +23,8 @@ const placesOf = (facts: FactionFacts[]): Place[] =>
   )
 
 /**
- * Reads a list of rules that two editions word otherwise and mean alike: "Name", or "Name @ Owner; Owner" where others
- * have the name too.
+ * Reads a list of rules that two editions word differently but that mean the same: "Name", or "Name @ Owner; Owner" if
+ * others use the same name.
  */
 export function readAlike(file: string): (ask: Pick<TextAsk, 'name' | 'owner'>) => boolean {
   const owners = new Map(
@@ -39,8 +39,8 @@ export function readAlike(file: string): (ask: Pick<TextAsk, 'name' | 'owner'>) 
 }
 
 /**
- * The texts of an edition: its own, and those of `told` for every rule that both word alike, wherever it stands there.
- * A rule that is worded otherwise, and has no text of its own, has none.
+ * The texts of an edition: its own, and those from `told` for every rule that both editions word alike, even if it
+ * belongs to something else there. A rule that is worded differently and has no text of its own gets none.
  */
 export function textsWordedAlike(
   own: Texts,
@@ -59,7 +59,7 @@ export function textsWordedAlike(
     const places = [...(alike.get(mark) ?? [])].sort((a, b) => nearness(b) - nearness(a))
     for (const { faction, owner, name } of places) {
       const told = texts.textFor({ kind: ask.kind, faction, owner, name })
-      // Under which heading a card prints its abilities is its own affair.
+      // The heading of an ability can differ between the cards, so it isn't taken over.
       const { section, ...fields } = told?.fields ?? {}
       if (told) return owner === ask.owner ? told : { ...told, fields }
     }
@@ -73,7 +73,7 @@ export function textsWordedAlike(
         .addedRulesFor({ faction, detachment: owner })
         .filter(({ name }) => !own.textFor({ kind: 'detachment', faction, owner, name })?.fields.omit),
     armyRulesFor(faction) {
-      // A codex brings army rules of its own, which the older edition never had.
+      // A codex has army rules of its own that the older edition never had.
       const hasCodex = toldFacts.find(({ id }) => id === faction)?.units.every((unit) => unit.codexOf)
       if (hasCodex) return own.armyRulesFor(faction)
       const written = new Map(own.armyRulesFor(faction).map((rule) => [rule.name, rule.description]))

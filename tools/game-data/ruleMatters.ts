@@ -1,4 +1,4 @@
-/** What a rule is about, in the words of older and newer cards. */
+/** Topics by which the rules on older and newer cards are compared. */
 const MATTERS: readonly RegExp[] = [
   /\bhit roll/i,
   /\bwound roll/i,
@@ -49,8 +49,8 @@ const MATTERS: readonly RegExp[] = [
 const mattersOf = (text: string) => new Set(MATTERS.filter((matter) => matter.test(text)))
 
 /**
- * Whether two wordings surely tell two rules: newer cards say most things otherwise, so only those that have nothing
- * in common do.
+ * Whether two wordings surely describe different rules. Newer cards reword most rules, so only those with no topic in
+ * common count.
  */
 export function areOtherRules(one: string, other: string): boolean {
   const [a, b] = [mattersOf(one), mattersOf(other)]

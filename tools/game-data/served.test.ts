@@ -17,7 +17,7 @@ import { checkTables } from './ruleTables'
 const served = (file: string) =>
   readFileSync(join(import.meta.dirname, '../../server/files/data', file), 'utf8')
 
-test('the 10th edition that is served is whole, and is the one that its manifest announces', () => {
+test('the 10th edition’s data on the server passes all checks, and matches its manifest', () => {
   const text = served('10e.json')
   const { sha256, bytes } = JSON.parse(served('10e-manifest.json'))
   expect({ sha256, bytes }).toEqual({
@@ -27,7 +27,7 @@ test('the 10th edition that is served is whole, and is the one that its manifest
 
   const { factions }: Edition = JSON.parse(text)
   expect(checkEdition(factions)).toEqual([])
-  // Allies are no datasheets of an army's own, and a Chapter's detachment is not for the others.
+  // Allied units aren't listed as the army's own, and a Chapter's detachment isn't available to others.
   expect(factions.find(({ id }) => id === 'genestealer-cults')?.units).toHaveLength(25)
   const takers = factions.filter(({ detachments }) =>
     detachments?.some(({ name }) => name === 'Unforgiven Task Force'),
@@ -38,11 +38,11 @@ test('the 10th edition that is served is whole, and is the one that its manifest
   expect(sheet('X-101')?.pricing).toEqual([{ models: 1, points: 40 }])
   expect(sheet('Valkyrie')?.statlines[0]?.M).toBe('20+"')
   expect(sheet('Ghazghkull Thraka')?.statlines.map(({ InvSv }) => InvSv)).toEqual([undefined, '2+'])
-  // The simulator offers an army's rule only to those who have it printed.
+  // The simulator only offers an army rule to units that have it printed.
   expect(sheet('Death Company Captain')?.ruleRefs).toContain('Oath of Moment')
 })
 
-test('a saved Land Raider Prometheus keeps the multi-melta with which it once came, and a new one has none', () => {
+test('a saved Land Raider Prometheus keeps the multi-melta that it used to come with, and a new one has none', () => {
   const { factions }: Edition = JSON.parse(served('10e.json'))
   const { composition, name } = factions
     .flatMap(({ units }) => units)
@@ -53,7 +53,7 @@ test('a saved Land Raider Prometheus keeps the multi-melta with which it once ca
   expect(gunsOf(defaultComp(composition!, 1))).toEqual([[]])
 })
 
-test('choices of a detachment find it by the name that the 10th edition gives it, and what it lists', () => {
+test('detachments whose rules offer choices are found under their 10th edition names, with all options', () => {
   const { factions }: Edition = JSON.parse(served('10e.json'))
   const choices = ARMY_CHOICES.flatMap((choice) => choice.earlier ?? choice)
     .filter(({ detachment }) => detachment)
@@ -85,20 +85,20 @@ test('Legends that no newer codex prints have the weapons of their last printed 
       .filter(({ legends, codexOf }) => legends && !codexOf)
       .flatMap((unit) => {
         const same = older.find((other) => other.id === unit.id)
-        // What went to Legends since has its last card in the newer edition.
+        // Units that have become Legends since have their last card in the newer edition.
         return same?.legends && `${weaponsOf(same)}` !== `${weaponsOf(unit)}` ? `${id}: ${unit.name}` : []
       })
   })
   expect(apart).toEqual([])
 })
 
-test('no text of the 10th edition tells a rule of the 11th in its terms', () => {
+test('no text of the 10th edition explains a rule in the terms of the 11th', () => {
   const newer =
     /ingress move|detection range|snap shooting|can surge up to|MOBILE keyword|Counteroffensive|takes to the skies/g
   expect(served('10e.json').match(newer)).toBeNull()
 })
 
-test('what detachments change on a datasheet holds in the 10th edition, too, but for four that differ there', () => {
+test('detachments change datasheets in the same way in the 10th edition, apart from four that differ there', () => {
   const edition: Edition = JSON.parse(served('10e.json'))
   installEdition(edition)
   const differing = ROWS.filter(({ holder }) => holder === 'detachments').flatMap(({ factions, name, mod }) =>
@@ -118,7 +118,7 @@ test('what detachments change on a datasheet holds in the 10th edition, too, but
   ])
 })
 
-test('what wargear changes on a datasheet holds in the 10th edition, too: two texts only say it otherwise', () => {
+test('wargear changes datasheets in the same way in the 10th edition; only two texts are worded differently', () => {
   const { factions }: Edition = JSON.parse(served('10e.json'))
   const textsOf = (faction: Faction | undefined, name = '') =>
     (faction?.units ?? [])
@@ -138,7 +138,7 @@ test('what wargear changes on a datasheet holds in the 10th edition, too: two te
   expect([...new Set(differing)]).toEqual(['Vexilla', 'Icon of Flame'])
 })
 
-test('every rule whose moment the app knows by its name is still in one of the editions', () => {
+test('every rule whose timing the app knows by name still exists in one of the editions', () => {
   const { factions }: Edition = JSON.parse(served('10e.json'))
   const names = [...factions, ...getEditionFactions('11e')].flatMap(
     ({ armyRules = [], units, detachments = [] }) => [

@@ -5,7 +5,7 @@ import { datasheet, weapon } from '@/w40k/data/testing'
 import type { ROWS } from '@/w40k/lists/stats/modTable'
 import { slips } from './slips'
 
-test('texts, records and tables of the built-in data say the same', () => {
+test('texts, records and tables of the built-in data agree', () => {
   expect(slips(builtinEdition(() => {}).factions)).toEqual([])
 })
 
@@ -64,6 +64,6 @@ test.each<[string, Faction, number]>([
     }),
     1,
   ],
-])('slips of a new book: %s', (_, faction, count) => {
+])('mistakes that come with a new book are found: %s', (_, faction, count) => {
   expect(slips([faction], [rage])).toHaveLength(count)
 })

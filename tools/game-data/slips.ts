@@ -1,4 +1,4 @@
-/** What a new book makes one forget: texts and the records beside them that say different things. */
+/** Finds mistakes that are easily made when a new book is added: texts that disagree with the records beside them. */
 import { norm } from '@/basics/names'
 import { lookupKeywordOrAbility } from '@/i18n/glossary'
 import type { Faction, StatMod } from '@/w40k/data/records'
@@ -37,7 +37,7 @@ const HAVE = '^(?:models in )?(?:friendly|your) .* have .*'
 const GIVES_SAVE = new RegExp(String.raw`${HAVE}(?:\d\+ invulnerable save|Feel No Pain \d\+)`, 'i')
 const GIVES_FIGURE = new RegExp(String.raw`${HAVE}\+\d"? (?:Move|Toughness|Leadership|OC)\b`, 'i')
 
-/** The rules of detachments that have such a sentence for good. */
+/** The detachment rules in which a permanent effect has this wording. */
 const rulesSaying = (form: RegExp, { detachments = [] }: Faction) =>
   detachments.flatMap(({ name, rules = [] }) =>
     rules
@@ -60,7 +60,7 @@ const figuresUntold = (faction: Faction, rows: typeof ROWS): string[] =>
       ({ detachment, rule }) => `${rule.name} of ${detachment} changes figures, but has no row in modTable`,
     )
 
-/** An army rule that a card names has its text in the faction. */
+/** Army rules that cards name but for which the faction has no text. */
 function withoutText({ units, armyRules = [] }: Faction): string[] {
   const told = new Set(armyRules.map(({ name }) => norm(name)))
   return units.flatMap((unit) =>
@@ -70,7 +70,10 @@ function withoutText({ units, armyRules = [] }: Faction): string[] {
   )
 }
 
-/** What only some weapons can do stands on their datasheet, where a tap on the weapon's keyword finds it. */
+/**
+ * Weapon keywords without an explanation. Those of only some weapons are explained on the datasheet, where a tap on the
+ * keyword finds them.
+ */
 const unexplained = ({ units }: Faction): string[] =>
   units.flatMap(({ name, weapons, abilities }) =>
     [...new Set(weapons.flatMap(({ keywords }) => keywords))]
@@ -104,7 +107,10 @@ const wordsFor = ({ statSet, statDelta, weaponDelta, weaponKeywords = [] }: Stat
 
 const PASSING = /\b(?:when|whenever|if|while|until|after|once per|each time)\b/i
 
-/** A list's figures are those of a unit that is not Battle-shocked, with its leader. */
+/**
+ * The sentences that hold permanently. Lists show the characteristics of a unit that isn't Battle-shocked and has its
+ * leader, so these conditions are ignored.
+ */
 const lasting = (text: string): string[] =>
   sentencesIn(text.replace(/,? while [^.]* (?:not Battle-shocked|leads it)/g, '')).filter(
     (sentence) => !PASSING.test(sentence),

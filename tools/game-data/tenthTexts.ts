@@ -18,7 +18,7 @@ if (!sourceDir) throw new Error('tenthTexts.ts SOURCES')
 const sources = tenthSources(sourceDir)
 const facts = Object.keys(CATALOGUES).map((id) => convertFaction(id, sources, '10e').facts)
 
-/** The sources' words by their mark. */
+/** Source wordings by their hash. */
 const wordings = new Map<string, string>()
 function gather(node: unknown): void {
   if (typeof node === 'string') wordings.set(wordingMark(node), node)

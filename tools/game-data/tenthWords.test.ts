@@ -5,11 +5,11 @@ test.each([
   ['an enemy unit ends a move within 8" of this unit', 'an enemy unit ends a move within 9" of this unit'],
   ['more than 8" horizontally from all enemy models', 'more than 9" horizontally from all enemy models'],
   ['pick one visible enemy unit within 8" of it', 'pick one visible enemy unit within 8" of it'],
-])('a distance as the 10th edition measures it: %s', (eleventh, tenth) => {
+])('a distance is converted to the 10th edition’s: %s', (eleventh, tenth) => {
   expect(measuredInTenth(eleventh)).toBe(tenth)
 })
 
-test('a surge, which the core rules of the 10th edition do not know, is told step by step', () => {
+test('a surge is described step by step, since the 10th edition’s core rules don’t have it', () => {
   expect(spelledOut('Your unit can surge up to D6+1".')).toMatch(
     /^Your unit can move up to D6\+1" towards the closest enemy unit .*Battle-shocked/,
   )

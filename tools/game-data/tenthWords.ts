@@ -1,4 +1,7 @@
-/** Where enemies move or arrive, the 10th edition measures 9" and the 11th 8". The catalogues tell both alike. */
+/**
+ * If enemies move or arrive, the 10th edition measures 9" and the 11th 8". The catalogues have the same distance for
+ * both.
+ */
 const NEAR_ENEMIES = /(\bmove (?:\([^)]*\) )?within |set up within |more than |enemy models, not )8"/g
 
 /** The core rules of the 10th edition know no surge: its cards tell each time what the unit does. */

@@ -35,7 +35,7 @@ const entries = (kind: TextEntry['kind'], text: string) =>
 const fieldsOf = (kind: 'detachment' | 'enhancement', text: string) =>
   textsOf(entries(kind, text)).textFor({ faction: 'orks', kind, owner: 'Host', name: 'Card' })?.fields ?? {}
 
-/** What the app reads out of a text of each kind; nothing when it finds none of the forms in it. */
+/** What the app parses from a text of each kind. Empty if the text has none of the fixed forms. */
 const READERS: Record<string, (text: string) => unknown[]> = {
   leader: (text) => [
     ...leaderWeaponGrants(unit(text)),
@@ -92,7 +92,7 @@ test.each(examples.filter(({ kind }) => kind !== 'stratagem'))(
   },
 )
 
-test('the page tells how a stratagem is written', () => {
+test('the stratagem in the documentation is read correctly', () => {
   const text = examples.find(({ kind }) => kind === 'stratagem')?.lines.join('\n') ?? ''
   const [card] = textsOf(entries('stratagem', text)).stratagemsFor({ faction: 'orks', detachment: 'Host' })
   expect(card?.appliesTo).toEqual({ keywords: ['Infantry'], excludeKeywords: ['Destroyer Cult'] })

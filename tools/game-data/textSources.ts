@@ -1,4 +1,4 @@
-/** The source wordings, and every place of the data where one of them stands. Read by the checks, never shipped. */
+/** The source wordings, with every place in the data where each belongs. Only used by the checks, never shipped. */
 import fs from 'node:fs'
 import path from 'node:path'
 import { wordingMark } from './source/factions'
@@ -17,7 +17,7 @@ export interface SourceText {
   places: Place[]
 }
 
-/** Rules of the catalogues that stand on datasheets without being the army's: they are written as abilities. */
+/** Rules in the catalogues that are on datasheets but aren't army rules: their texts are written as abilities. */
 const SHEET_RULES =
   /^(?:Hover|Titanic Walker|Super-Heavy Walker|Kill Team|Supreme Commander|Grot Crew|Curse of the Wulfen|Assigned Agents|Independent Power)$/i
 
@@ -48,14 +48,14 @@ const readFacts = () =>
       }),
     )
 
-/** Wordings that differ in signs alone are one rule. */
+/** Wordings that only differ in punctuation count as one rule. */
 const bare = (wording: string) =>
   wording
     .toLowerCase()
     .replace(/[^a-z0-9"+]+/g, ' ')
     .trim()
 
-/** The wordings of the sources' folder, at the places where the converted facts hold their marks. */
+/** Reads the wordings in the sources' folder and finds their places in the data by hash. */
 export function readSources(dir: string): SourceText[] {
   const alike = new Map<string, SourceText>()
   const byMark = new Map<string, SourceText>()
@@ -81,7 +81,7 @@ export function readSources(dir: string): SourceText[] {
   for (const { id: faction, units, detachments } of facts) {
     for (const { name: owner, wordings } of units) {
       for (const [name, mark] of Object.entries(wordings)) {
-        // The name of such an ability says it all ("Feel No Pain 5+").
+        // Abilities such as "Feel No Pain 5+" need no text.
         if (/\d/.test(name) && CORE_RULES.test(name)) continue
         put(byMark.get(mark), { faction, kind: 'ability', owner, name })
       }
@@ -170,7 +170,7 @@ const FILE_OF = {
   stratagem: 'stratagems',
 }
 
-/** The file in which a source's text belongs: the narrowest folder that all its factions read. */
+/** The file to which the text of a source belongs: in the narrowest folder that all its factions use. */
 export function fileFor(source: SourceText): string {
   const factions = [...new Set(source.places.map((place) => place.faction))]
   const folder = textFolders(factions[0]!).find((each) =>
@@ -183,13 +183,13 @@ export function fileFor(source: SourceText): string {
 export interface Wanted {
   file: string
   names: string[]
-  /** Set when another text of the same name stands in the way. */
+  /** Only set if another text has the same name. */
   owners: string[]
   wording: string
   places: Place[]
 }
 
-/** A Leader's list of units is written by the build; only what stands beyond the list needs a text. */
+/** The build writes a Leader's list of units. Only rules beyond the list need a text. */
 const isLeaderList = (source: SourceText) =>
   source.places[0]?.name === 'Leader' && !/\b(?:even if|You must|cannot)\b/.test(source.wording)
 
@@ -207,7 +207,7 @@ export function wantedTexts(sources: SourceText[]): Wanted[] {
     source.places.flatMap((place) => [
       `${place.faction}|${place.kind}|${foldName(place.name)}`,
       `${fileFor(source)}|${foldName(place.name)}`,
-      // A shared text is seen by factions that have a rule of their own under its name.
+      // A shared text would also apply to factions that have their own rule of this name.
       ...(SHARED.test(fileFor(source)) ? [`${place.kind}|${foldName(place.name)}`] : []),
     ])
   for (const source of perKind) {

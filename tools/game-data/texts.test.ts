@@ -37,7 +37,7 @@ test.each([
   ],
   ['INFANTRY model with a Storm Shield only.', 'infantry +storm shield', undefined],
   ["T'AU EMPIRE VEHICLE unit only.", 't au empire vehicle', true],
-])('who may take a card: %s', (text, clause, onUnit) => {
+])('the units that can take a card are read from "%s"', (text, clause, onUnit) => {
   expect(only('orks', 'enhancement', text)).toEqual({ restrictedTo: [clause], ...(onUnit && { onUnit }) })
 })
 
@@ -84,7 +84,7 @@ test.each([
     },
   ],
   ['Melee attacks made by the equipped model have +1 S if it charged.', {}],
-])('what an unconditional sentence of an Enhancement changes: %s', (text, fields) => {
+])('the unconditional changes by an Enhancement are read from "%s"', (text, fields) => {
   expect(only('orks', 'enhancement', text)).toEqual(fields)
 })
 
@@ -98,7 +98,7 @@ test.each([
     'Friendly TOMB BLADES units have the Deep Strike ability.',
     { appliesTo: { keywords: ['Tomb Blades'] }, grants: [{ name: 'Deep Strike', description: '' }] },
   ],
-])('whom a detachment rule reaches: %s', (text, fields) => {
+])('the units affected by a detachment rule are read from "%s"', (text, fields) => {
   expect(only('orks', 'detachment', text)).toEqual(fields)
 })
 
@@ -107,7 +107,7 @@ test("a Chapter's name leaves out the common units of its army", () => {
   expect(only('space-wolves', 'detachment', text)).toEqual({ appliesTo: { keywords: ['Space Wolves'] } })
 })
 
-test('a stratagem for those who were aboard a TRANSPORT is for no TRANSPORT', () => {
+test('a stratagem for units that were aboard a TRANSPORT doesn’t apply to the TRANSPORT itself', () => {
   const target = 'One ORKS unit from your army that disembarked from a TRANSPORT this turn.'
   const text = `# Speedwaaagh\n## OUT\ncost: 1\nwhen: Fight phase.\ntarget: ${target}\neffect: Go.`
   const [stratagem] = textsOf(file('orks', 'stratagem', text)).stratagemsFor({
@@ -142,11 +142,11 @@ test.each([
   ['Ranged attacks have [Assault].', 1],
   ['Once per battle, it can roar. Until the end of the phase, attacks have +1 S.', 1],
   ['Attacks made by INFANTRY units have [ASSAULT] and [LANCE].', 0],
-])('form of a text: %s', (text, faults) => {
+])('faults in the form of a text are found: %s', (text, faults) => {
   expect(formFaults({ kind: 'ability', text } as TextEntry)).toHaveLength(faults)
 })
 
-test('a copied sentence is found, a fixed form is not', () => {
+test('a copied sentence is found, but not a fixed phrase', () => {
   const known = new Set([
     'the warriors march on through fire and blood',
     'add 1 to the toughness characteristic of models',
@@ -155,7 +155,7 @@ test('a copied sentence is found, a fixed form is not', () => {
   expect(sharedRun('Add 1 to the Toughness characteristic of models in that unit.', known)).toBeUndefined()
 })
 
-test('a value of the source that the text lost', () => {
+test('a value that the text has lost from its source is found', () => {
   expect(
     lostValues(
       'Within 12", on a 4+, it suffers D3+3 mortal wounds.',

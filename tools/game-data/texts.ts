@@ -56,7 +56,7 @@ export interface TextEntry {
   owners: string[]
   text: string
   json?: Record<string, unknown>
-  /** What the simulator makes of it, where it can't read the text. */
+  /** What the simulator calculates, if it can't parse the text. */
   row?: Row
   used: boolean
 }
@@ -71,9 +71,9 @@ export interface Texts {
     name: string
   }): TextEntry | undefined
   stratagemsFor(ask: { faction: string; detachment: string }): Stratagem[]
-  /** Rules that the sources hide inside another rule: entries marked `{"added":true}`. */
+  /** Rules that the sources only have as part of another rule: entries marked `{"added":true}`. */
   addedRulesFor(ask: { faction: string; detachment: string }): DetachmentRule[]
-  /** The army rules of a faction, in the order of its file, then of its family's. */
+  /** The army rules of a faction: those in its own file, then those of its family. */
   armyRulesFor(faction: string): ArmyRule[]
   /** Texts that nothing has asked for yet, as "file:line name". */
   unused(): string[]
@@ -112,7 +112,7 @@ export function textFolders(faction: string): string[] {
   return family ? [faction, family, 'all'] : [faction, 'all']
 }
 
-/** Names compare without case, accents and punctuation: sources write one name in several ways. */
+/** Normalises a name, since sources differ in case, accents and punctuation. */
 export function foldName(name: string): string {
   return name
     .normalize('NFD')
@@ -144,7 +144,7 @@ export function parseTexts(source: string, at: Pick<TextEntry, 'file' | 'folder'
     } else if (!entry) {
       if (line.trim()) throw new Error(`${at.file}:${index + 1}: a text before any "## Name"`)
     } else if (!entry.text && !line.trim()) {
-      // A blank line before the text is layout.
+      // Ignore blank lines before the text.
     } else if (line.startsWith('@ ') && !entry.text) {
       entry.owners = listed(line.slice(2))
     } else if (line.startsWith('{') && !entry.text) {
@@ -294,7 +294,7 @@ export function readStratagem(entry: TextEntry, detachment: string, faction: str
 const FACTION_WORDS =
   /\b(ADEPTA SORORITAS|ADEPTUS CUSTODES|ADEPTUS MECHANICUS|ADEPTUS ASTARTES|ASTRA MILITARUM|BLACK TEMPLARS|BLOOD ANGELS|DARK ANGELS|DEATHWATCH|SPACE WOLVES|ULTRAMARINES|IMPERIAL FISTS|CRIMSON FISTS|IRON HANDS|RAVEN GUARD|SALAMANDERS|WHITE SCARS|GREY KNIGHTS|IMPERIAL KNIGHTS|AGENTS OF THE IMPERIUM|AELDARI|ASURYANI|DRUKHARI|YNNARI|HARLEQUINS|CHAOS KNIGHTS|HERETIC ASTARTES|LEGIONES DAEMONICA|DEATH GUARD|EMPEROR'S CHILDREN|THOUSAND SONS|WORLD EATERS|GENESTEALER CULTS|LEAGUES OF VOTANN|NECRONS|ORKS|T'AU EMPIRE|TYRANIDS|IMPERIUM|CHAOS)\b/g
 
-/** Chapter, legion and craft names that tell the units of one faction apart. */
+/** Names of Chapters, legions and the like that distinguish units within a faction, so scopes may contain them. */
 const ALSO_UNIT_WORDS: Record<string, RegExp> = {
   'imperial-agents': /^(DEATHWATCH|GREY KNIGHTS|ADEPTA SORORITAS)$/,
   aeldari: /^(HARLEQUINS|YNNARI)$/,
@@ -310,7 +310,10 @@ const titled = (words: string) =>
     .toLowerCase()
     .replace(/(^|[\s-])([a-z])/g, (_, before: string, letter: string) => before + letter.toUpperCase())
 
-/** "INFANTRY/MOUNTED", "ORKS VEHICLE or WALKER" as a scope; nothing when it asks for a faction alone. */
+/**
+ * Turns a phrase such as "INFANTRY/MOUNTED" or "ORKS VEHICLE or WALKER" into a scope. Undefined if it only names a
+ * faction.
+ */
 export function phraseScope(phrase: string, faction: string, excluded = ''): UnitScope | undefined {
   const own = ALSO_UNIT_WORDS[faction]
   const words = (part: string) =>
@@ -324,7 +327,10 @@ export function phraseScope(phrase: string, faction: string, excluded = ''): Uni
   return { keywords: sides.map(titled), ...(excludeKeywords.length && { excludeKeywords }) }
 }
 
-/** Whom a detachment rule reaches: the union of the friendly units that it names, when it names all by keyword. */
+/**
+ * The units that a detachment rule affects: all friendly units that it names. Undefined unless every mention is by
+ * keyword.
+ */
 function ruleScope(text: string, faction: string): UnitScope | undefined {
   const named = [
     ...text.matchAll(/\b[Ff]riendly ([A-Z][A-Z'/ -]*?) (?:units?|models?)\b( \(excluding [^)]*\))?/g),
@@ -338,7 +344,7 @@ function ruleScope(text: string, faction: string): UnitScope | undefined {
   return { keywords: [...new Set(scopes.flatMap((scope) => scope?.keywords ?? []))] }
 }
 
-/** Its reach, and the core abilities that it gives where all its sentences are about the same units. */
+/** The rule's scope, and the core abilities that it gives if all its sentences are about the same units. */
 function ruleFields(text: string, faction: string): TextFields {
   const appliesTo = ruleScope(text, faction)
   const subjects = new Set(
@@ -352,7 +358,7 @@ function ruleFields(text: string, faction: string): TextFields {
   return { ...(appliesTo && { appliesTo }), ...(subjects.size === 1 && grants.length && { grants }) }
 }
 
-/** "One ORKS INFANTRY unit from your army …", "That VEHICLE unit.": the main target of a stratagem. */
+/** The scope of a stratagem's main target: "One ORKS INFANTRY unit from your army …", "That VEHICLE unit." */
 function targetScope(target: string, faction: string): UnitScope | undefined {
   const main =
     /^(?:One|That) (?:friendly )?([A-Z][A-Z'/, -]*(?: or [A-Z][A-Z'/ -]*)*) (?:unit|model)s?( \(excluding [^)]*\))?/.exec(
@@ -363,7 +369,7 @@ function targetScope(target: string, faction: string): UnitScope | undefined {
   return scope ?? (isPassenger ? { excludeKeywords: ['Transport'] } : undefined)
 }
 
-/** "…, plus up to two friendly WAR DOG units": who else takes part. */
+/** The scope of further units that take part: "…, plus up to two friendly WAR DOG units". */
 function alongsideScope(target: string, faction: string): UnitScope | undefined {
   const other =
     /\bplus (?:one|one or more|up to two) friendly ([A-Z][A-Z'/ -]*[A-Z])\b(?: units?| models?)?( \(excluding [^)]*\))?/.exec(
@@ -407,7 +413,7 @@ function statMod(sentence: string): StatMod | undefined {
     const steps = names.map((name) => [CHARACTERISTICS[name], /Save|Leadership/.test(name) ? -by : by])
     return { statDelta: Object.fromEntries(steps), ...reach(who) }
   }
-  // "… have +1 S. While it charges, they have +2 S instead": the first sentence states what always holds.
+  // In "… have +1 S. While it charges, they have +2 S instead", the first sentence is what always applies.
   const made = rest.replace(
     /^the equipped model's (ranged|melee) weapons have/i,
     '$1 attacks made by the equipped model have',
@@ -444,7 +450,7 @@ function grantsOf(sentence: string): RuleGrant[] {
   return names.every((name) => CORE.test(name)) ? names.map((name) => ({ name, description: '' })) : []
 }
 
-/** The clause of "CAPTAIN/LIEUTENANT model only (excluding GRAVIS models)." and of "… with a Storm Shield only." */
+/** Who may take a card: "CAPTAIN/LIEUTENANT model only (excluding GRAVIS models).", "… with a Storm Shield only." */
 function restriction(sentence: string): Pick<Enhancement, 'restrictedTo' | 'onUnit'> {
   const form = /^([A-Z0-9'/ -]+?) (model|unit)(?: with an? (.+?))? only(?: \(excluding (.+?)\))?\.$/.exec(
     sentence,
@@ -462,7 +468,7 @@ function restriction(sentence: string): Pick<Enhancement, 'restrictedTo' | 'onUn
     .map((part) => plain(part).replaceAll(' ', '_'))
     .filter(Boolean)
     .map((part) => ` -${part}`)
-  // Item and vetoes belong to the last alternative alone, so each alternative repeats them.
+  // The item and the exclusions are only written after the last alternative, so they are repeated for each.
   const clause = plain(form[1]!)
     .split('/')
     .map((side) => `${side.trim()}${form[3] ? ` +${plain(form[3])}` : ''}${vetoes.join('')}`)

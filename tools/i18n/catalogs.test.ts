@@ -3,7 +3,7 @@ import type { Lang } from '../../src/i18n/tr'
 import { type Entry, entryFaults, frenchSpacing } from './entryFaults'
 import { collectFrom } from './sourceTexts'
 
-test('the texts of a component', () => {
+test('all texts of a component are found, and a text that can’t be read from the code is reported', () => {
   const found = { keys: new Set<string>(), unread: [] }
   const code = `
     import { phraseN } from '@/i18n/phrase'
@@ -32,11 +32,11 @@ test.each<[string, Lang, string, Entry, number]>([
   ['a missing form', 'pl', '~{n} units', { one: '{n} jednostka', few: '{n} jednostki' }, 1],
   ['"other" serves for it', 'pl', '~{n} units', { one: 'jednostka', other: '{n} jednostek' }, 0],
   ['a text without translation', 'pl', '~{n} units', { one: '', few: '', many: '' }, 0],
-])('a translator writes %s', (_, language, key, entry, faults) => {
+])('faults are found in what a translator writes: %s', (_, language, key, entry, faults) => {
   expect(entryFaults(language, key, entry)).toHaveLength(faults)
 })
 
-test('French spacing is set for the translator', () => {
+test('French no-break spaces are set automatically', () => {
   expect(frenchSpacing('Liste: « A »; à 12:30 : "b", 50 %')).toBe(
     'Liste\u00a0: «\u00a0A\u00a0»\u00a0; à 12:30\u00a0: "b", 50\u00a0%',
   )

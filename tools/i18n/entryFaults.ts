@@ -19,11 +19,11 @@ export function frenchSpacing(text: string): string {
     .replace(/\s*»/g, `${NO_BREAK}»`)
 }
 
-/** A translation as it is shown, however its spaces were typed. */
+/** A translation with the right spaces, however they were typed. */
 export const spaced = (language: Lang, text: string): string =>
   language === 'fr' ? frenchSpacing(text) : text
 
-/** What would show wrongly in the app. An empty entry is a text that waits for its translation. */
+/** Faults that would show in the app. An empty entry is none: it still has to be translated. */
 export function entryFaults(language: Lang, key: string, entry: Entry): string[] {
   const isPlural = key.startsWith(PLURAL_PREFIX)
   if (typeof entry === 'string') {
@@ -47,7 +47,7 @@ export function categories(language: Lang): PluralCategory[] {
 
 function textFaults(language: Lang, english: string, text: string, free: string[] = []): string[] {
   const faults: string[] = []
-  // Only English has the articles "a" and "an" filled in.
+  // The articles "a" and "an" are only filled in for English.
   const names = (value: string) =>
     (value.match(/\{\w+\}/g) ?? [])
       .filter((name) => !free.includes(name) && !/^\{article\d*\}$/.test(name))

@@ -29,7 +29,7 @@ function rulesTexts(): Set<string> {
   const texts = new Set<string>(glossaryTexts())
   const visit = (value: unknown) => {
     if (typeof value === 'string') {
-      // Some files keep a record as a line of text.
+      // Some files store a record as a JSON string.
       if (/^(\{"|\[[{"])/.test(value)) visit(JSON.parse(value))
       else if (!isFoldableName(value)) texts.add(value)
     } else if (value && typeof value === 'object')
@@ -41,7 +41,7 @@ function rulesTexts(): Set<string> {
   return texts
 }
 
-/** A keyword or a rule's name may stand in another language than the sentence around it. */
+/** Masks keywords and names of rules, which may be in another language than the sentence around them. */
 const prose = (span: RulesSpan) => (span.caps || span.keyword || span.bold ? 'X' : spanText(span))
 
 test('a sentence with a foreign word in its middle is found, one with foreign names is not', () => {
@@ -54,7 +54,7 @@ test('a sentence with a foreign word in its middle is found, one with foreign na
     expect([text, mixedSentences(text, language).length > 0]).toEqual([text, found])
 })
 
-/** "Teeth and claws" is called so in sentences of any language. */
+/** Weapons such as "Teeth and claws", whose English names appear in sentences of any language. */
 function pairedWeapons(): RegExp {
   const names = playedFactions().flatMap(({ units }) => units.flatMap((unit) => unit.weapons))
   return new RegExp(

@@ -1,6 +1,6 @@
 import type { Lang } from '../../src/i18n/tr'
 
-/** Common words that tell a language: none is also a word of another one here. */
+/** Common words by which a language is recognised. None of them is also a word of another language here. */
 const words = (text: string): ReadonlySet<string> => new Set(text.split(' '))
 
 const ENGLISH = words(
@@ -17,13 +17,13 @@ const LOCAL: Partial<Record<Lang, ReadonlySet<string>>> = {
   pl: words('lub albo i oraz w z na się nie jest jeśli gdy twoja ta'),
 }
 
-/** "Oath of Moment": an English name in a translated sentence. */
+/** An English name in a translated sentence: "Oath of Moment". */
 const ENGLISH_NAME =
   /\p{Lu}[\p{L}\d'’-]*(?:(?: (?:of|the|and|or|in|to|an?|for|from|with|&))* \p{Lu}[\p{L}\d'’-]*)+/gu
 
 const SENTENCE_END = /(?<=[.!?:;])\s+|\n/
 
-/** The sentences that mix English and another language; names in either are no fault. */
+/** The sentences that mix English with another language. Names don't count. */
 export const mixedSentences = (shown: string, language: Lang): string[] =>
   shown.split(SENTENCE_END).filter((sentence) => {
     const small =

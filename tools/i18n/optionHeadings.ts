@@ -2,25 +2,26 @@ import { contentNormal } from '../../src/i18n/content'
 import type { Spoken } from './rulesForms'
 
 /**
- * What the datasheets of the Horus Heresy print over their options: "May exchange bolter for:". Its names are printed in
- * English only and stay so: they stand in braces, and one translation serves all headings that differ in them.
+ * The headings over the options of Horus Heresy datasheets: "May exchange bolter for:". Names of wargear are only
+ * printed in English and stay so: they are put in braces, so that one translation serves all headings that differ only
+ * in them.
  */
 
-/** Tells a heading that says something from a mere name: "Oaths". */
+/** Matches a heading that is a phrase, not just a name such as "Oaths". */
 const SAYS =
   /\b(?:may|must|can|have|takes?|swaps?|replace|exchange[ds]?|selects?|options?|one of|one in|equip|\d of \d)\b/i
 /** Fields of the data whose names are printed as headings, and those whose names these can mention. */
 const HEADED = new Set(['weaponGroups', 'upgrades', 'group', 'options'])
 const NAMED = new Set([...HEADED, 'weapon', 'fixedWeapons', 'models', 'subUnits'])
-/** Also names of wargear, which headings use as words of their own. */
+/** Names of wargear that headings also use as ordinary words. */
 const PLAIN_WORDS = ['weapon', 'missile', 'mounted', 'melee', 'pistol', 'hunter', 'ranged']
 
-/** A heading in its pieces: "May take (Traitor):" says "May take", and "Traitor" behind it. */
+/** Splits a heading: "May take (Traitor):" into "May take" and " (Traitor)". */
 const HEADING = /^(.*?)((?: \([^()]*\))*)\s*:?$/
 
 export interface Headings {
   texts: ReadonlySet<string>
-  /** What a heading says, with what it names in braces. */
+  /** Puts the names in a phrase in braces. */
   spoken: (said: string) => Spoken
 }
 
@@ -32,7 +33,7 @@ export function optionHeadings(data: unknown): Headings {
     else if (value && typeof value === 'object') {
       for (const [key, inner] of Object.entries(value)) {
         if (typeof inner !== 'string') visit(inner, key)
-        // The heading of options with one limit, and an id behind it: "One Model may take#ce13-02dc".
+        // The heading over options with a shared limit, followed by an id: "One Model may take#ce13-02dc".
         else if (key === 'capKey' && SAYS.test(inner)) texts.add(inner.split('#', 1)[0]!)
         else if (key === 'name' && NAMED.has(field)) {
           if (!SAYS.test(inner)) names.add(contentNormal(inner).toLowerCase())
@@ -54,7 +55,7 @@ const piecesOf = (heading: string): [said: string, behind: string] => {
   return [said, behind]
 }
 
-/** All that headings say, each piece by itself. */
+/** All phrases in the headings, with those in parentheses separately. */
 export const spokenHeadings = ({ texts, spoken }: Headings): Spoken[] =>
   [...texts]
     .flatMap((heading) => {
@@ -64,7 +65,9 @@ export const spokenHeadings = ({ texts, spoken }: Headings): Spoken[] =>
     .filter((said) => SAYS.test(said))
     .map(spoken)
 
-/** Under the keys by which the app asks: "hh3::May take", and "May take:" as a sentence. */
+/**
+ * The translated headings, each under both keys that the app looks up: "hh3::May take", and "May take:" as a sentence.
+ */
 export function translatedHeadings(
   { texts, spoken }: Headings,
   translate: (said: Spoken) => string | undefined,

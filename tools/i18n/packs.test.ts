@@ -34,7 +34,7 @@ afterEach(() => {
   installContent(null)
 })
 
-test('the manifest knows the packs that lie beside it', () => {
+test('the manifest lists every pack with the hash of its file', () => {
   const { packs } = JSON.parse(served('i18n/manifest.json'))
   expect(Object.keys(packs)).toEqual(TRANSLATED.flatMap((language) => [language, `${language}-rules`]))
   for (const { url, sha256 } of Object.values<{ url: string; sha256: string }>(packs))
@@ -56,21 +56,21 @@ test('printed keywords are translated with their value, and found again', () => 
   expect(lookupKeyword('Anti-Fahrzeug 4+')?.title).toBe('Anti-FAHRZEUG 4+')
 })
 
-test('names that English has for two things are told apart', () => {
+test('an English name that stands for two things is translated for each of them', () => {
   installCatalog('fr', new Map([['Chosen', 'Choisi']]))
   install('fr')
   expect([tg('Overlord'), tgRule('Overlord'), tg('Chosen')]).toEqual(['Tétrarque', 'Suzerain', 'Chosen'])
   expect([tg('Flamer'), tgModel('Flamer')]).toEqual(['Lance-flammes', 'Flamer'])
 })
 
-test('who reads unit names in English has them in the stat lines, too', () => {
+test('players who keep unit names in English also see them in the stat lines', () => {
   installCatalog('de', new Map())
   installContent(JSON.parse(served('i18n/de.json')), { englishNames: true })
   const models = ['Rubric Marine', 'Serberys Sulphurhound (Twin phosphor pistols)']
   expect(models.map(tgModel)).toEqual(models)
 })
 
-/** Every sentence in the fields of that name, however deep. */
+/** All texts in fields with these names, at any depth. */
 function said(fields: readonly string[], value: unknown): string[] {
   if (!value || typeof value !== 'object') return []
   return Object.entries(value).flatMap(([field, inner]) =>
@@ -93,7 +93,7 @@ test.each(TRANSLATED)(
   },
 )
 
-test.each(TRANSLATED)('what every battle of the Horus Heresy says is translated: %s', (language) => {
+test.each(TRANSLATED)('the texts of every Horus Heresy battle are translated: %s', (language) => {
   installCatalog(language, new Map())
   install(language)
   const { missions = [], secondaries = {}, scoring = {}, challenge, psychicRules, vehicle } = RULEBOOK
@@ -107,14 +107,14 @@ test.each(TRANSLATED)('what every battle of the Horus Heresy says is translated:
   expect(texts.filter((text) => tgHeresy(text) === text)).toEqual([])
 })
 
-/** Each file holds its records as lines of text. */
+/** Each file stores its records as JSON strings. */
 const effectsOf = (folder: string): unknown[] =>
   readdirSync(folder)
     .filter((name) => name.endsWith('.json'))
     .flatMap((name) => JSON.parse(readFileSync(join(folder, name), 'utf8')) as string[])
     .map((line) => JSON.parse(line))
 
-test.each(TRANSLATED)('what a switch of the simulator takes as given is translated: %s', (language) => {
+test.each(TRANSLATED)('the assumptions on the simulator’s switches are translated: %s', (language) => {
   installCatalog(language, new Map())
   install(language)
   const effects = [
@@ -126,7 +126,7 @@ test.each(TRANSLATED)('what a switch of the simulator takes as given is translat
   expect(given.filter((text) => tg(text) === text)).toEqual([])
 })
 
-test('a game name that is also a text of the screens stays English with English game data', () => {
+test('with English game data, a game name stays English even if the interface uses the same text', () => {
   const pack = buildPack(
     'pl',
     { factions: {}, keywords: {}, rules: {} },
@@ -150,7 +150,7 @@ test.each([
   ['➤ D-flail - blast', '➤ D-Flail - Blast'],
   ['Battle Sister w/ Simulacrum', 'Sororita mit Simulacrum'],
   ['Blast: non-Titanic', 'Explosiv: non-Titanic'],
-])('a name that cards print in another way: %s', (name, shown) => {
+])('a name that cards print differently is translated: %s', (name, shown) => {
   const rules = { 'Deadly Demise': 'Gefährliches Ende', Blast: 'Explosiv' }
   const printed = { 'Battle Sister with Simulacrum': 'Sororita mit Simulacrum' }
   const pack = buildPack('de', { factions: {}, keywords: {}, rules }, [name], [], printed)

@@ -33,8 +33,8 @@ interface Names {
 }
 
 /**
- * By English text: the names as they are printed in a language, and what no source prints, written by hand. That is
- * above all what the mission cards say.
+ * Translations by English text: names as they are printed in each language, and texts that no source prints, translated
+ * by hand. Most of these are on mission cards.
  */
 const TABLES = ['names.tsv', 'written.tsv']
 
@@ -57,7 +57,7 @@ export const unnamedStratagems = (texts: Readonly<Record<string, string>>): stri
     (name) => !texts[name],
   )
 
-/** Both editions: the one that the app carries, and the one that it downloads. */
+/** The factions of both editions: the one built into the app, and the one that it downloads. */
 export function playedFactions(): Faction[] {
   const served = join(import.meta.dirname, '../../server/files/data/10e.json')
   const tenth: Edition = JSON.parse(readFileSync(served, 'utf8'))
@@ -76,7 +76,7 @@ export function gameNames(): Set<string> {
   return names
 }
 
-/** The names of units and models, which a player may keep in English. */
+/** The names of units and models, which players may choose to see in English. */
 function fieldedNames(): string[] {
   const names = playedFactions().flatMap(({ units }) =>
     units.flatMap(({ name, statlines, composition }) => [
@@ -102,8 +102,8 @@ const playedKeywords = () =>
   ])
 
 /**
- * The pack of one language. `interfaceTexts` are the English texts of the screens: a game name that equals one is
- * listed even without a translation, so that the app can tell the two apart.
+ * Builds the pack of one language. `interfaceTexts` are the English texts of the interface: a game name that equals one
+ * is listed even without a translation, so that the app can tell the two apart.
  */
 export function buildPack(
   language: Lang,
@@ -143,7 +143,7 @@ export function buildPack(
     const [, limited = '', others = ''] = /^(.+): non-(.+)$/i.exec(name) ?? []
     const localLimited = localRules.get(limited.toLowerCase())
     if (printedAs) add(name, printedAs)
-    // "D-flail - blast" names no keyword, so all of it stays English.
+    // In "D-flail - blast", "D-flail" has no translation, so all of it stays English.
     else if (localRules.has(mode.toLowerCase()) && !known(body)) {
       const whole = titleCaseWeapon(`${body} - ${mode}`)
       add(whole, whole)
@@ -162,7 +162,10 @@ export function buildPack(
   return { t, f, ...(n.length && { n }), kw }
 }
 
-/** The rules of a box name its units in short: its "Necron Warriors" are "Amonhotekh's Guard Necron Warriors". */
+/**
+ * The rules of a Combat Patrol box shorten its units' names: "Necron Warriors" for "Amonhotekh's Guard Necron
+ * Warriors".
+ */
 function boxSentences({ units, detachment }: CombatPatrol, isName: (text: string) => boolean): Spoken[] {
   const whole = (name: string) => units.find((unit) => unit.name.endsWith(` ${name}`))?.name ?? name
   return [...ruleSentences(detachment)].map((text) => {
@@ -175,7 +178,7 @@ function boxSentences({ units, detachment }: CombatPatrol, isName: (text: string
   })
 }
 
-/** All that rules say: sentences, and the headings over the wargear of the Horus Heresy. */
+/** All texts of the rules: sentences, and the headings over Horus Heresy wargear. */
 export function spokenRules(root: string) {
   const factions = playedFactions()
   const heresy: unknown = JSON.parse(readFileSync(join(root, 'server', 'files', 'data', 'hh3.json'), 'utf8'))
@@ -187,7 +190,7 @@ export function spokenRules(root: string) {
   const boxes = patrolBoxes()
   const withoutDetachments = boxes.map(({ detachment: _, ...box }) => box)
   const sentences = [...ruleSentences([factions, withoutDetachments, crucibles, heresy, HH3_TRIGGERS])]
-  // What an army says like a box, it says of its own units: the later one counts.
+  // If a sentence is in the rules of both a box and an army, the army's entry, which comes later, wins.
   const spoken = [
     ...boxes.flatMap((box) => boxSentences(box, isName)),
     ...sentences.map((text) => spokenSentence(text, isName)),
@@ -198,7 +201,9 @@ export function spokenRules(root: string) {
   }
 }
 
-/** Writes what the web service gives out: two packs a language, names and rules, and the manifest with their hashes. */
+/**
+ * Writes what the server delivers: two packs for each language, names and rules, and the manifest with their hashes.
+ */
 export function writePacks(
   root: string,
   interfaceTexts: Iterable<string>,
@@ -238,14 +243,15 @@ export function writePacks(
     )
     const t = { ...pack.t }
     const spoken: Record<string, string> = {}
-    // With English game data only the names are read, which then tell a rule from a text of the screens.
+    // With English game data only the pack of names is loaded, so texts that are also in the interface go there: that
+    // way the app can tell the two apart.
     for (const [english, local] of [...said, ...headed])
       (onScreens.has(english) ? t : spoken)[contentKey(english)] = local
     for (const [name, texts] of Object.entries({
       [language]: { ...pack, t },
       [`${language}-rules`]: { t: spoken },
     })) {
-      // A text a line, so that a build shows only what it changed.
+      // One text per line, so that a diff shows only what has changed.
       const text = JSON.stringify(texts, null, 1)
       writeFileSync(join(folder, `${name}.json`), text)
       packs[name] = { url: `/i18n/${name}.json`, sha256: createHash('sha256').update(text).digest('hex') }

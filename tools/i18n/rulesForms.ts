@@ -1,18 +1,23 @@
 /**
- * Rules texts say the same things again and again, of other units, ranges and keywords. These stand in braces:
- * "One {NECRONS} unit within {6"} of it". What is left is the sentence's form, and a form is translated once.
+ * Rules texts often differ only in units, ranges and keywords. These are put in braces: "One {NECRONS} unit within {6"}
+ * of it". The rest is the sentence's form, which has to be translated only once.
  */
 
-/** What the app says, and how it can stand in the table of translations: with what changes in braces. */
+/** A text of the rules, with the forms under which the table of translations may list it. */
 export interface Spoken {
   text: string
-  /** The first one is added where the table has none. */
+  /**
+   * The text with its variable parts in braces, in one or more ways. If the table has none of them, the first is added.
+   */
   marked: readonly string[]
-  /** By a boxed force, whose units have long names. */
+  /** Set for the rules of a Combat Patrol box, whose units have long names. */
   boxed?: true
 }
 
-/** With its names in braces or without: the Horus Heresy keeps its names as printed, so there they are words. */
+/**
+ * Marks a sentence twice: with names in braces and without. The Horus Heresy keeps its names as printed, so there they
+ * are ordinary words.
+ */
 export const spokenSentence = (text: string, isName: (text: string) => boolean): Spoken => ({
   text,
   marked: [marked(text, isName), marked(text, () => false)],
@@ -20,7 +25,7 @@ export const spokenSentence = (text: string, isName: (text: string) => boolean):
 
 const KEYWORD = String.raw`\p{Lu}(?:['’-]?\p{Lu})+(?!\p{Ll})`
 const DICE = String.raw`\b\d*D[36](?:\+\d+)?\b`
-/** In parentheses as a whole, so that a sentence is cut into these and what stands between them. */
+/** One group around the whole pattern, so that `split` also returns the matches. */
 const SLOTS = new RegExp(
   `(${[
     String.raw`\[[^[\]]+\]`,
@@ -32,7 +37,7 @@ const SLOTS = new RegExp(
   'u',
 )
 
-/** Letters of a profile and the like, which each language writes in its own way. */
+/** Abbreviations that aren't keywords: each language writes them in its own way. */
 const NO_KEYWORDS = new Set(['AP', 'OC', 'CP', 'SV', 'LD', 'BS', 'WS', 'VP', 'XP', 'II', 'III', 'IV', 'VI'])
 
 const BIG = String.raw`\p{Lu}[\p{L}'’-]*`
@@ -49,7 +54,7 @@ const marked = (sentence: string, isName: (text: string) => boolean): string =>
 const markedNames = (text: string, isName: (text: string) => boolean): string =>
   text.replace(CAPITALISED, (run) => eachLongest(run, (name) => (isName(name) ? `{${name}}` : undefined)))
 
-/** Changes the longest phrase that begins at each word, where there is one to change. */
+/** At each word, replaces the longest phrase for which `change` returns something. */
 export function eachLongest(text: string, change: (phrase: string) => string | undefined): string {
   const words = text.split(' ')
   const result: string[] = []
@@ -65,7 +70,7 @@ export function eachLongest(text: string, change: (phrase: string) => string | u
 export interface Form {
   /** "One {0} unit within {1} of it" */
   form: string
-  /** What stands in the braces, each once. */
+  /** The contents of the braces, without repeats. */
   slots: string[]
 }
 

@@ -25,7 +25,7 @@ test('one translation serves all sentences that differ in ranges, keywords and n
   ])
 })
 
-test('a keyword without a translation stays whole, one that only a rule gives has its own', () => {
+test('a keyword without a translation stays whole, and one that only a rule names gets its own translation', () => {
   const names = { Beast: 'Bestie', Infantry: 'Infanterie', 'Heavy Beast': 'Schwere Bestie' }
   const f = Object.fromEntries(
     Object.keys(names).map((name) => [contentKey(name.toLowerCase()), contentKey(name)]),
@@ -70,7 +70,7 @@ test.each([
   },
 )
 
-test('the long names of a box stand behind what they are', () => {
+test('in German, the long unit names of a box follow their noun', () => {
   const en = 'When a {Boyz} or {Nobz} unit fights'
   const de = 'Wenn eine {Boyz}- oder {Nobz}-Einheit kämpft'
   const rules = new Map([[formOf(en).form, { en, de }]])

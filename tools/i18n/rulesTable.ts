@@ -4,7 +4,7 @@ import { diceOf, type Lang, TRANSLATED } from '../../src/i18n/tr'
 import { spaced } from './entryFaults'
 import { eachLongest, formOf, type Spoken } from './rulesForms'
 
-/** The translators' table of rules texts: a row for each form, with what changes in braces. */
+/** The translators' table of rules texts: one row for each form, with the variable parts in braces. */
 const tableOf = (root: string) => join(root, 'tools', 'i18n', 'content', 'rules.tsv')
 
 export type Row = Partial<Record<Lang, string>>
@@ -22,7 +22,7 @@ export function readRules(root: string): Map<string, Row> {
   )
 }
 
-/** Adds an empty row for each new form. With `prune`, those that nothing has any more are dropped. Gives all rows. */
+/** Adds an empty row for each new form and returns all rows. With `prune`, unused rows are dropped. */
 export function updateRules(root: string, spoken: readonly Spoken[], prune: boolean): Map<string, Row> {
   const rows = readRules(root)
   const said = new Set<string>()
@@ -46,7 +46,7 @@ export function updateRules(root: string, spoken: readonly Spoken[], prune: bool
 
 const bracesOf = (text: string) => formOf(text).slots.sort().join(' ')
 
-/** What translators lost or misspelt in braces: a rule would lack its range. */
+/** Finds contents of braces that translators have lost or misspelt, without which a rule would lack its range. */
 export const rowFaults = ({ en = '', ...locals }: Row): string[] =>
   Object.entries(locals)
     .filter(([, local]) => local && bracesOf(local) !== bracesOf(en))
@@ -54,7 +54,7 @@ export const rowFaults = ({ en = '', ...locals }: Row): string[] =>
       ([language, local]) => `${language}: ${JSON.stringify(local)} has other braces than the English text`,
     )
 
-/** The translation of the text's form, with what this text has in its braces. */
+/** The translation of a text's form, filled in with the text's own names and values. */
 export function translationOf(
   { marked, boxed }: Spoken,
   rules: ReadonlyMap<string, Row>,
@@ -82,7 +82,7 @@ const nounsFirst = (sentence: string, isLong: (place: string) => boolean): strin
       isLong(place) ? `${noun} ${others.replaceAll('}-', '}')}{${place}}` : compound,
   )
 
-/** How a sentence changes with the keywords that come into it. */
+/** Adapts a sentence to the keywords that were filled in. */
 const WORDED: Partial<Record<Lang, (text: string) => string>> = {
   // "CHARAKTERMODELLE", not "CHARAKTERMODELL-Modelle".
   de: (text) => text.replace(/(?<=MODELL)-Modell([a-z()]*)/g, (_, ending: string) => ending.toUpperCase()),
@@ -90,7 +90,10 @@ const WORDED: Partial<Record<Lang, (text: string) => string>> = {
   es: (text) => text.replace(/ y (?=[[<]?H?I(?![AEOaeo]))/g, ' e ').replace(/ o (?=[[<]?H?O)/g, ' u '),
 }
 
-/** Tells what stands in braces as the reader's cards print it. Units are named by the app: they may stay in English. */
+/**
+ * Returns a function that translates the contents of braces as cards in this language print them. Names of units stay
+ * marked for the app, since players may see them in English.
+ */
 export function localSlots(
   language: Lang,
   nameOf: (name: string) => string | null,
@@ -101,13 +104,13 @@ export function localSlots(
   const unitKeywords = new Set(units.map((name) => name.toUpperCase()))
   const onCards = new Map([...units, ...keywords].map((name) => [name.toUpperCase(), name]))
   const named = (name: string) => nameOf(name)?.replace(/\s*\n\s*/g, ' ')
-  // "GREY KNIGHTS INFANTRY" are two keywords, "VEHICLES" are several of one.
+  // "GREY KNIGHTS INFANTRY" is two keywords; "VEHICLES" is the plural of one.
   const localKeyword = (keyword: string) => {
     if (unitKeywords.has(keyword)) return `<${keyword}>`
     const card = onCards.get(keyword)
     const single = onCards.get(keyword.replace(/S$/, ''))
     const local = card ? named(card) : (named(keyword) ?? (single && named(single)))
-    // Some that only a rule gives stand on no card: "HEAVY TRANSPORT".
+    // Some keywords are only named in rules and aren't on any card: "HEAVY TRANSPORT".
     const isKeyword = single || card || (local && keyword.includes(' '))
     return isKeyword ? (local ?? keyword).toUpperCase() : undefined
   }

@@ -7,7 +7,7 @@ const PROSE = new Set(
   'description text effect target when restrictions trigger ruleText wargearText note'.split(' '),
 )
 
-/** Every sentence of rules that the data says, each once. */
+/** Every sentence of the rules in the data, without repeats. */
 export function ruleSentences(data: unknown): Set<string> {
   const sentences = new Set<string>()
   const visit = (value: unknown, field: string) => {
@@ -28,15 +28,15 @@ const proseOf = (text: string): string[] =>
     .map((sentence) => sentence.text)
     .filter((sentence) => /[a-z]{2}/.test(sentence) && (/[.!?:]$/.test(sentence) || PHRASE.test(sentence)))
 
-/** What a list can hold besides names: "6" of a friendly unit". */
+/** Matches list items that are phrases, not names: "6" of a friendly unit". */
 const PHRASE = /^[a-z\d]| models? /
 
-/** Names that sentences use as words of their own. */
+/** Names that sentences also use as ordinary words. */
 const PLAIN_WORDS = new Set(
   'Advance,Agile,Bodyguard,Cover,Enhancements,Fall Back,Leader,Orders,Stratagems,Support'.split(','),
 )
 
-/** What sentences call by the name that stands over its card. */
+/** Returns a function that tells whether a text is the name of something in these factions. */
 export function ruleNames(factions: readonly Faction[]): (text: string) => boolean {
   const named = factions.flatMap((faction) => [
     faction,

@@ -16,7 +16,7 @@ const { parseSync } = createRequire(import.meta.url)('@babel/core') as {
 export interface SourceTexts {
   /** Catalog keys in the order of the code. */
   keys: Set<string>
-  /** Places that hand over a text which cannot be read from the code. */
+  /** Calls whose text can't be read from the code. */
   unread: string[]
 }
 
@@ -68,10 +68,10 @@ export function collectFrom(code: string, file: string, found: SourceTexts): voi
   })
 }
 
-/** The translation functions of a file, by the names that it gives them; others may be called the same. */
+/** The translation functions that a file imports, by their local names. Other functions may have the same names. */
 function translationFunctions(tree: Node, file: string): Map<string, string> {
   const functions = new Map<string, string>()
-  // Their own modules use them without an import.
+  // The modules of src/i18n use them without an import.
   if (file.startsWith(join('src', 'i18n'))) for (const name of KEYS.keys()) functions.set(name, name)
   visit(tree, (node) => {
     if (node.type !== 'ImportDeclaration') return
@@ -91,7 +91,7 @@ function visit(value: unknown, callback: (node: Node) => void): void {
   }
 }
 
-/** All texts that an expression can give, as far as they stand in the code; null when one does not. */
+/** All texts that an expression can yield, or null if one of them isn't a literal. */
 function textsOf(node: Node | undefined): string[] | null {
   const both = (a: unknown, b: unknown, join: (left: string[], right: string[]) => string[]) => {
     const [left, right] = [textsOf(a as Node), textsOf(b as Node)]

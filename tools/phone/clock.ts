@@ -1,7 +1,9 @@
-/** The app's timers, which end with it and stand still while it is put away. What fails in one is told. */
+/**
+ * The app's timers. They pause while the app is in the background, and end with it. Errors in them go to `complain`.
+ */
 export function createClock(complain: (fault: unknown) => void) {
   const timers = new Map<number, NodeJS.Timeout>()
-  /** What came due while the app was put away. */
+  /** Callbacks that came due while the app was in the background. */
   const due = new Map<number, () => void>()
   let last = 0
   let isStill = false
@@ -26,7 +28,7 @@ export function createClock(complain: (fault: unknown) => void) {
   return {
     after: (ms: number, run: () => void) => start((guarded) => setTimeout(guarded, ms), run),
     every: (ms: number, run: () => void) => start((guarded) => setInterval(guarded, ms), run),
-    /** Lets the timers stand still, or go on with what came due meanwhile. */
+    /** Pauses the timers, or resumes them and runs what came due meanwhile. */
     stand(still: boolean) {
       isStill = still
       for (const [timer, run] of still ? [] : [...due]) if (due.delete(timer)) run()

@@ -1,6 +1,6 @@
 type Listener = (event: unknown) => void
 
-/** What Expo's modules and their objects are made of. */
+/** Base class of Expo's modules and their objects. */
 export class Emitter {
   #listeners = new Map<string, Set<Listener>>()
   addListener(name: string, listener: Listener) {

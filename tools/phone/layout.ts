@@ -8,13 +8,13 @@ export const SAFE_AREA = {
   insets: { top: 24, right: 0, bottom: 24, left: 0 },
 }
 
-/** A view of the system, as the app describes it. A change makes a new one with the same number. */
+/** A native view, as the app describes it. A change creates a new object with the same `tag`. */
 export interface View {
   tag: number
   name: string
   props: Readonly<Record<string, unknown>>
   children: View[]
-  /** The app's own mark for it: events are sent to that. */
+  /** The app's own handle for the view, to which events are sent. */
   handle: unknown
 }
 
@@ -46,7 +46,7 @@ const SIDES = /^(left|right|top|bottom|start|end)$/
 
 const constant = (name: string) => Yoga[name.toUpperCase().replace(/-/g, '_') as keyof typeof Yoga]
 
-/** Sets one property of a style; what says nothing about places is passed over. */
+/** Applies one style property to a node. Properties that don't affect the layout are ignored. */
 function apply(node: Node, key: string, value: unknown): void {
   const set = (what: string, ...values: unknown[]) => {
     const name = `set${what[0]!.toUpperCase()}${what.slice(1)}` as 'setWidth'
@@ -60,7 +60,7 @@ function apply(node: Node, key: string, value: unknown): void {
   } else if (key in GAPS) set('gap', constant(`GUTTER_${GAPS[key]}`), value)
   else if (SIZES.test(key)) set(key, value)
   else if (SIDES.test(key)) set('position', constant(`EDGE_${key}`), value)
-  // Without "Width", a border's colour or style.
+  // A border property without "Width" is a colour or style.
   else if (kind && (kind === 'border') === Boolean(width)) set(kind, constant(`EDGE_${edge || 'all'}`), value)
 }
 
@@ -71,7 +71,7 @@ interface Font {
   lineHeight?: number
 }
 
-/** As wide as an average font draws it; a line breaks anywhere. */
+/** Estimates a text's size: characters of average width, and lines that can break anywhere. */
 function measureText(text: View, room: number): { width: number; height: number } {
   let width = 0
   let height = 0
@@ -97,7 +97,7 @@ function build(view: View, nodes: Map<View, Node>): Node {
   const node = Yoga.Node.create(config)
   nodes.set(view, node)
   for (const [key, value] of Object.entries(view.props)) if (value != null) apply(node, key, value)
-  // The system gives pages and windows their size.
+  // The system sizes pages and windows itself.
   if (view.name === 'RNSScreen' || view.name === 'RCTModalHostView') {
     node.setPositionType(Yoga.POSITION_TYPE_ABSOLUTE)
     node.setWidth(WINDOW.width)
@@ -114,7 +114,7 @@ function build(view: View, nodes: Map<View, Node>): Node {
   return node
 }
 
-/** Where everything is, worked out as phones do it, by the number of the view. */
+/** Lays out the views as a phone would. Returns each view's frame by its `tag`. */
 export function layOut(views: readonly View[]): Map<number, Frame> {
   const root = Yoga.Node.create(config)
   const nodes = new Map<View, Node>()

@@ -16,14 +16,14 @@ const PIXELS = {
   fontScale: 1,
 }
 
-/** A module that takes every call, and answers those whose answers matter. */
+/** A module that accepts any call. Only the given members do something. */
 const willing = (members: Members = {}): Members =>
   new Proxy(members, { get: (own, name) => (name in own ? own[name as string] : () => {}) })
 
 const constants = (values: object): Members => willing({ getConstants: () => values })
 const answering = (value: unknown) => (tell: (value: unknown) => void) => tell(value)
 
-/** Modules whose answers nothing waits for. */
+/** Modules whose results the app doesn't wait for. */
 const UNHEARD = [
   'FileReaderModule',
   'ImageLoader',
@@ -33,7 +33,7 @@ const UNHEARD = [
   'SoundManager',
 ]
 
-/** The modules of the system that React Native asks for; those that are not here it does without. */
+/** The native modules that React Native asks for. It does without those that are missing here. */
 export function systemModules(screen: Screen, clock: Clock, network: Network): Members {
   return {
     ...Object.fromEntries(UNHEARD.map((name) => [name, willing()])),
@@ -72,7 +72,7 @@ export function systemModules(screen: Screen, clock: Clock, network: Network): M
 const done = async () => {}
 const sha256 = (data: string | Uint8Array) => createHash('sha256').update(data).digest()
 
-/** Modules that have to be there, and are used only by what a player does with them. */
+/** Modules that have to exist, but are only called once the player does something that needs them. */
 const UNUSED = [
   'ExpoCamera',
   'ExpoClipboard',
@@ -85,7 +85,7 @@ const UNUSED = [
   'ExponentImagePicker',
 ]
 
-/** Expo's modules, with what the phone keeps. */
+/** Expo's modules, which store their data on `disk`. */
 function expoModules(
   disk: Disk,
   { ExpoFetchModule, ExpoNetwork, download }: Network,

@@ -9,15 +9,15 @@ interface Request {
   headers: [string, string][]
 }
 
-/** The phone's way to one server of this machine, in the modules that lead there. `tell` reaches the app. */
+/** The phone's network modules, connected to one server on this machine. `tell` sends events to the app. */
 export function createNetwork(server: string | undefined, tell: (event: string, payload: object) => void) {
   let isUp = server !== undefined
-  /** Ends what is under way. */
+  /** Functions that abort the requests and connections in progress. */
   const underWay = new Set<() => void>()
 
   const addressOf = (url: string) => url.replace(BUILT_FOR, server!.replace(/^http/, '$1'))
 
-  /** An answer, and its content as far as it came before the network broke off. */
+  /** Sends a request. Returns the response, and its content as far as it came before the network broke off. */
   async function ask(url: string, options: RequestInit = {}, own = new AbortController()) {
     if (!isUp) throw new Error('Failed to connect')
     const end = () => own.abort(new Error('Software caused connection abort'))
@@ -37,7 +37,7 @@ export function createNetwork(server: string | undefined, tell: (event: string, 
     return { answer, reading: read() }
   }
 
-  /** One that broke off is no failure to it: what has come by then is its text. */
+  /** Doesn't treat an interrupted response as a failure: its text is what has arrived by then. */
   class NativeResponse extends Emitter {
     asked?: Awaited<ReturnType<typeof ask>>
     get status() {
@@ -73,7 +73,6 @@ export function createNetwork(server: string | undefined, tell: (event: string, 
   })
 
   return {
-    /** The modules of these names. */
     ExpoFetchModule: { NativeRequest, NativeResponse },
     ExpoNetwork: state,
     WebSocketModule: {
@@ -100,7 +99,7 @@ export function createNetwork(server: string | undefined, tell: (event: string, 
           else tell('websocketClosed', { id, code, reason: String(reason) })
         })
       },
-      /** One that isn't open yet opens all the same. */
+      /** Has no effect on a socket that isn't open yet: it still opens. */
       close: (code: number, reason: string, id: number) => sockets.get(id)?.close(code, reason),
       send: (text: string, id: number) => sockets.get(id)?.send(text),
       sendBinary: (base64: string, id: number) => sockets.get(id)?.send(Buffer.from(base64, 'base64')),
@@ -112,7 +111,7 @@ export function createNetwork(server: string | undefined, tell: (event: string, 
       if (!isWhole) throw new Error('unexpected end of stream')
       return { status: answer.status, text: String(content) }
     },
-    /** Takes the network away, or gives it back. */
+    /** Switches the network off or on. */
     turn(up: boolean) {
       isUp = up
       if (!up) for (const end of underWay) end()

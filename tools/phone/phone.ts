@@ -8,7 +8,7 @@ import { createNetwork } from './network'
 import type { Disk } from './storage'
 import { createScreen } from './views'
 
-/** What Node knows and the phone's engine doesn't. */
+/** Removes what Node has and the phone's engine doesn't. */
 const UNKNOWN_THERE = `for (const [owner, names] of [
   [globalThis, ['Iterator', 'WebAssembly', 'SharedArrayBuffer', 'Atomics']],
   [Intl, ['PluralRules', 'RelativeTimeFormat', 'ListFormat', 'Segmenter', 'DisplayNames', 'Locale']],
@@ -90,7 +90,7 @@ export function startPhone(disk: Disk, server?: string) {
     const inSight = function* (views: readonly View[]): Generator<View> {
       for (const view of views) {
         const { importantForAccessibility, activityState } = view.props
-        // The first are copies by which texts are measured, the second are pages behind other tabs.
+        // Skip the copies that are used to measure texts, and the pages behind other tabs.
         if (importantForAccessibility === 'no-hide-descendants' || activityState === 0) continue
         yield view
         yield* inSight(view.name === 'RNSScreenStack' ? view.children.slice(-1) : view.children)
@@ -104,7 +104,10 @@ export function startPhone(disk: Disk, server?: string) {
   const nameOf = (view: View): unknown =>
     view.props.accessibilityLabel ?? (view.name === 'RCTText' ? wordsOf(view) : view.props.placeholder)
 
-  /** Waits for a button of this name, a text of these words or a field with this hint; of these, the first of a `kind`. */
+  /**
+   * Waits for a button with this name, a text with these words or a field with this placeholder. With `kind`, only
+   * views whose type contains that word count.
+   */
   async function see(name: string, kind = ''): Promise<View> {
     for (let tries = 0; tries < 400; tries++) {
       const found = front().find((view) => nameOf(view) === name && view.name.includes(kind))
@@ -114,7 +117,7 @@ export function startPhone(disk: Disk, server?: string) {
     throw new Error([`no "${name}" among:`, ...texts().map(wordsOf), ...complaints].join('\n'))
   }
 
-  /** Brings the app to the front, or puts it away. */
+  /** Brings the app to the foreground, or sends it to the background. */
   function show(inFront: boolean) {
     clock.stand(!inFront)
     tell('appStateDidChange', { app_state: inFront ? 'active' : 'background' })
@@ -133,7 +136,7 @@ export function startPhone(disk: Disk, server?: string) {
       screen.touch(view, 'topTouchStart', { ...touch, touches: [touch], changedTouches: [touch] })
       screen.touch(view, 'topTouchEnd', { ...touch, touches: [], changedTouches: [touch] })
     },
-    /** Types a text into a field, in place of what stands there. */
+    /** Replaces the text of a field. */
     async fill(name: string, text: string) {
       typed += 1
       screen.touch(await see(name, 'TextInput'), 'topChange', { text, eventCount: typed })
@@ -148,7 +151,7 @@ export function startPhone(disk: Disk, server?: string) {
     /** Follows a link to one of the app's pages. */
     open: (path: string) => tell('url', { url: `quorvel:/${path}` }),
     back: () => tell('hardwareBackPress'),
-    /** Puts the app away, which writes what waits, and ends it. */
+    /** Sends the app to the background, so that it writes what is pending, and then ends it. */
     async close() {
       show(false)
       await moment(50)

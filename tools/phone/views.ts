@@ -12,8 +12,8 @@ const changed = (view: View, props: Props): Props => {
 }
 
 /**
- * The phone's screen: takes the app's views, gives them their places, and tells the app of events. `complain` hears of
- * what a phone refuses.
+ * The phone's screen: takes the app's views, lays them out, and sends events to the app. `complain` is told of what a
+ * phone would refuse.
  */
 export function createScreen(later: (run: () => void) => void, complain: (fault: unknown) => void) {
   let shown: View[] = []
@@ -51,7 +51,7 @@ export function createScreen(later: (run: () => void) => void, complain: (fault:
     }
   }
 
-  /** Views hear of their places once those are new. */
+  /** Sends layout events to the views whose place has changed. */
   function tellPlaces() {
     const before = told
     told = new Map()
@@ -96,7 +96,7 @@ export function createScreen(later: (run: () => void) => void, complain: (fault:
     roots: () => shown,
     views,
     frameOf,
-    /** What a finger does is told at once. */
+    /** Sends a touch event, which has the highest priority. */
     touch: (view: View, event: string, payload: object) => send(view, event, payload, PRIORITY.Discrete),
     /** `nativeFabricUIManager`, to which the app gives its views. */
     manager: {

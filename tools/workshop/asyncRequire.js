@@ -1,18 +1,21 @@
-// What `import()` becomes in the app. Code that several late parts share comes with the first of them, not with the
-// start: the built page names its scripts, and the parts that need them (`splitSharedCode` in buildWeb.mjs).
+// Replaces `import()` in the app. Code shared by several lazily loaded parts is fetched with the first of them, not at
+// the start: the built page lists the shared scripts that each part needs (`splitSharedCode` in buildWeb.mjs).
 const asyncRequire = require('metro-runtime/src/modules/asyncRequire')
 
 /**
- * A page that a Wi-Fi sends in a script's place, since it wants its terms accepted first, counts as a script that is there:
- * the next call asks at another address. What could not be fetched is asked for at its own, where the browser may have it.
+ * How often a page came in place of a script, as from a Wi-Fi that wants its terms accepted first. The browser then
+ * counts the script as loaded, so the next call adds this number to the address. A script that could not be fetched at
+ * all is retried at its own address, where the browser may have it cached.
  */
 let pages = 0
 const addressOf = (path) => (path && pages ? `${path}?${pages}` : path)
 
-/** The modules that came, and the shared scripts: they need no network any more. */
+/** The modules and shared scripts that have loaded: they need no network any more. */
 const here = new Set()
 
-/** The shared scripts that a module needs. One without a script of its own lies in those that the start names. */
+/**
+ * The shared scripts that a module needs. A module without a script of its own is in the shared scripts of the start.
+ */
 function sharedBy(path) {
   const needed = JSON.parse(globalThis.document?.documentElement.dataset.shared ?? '{}')
   const [, script = 'start'] = /([^/]+)\.js$/.exec(path) ?? []
@@ -26,7 +29,7 @@ async function requireLate(id, paths, name) {
   const addresses = paths && { [id]: addressOf(paths[id]) }
   try {
     if (missing.length) {
-      // All are fetched at once.
+      // Fetches the module in parallel with the shared scripts.
       asyncRequire.prefetch(id, addresses, name)
       await Promise.all(missing.map((script) => globalThis.__loadBundleAsync(addressOf(script))))
     }

@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 
 const code = readFileSync(join(import.meta.dirname, 'asyncRequire.js'), 'utf8')
 
-test('what has come is there without a network, also after something else could not be fetched', async () => {
+test('a loaded module needs no network, even after another one could not be fetched', async () => {
   let network: 'open' | 'none' | 'sends a page' = 'open'
   const load = vi.fn(async (_address: string) => {
     if (network === 'none') throw Object.assign(new Error('no network'), { name: 'AsyncRequireError' })

@@ -1,7 +1,7 @@
-// The packager's own, but for two files of libraries.
+// The packager's own transformer, with patches for two library files.
 const upstream = require('@expo/metro-config/babel-transformer')
 
-// The index of all components: as it is, it runs each of them once a package asks for one.
+// The index of all components. Unpatched, it runs every component once a package imports one.
 const INDEX = /react-native-web\/dist\/index\.js$/
 const EXPORTED = /^export \{ default as (\w+) \} from ('.+');$/gm
 
@@ -11,8 +11,8 @@ const whenUsed = (source) =>
     "Object.defineProperty(exports, '$1', { enumerable: true, get: () => require($2).default });",
   )}`
 
-// The router's memory of the pages: it doesn't notice where the browser's own Back leads, writes that page over the one
-// left, and Forward then opens it without those below.
+// The router's history of pages. Unpatched, it doesn't notice where the browser's own Back leads and overwrites the
+// page that was left, so that Forward opens that page without those below it.
 const HISTORY = /expo-router\/build\/fork\/createMemoryHistory\.js$/
 const followingTheBrowser = (source) =>
   source.replace(/\blistener\(\);/, 'index = history.index; listener();')

@@ -1,4 +1,5 @@
-// Finds the browsers of the screen tests: the setting QUORVEL_CHROMIUM, else those on PATH, else the system's packages.
+// Finds the browsers for the screen tests: QUORVEL_CHROMIUM if set, else those on PATH. Installs missing ones from the
+// system's packages.
 import { spawnSync } from 'node:child_process'
 import { accessSync, constants, existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { delimiter, dirname, join } from 'node:path'
@@ -23,19 +24,23 @@ const find = (names) => process.env.QUORVEL_CHROMIUM || names.map(onPath).find(B
 
 export const findChromium = () => find(NAMES)
 
-/** The browser without its windows, which take nearly half the processor time. It can't print or ask for the camera. */
+/** Chromium's headless shell, which saves nearly half the processor time. It can't print or ask for the camera. */
 export const findShell = () => find(SHELLS) ?? findChromium()
 
 /** WebKit, the engine of Safari, and the screen that it needs. */
 export const hasWebKit = () => Boolean(onPath('WebKitWebDriver') && onPath('Xvfb'))
 
-/** Is there once the system was asked for all browsers. Not every one has the shell or WebKit. */
+/**
+ * Exists once the installation of all browsers has been tried. Not every system has packages of the shell or WebKit.
+ */
 const ASKED = join(root, 'node_modules', '.cache', 'asked-for-browsers')
 
-/** Installs Debian's or Ubuntu's packages where that is allowed, and the database of the server's tests with them. */
+/**
+ * Installs missing browsers, and the database for the server's tests, from Debian's or Ubuntu's packages if allowed to.
+ */
 export function ensureBrowsers() {
   const missing = [NAMES, SHELLS].filter((names) => !find(names)).map(([name]) => [name])
-  // What it recommends is three times as much, for films and sounds.
+  // The recommended packages, for video and sound, would triple the size.
   if (!hasWebKit()) missing.push(['--no-install-recommends', 'webkit2gtk-driver', 'xvfb'])
   if (!findPostgres()) missing.push(['--no-install-recommends', 'postgresql'])
   const isAsked = existsSync(ASKED) && findChromium()

@@ -1,5 +1,5 @@
-// `npm run courses -- FOLDER 5000`: that many random courses of the stores there, others each time. In place of the
-// number, the name of a course that failed plays it again.
+// `npm run courses -- FOLDER 5000` runs that many new random courses (see src/platform/testing/courses.ts) for each of
+// the folder's tests. Give the name of a failed course instead of the number to replay it.
 import { join } from 'node:path'
 import { filesBelow, root, runProgram } from './setup.mjs'
 

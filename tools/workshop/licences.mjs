@@ -1,4 +1,4 @@
-// The licences of the packages in the app, most of which ask for their texts to come with it.
+// Collects the licences of the packages in the app, most of which require that their text comes with it.
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 

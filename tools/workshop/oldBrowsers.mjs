@@ -1,4 +1,4 @@
-/** In the app's languages, since its own texts come with the code that such a browser can't read. */
+/** In all languages of the app, since its translations are in the code that such a browser can't read. */
 const TOO_OLD = {
   en: 'This browser is too old for Quorvel, which needs Safari 16.4, Chrome 97, Firefox 104 or a newer one. Update it; on an iPhone or iPad, update the system to iOS 16.4 or newer.',
   de: 'Dieser Browser ist zu alt für Quorvel. Nötig ist Safari 16.4, Chrome 97, Firefox 104 oder ein neuerer. Aktualisiere ihn; auf iPhone und iPad aktualisiere das System auf iOS 16.4 oder neuer.',
@@ -9,8 +9,8 @@ const TOO_OLD = {
 }
 
 /**
- * Older browsers can't read some patterns of the app's scripts, or lack what these call, and would show the ring for ever.
- * This script is written as they know it, and ends the page before the others run.
+ * Older browsers can't parse some regular expressions in the app's scripts, or lack functions that these call, and
+ * would show the spinner for ever. This script uses only what they know, and stops the page before the others run.
  */
 export const OLD_BROWSERS = `<script>
     try {

@@ -8,7 +8,10 @@ import { join } from 'node:path'
 const VERSIONS = '/usr/lib/postgresql'
 const OLDEST = 15
 
-/** The folder with the programs of the newest one. Where there is but `psql`, it has a folder, too. */
+/**
+ * The folder with the programs of the newest version. Looks for `initdb`, since such a folder exists even if only
+ * `psql` is installed.
+ */
 export function findPostgres() {
   const folderOf = (version) => join(VERSIONS, version, 'bin')
   const versions = existsSync(VERSIONS) ? readdirSync(VERSIONS) : []
@@ -24,20 +27,20 @@ async function freePort() {
   return port
 }
 
-/** Its address, where one is installed. It ends with this program. */
+/** Starts a server and returns its address, or nothing if none is installed. It ends with this program. */
 export async function startPostgres() {
   const programs = findPostgres()
   if (!programs) return undefined
   const folder = mkdtempSync(join(tmpdir(), 'quorvel-postgres-'))
   const options = { cwd: folder, stdio: ['ignore', 'ignore', 'pipe'] }
   if (process.getuid() === 0) {
-    // As root it doesn't run.
+    // PostgreSQL refuses to run as root.
     const idOf = (kind) => Number(spawnSync('id', [kind, 'postgres'], { encoding: 'utf8' }).stdout)
     Object.assign(options, { uid: idOf('-u'), gid: idOf('-g') })
     chownSync(folder, options.uid, options.gid)
   }
   const data = join(folder, 'data')
-  // Sorted as hosted ones are, and not as the embedded database.
+  // Sort texts like a hosted database, not like the embedded one.
   const ways = ['--encoding=UTF8', '--locale=C.UTF-8', '--locale-provider=icu', '--icu-locale=en-US']
   const made = spawnSync(
     join(programs, 'initdb'),
@@ -51,7 +54,7 @@ export async function startPostgres() {
     'listen_addresses=127.0.0.1',
     'unix_socket_directories=',
     'fsync=off',
-    // What a test has refused is no news.
+    // Don't log statements that fail, since tests provoke them.
     'log_min_messages=log',
   ]
   const server = spawn(
@@ -63,7 +66,7 @@ export async function startPostgres() {
     server.kill('SIGQUIT')
     rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
   })
-  // By themselves they end this program without that.
+  // Without a handler, these signals would end this program without the clean-up above.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => process.exit(1))
   let told = ''
   await new Promise((resolve, reject) => {

@@ -1,16 +1,19 @@
-// Browsers run this file beside the pages of the built app: with it the app opens without a network.
-// `makeInstallable` (installable.mjs) writes the list of the build's files into it.
+// The service worker of the built app, which lets it open without a network. `makeInstallable` (installable.mjs)
+// inserts the list of the build's files.
 
-/** Path to revision; files that are named after their content have none. The last ones are the pictures. */
+/** Path to revision. Files that are named after their content have none. Pictures come last. */
 const FILES = new Map(self.__WB_MANIFEST.map(({ url, revision }) => [`/${url}`, revision]))
 const PAGE = '/index.html'
 const STORE = 'quorvel-files'
-/** The pages that were open when this version took over, and may still want files of theirs. */
+/**
+ * Where the ids of pages are kept that were open when this version took over, and may still need files of an earlier
+ * one.
+ */
 const OLDER_PAGES = '/older-pages'
-/** Few at a time: whoever uses the app meanwhile must not wait for it. */
+/** Parallel downloads. Only a few, so that whoever uses the app meanwhile doesn't have to wait. */
 const LANES = 4
 
-/** What the server answers itself, asked for as a page. */
+/** Addresses that the server answers itself, even if opened as a page. */
 const SERVERS_OWN = /^\/(auth|rest|functions|realtime|api|outbox|reports|data|i18n)(\/|$)|\.json$/
 
 const keyOf = (path) => {
@@ -20,8 +23,8 @@ const keyOf = (path) => {
 const pathWithQuery = ({ url }) => url.slice(location.origin.length)
 
 /**
- * A Wi-Fi that wants its terms accepted, or a gateway, answers any address with a page of its own. Kept, it would stand
- * in the file's place for good.
+ * A Wi-Fi that wants its terms accepted, or a gateway, may answer any address with a page of its own. Once cached, that
+ * page would replace the file for good.
  */
 async function isFile(key, answer) {
   if (!answer?.ok) return false
@@ -29,7 +32,7 @@ async function isFile(key, answer) {
   return key === keyOf(PAGE) && (await answer.clone().text()).includes('/manifest.webmanifest')
 }
 
-/** Fetches what isn't here yet. Whatever came stays when it breaks off, and the next attempt goes on from there. */
+/** Fetches the files that aren't cached yet. If it is interrupted, the next attempt continues from there. */
 async function fetchFiles() {
   const store = await caches.open(STORE)
   const keys = [...FILES.keys()].map(keyOf)
@@ -49,8 +52,8 @@ const openPages = async () =>
   (await clients.matchAll({ type: 'window', includeUncontrolled: true })).map(({ id }) => id)
 
 /**
- * The version that still runs tidies up once older pages are closed, and would take this one's files for theirs. So does one
- * that waited and takes over meanwhile: what it has deleted comes again.
+ * Fetches twice: the running version may delete files of this one, since it removes all but its own once older pages
+ * are closed. So may a waiting version that takes over meanwhile. The second round fetches deleted files again.
  */
 async function install() {
   const store = await caches.open(STORE)
@@ -66,7 +69,10 @@ async function takeOver() {
   await clients.claim()
 }
 
-/** Deletes the files of earlier versions once no page of theirs is open, and the next one has none here yet. */
+/**
+ * Deletes the files of earlier versions once none of their pages is open, unless a newer version is installing or
+ * waiting.
+ */
 async function tidyUp() {
   if (registration.installing || registration.waiting) return
   const store = await caches.open(STORE)

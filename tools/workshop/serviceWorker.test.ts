@@ -8,7 +8,10 @@ const FILES = [
   { url: '_expo/entry.js', revision: null },
 ]
 
-/** A browser whose worker installs itself with what `fetch` answers; tells whether it could. */
+/**
+ * A browser in which the service worker can be installed, with files from `fetch`. `install` returns whether it
+ * succeeded.
+ */
 function browser() {
   const kept = new Map<string, Response>()
   const store = {
@@ -39,7 +42,7 @@ const files = async (key: string) =>
     ? answer('start()', 'text/javascript')
     : answer('<link rel="manifest" href="/manifest.webmanifest" />', 'text/html; charset=utf-8')
 
-test('a Wi-Fi’s sign-in page is not kept in place of the app, and one that was is replaced', async () => {
+test('a Wi-Fi’s sign-in page is not cached in place of the app, and one that was is replaced', async () => {
   const { kept, install } = browser()
   expect(await install(signInPage)).toBe(false)
   expect(kept.size).toBe(0)
@@ -49,7 +52,7 @@ test('a Wi-Fi’s sign-in page is not kept in place of the app, and one that was
   expect(kept.size).toBe(FILES.length)
 })
 
-test('files that another version deletes while this one installs come again', async () => {
+test('files that another version deletes during the installation are fetched again', async () => {
   const { kept, install } = browser()
   let isTidied = false
   const tidied = async (key: string) => {

@@ -8,14 +8,14 @@ import { fileURLToPath } from 'node:url'
 
 export const root = join(dirname(fileURLToPath(import.meta.url)), '..', '..')
 
-/** Runs a command in the project's folder; a failure ends the program with the command's own exit code. */
+/** Runs a command in the project's folder. If it fails, this program exits with the same code. */
 export function run(command, args, options = {}) {
   const result = spawnSync(command, args, { cwd: root, stdio: 'inherit', ...options })
   if (result.error) throw result.error
   if (result.status !== 0) process.exit(result.status ?? 1)
 }
 
-/** The script of a package's own program, to be started with Node: `npx` is no program on Windows. */
+/** Path of a package's command line script, to be started with Node, since Windows can't start `npx` directly. */
 export function programOf(name, program = name) {
   const folder = join(root, 'node_modules', name)
   const { bin } = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'))
@@ -33,7 +33,7 @@ export function* filesBelow(path) {
   for (const name of readdirSync(path).sort()) yield* filesBelow(join(path, name))
 }
 
-/** npm names its own script to what it starts. */
+/** When started by npm, uses the same npm. */
 function runNpm(args) {
   const script = process.env.npm_execpath
   if (script?.endsWith('.js')) run(process.execPath, [script, ...args])
@@ -47,7 +47,7 @@ export function installPackages() {
     .digest('hex')
   if (existsSync(mark) && readFileSync(mark, 'utf8') === wanted) return
   console.log('Installing packages …')
-  // `ci` empties the folder first, which would pull the packages away from whatever runs beside this.
+  // `ci` empties the folder first, which would break anything else that is running.
   const way = existsSync(join(root, 'node_modules')) ? 'install' : 'ci'
   runNpm([way, '--no-audit', '--no-fund', '--loglevel=error'])
   writeFileSync(mark, wanted)

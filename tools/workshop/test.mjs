@@ -1,5 +1,5 @@
-// `npm test`: types, lint, rules, and the app in a real browser and on a phone's stand-in. Ends with one line that counts
-// all of them.
+// `npm test` checks types, lint, rules, and the app in a real browser and on a simulated phone. Ends with one line that
+// counts all results.
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
@@ -42,7 +42,7 @@ async function suite(title, name, args, env) {
     ? JSON.parse(readFileSync(file, 'utf8'))
     : { numPassedTests: 0, numFailedTests: 0 }
   passed += report.numPassedTests
-  // A file that cannot be loaded, or a runner that dies, has no failed test to its name.
+  // If a file can't be loaded or the runner crashes, no test is reported as failed.
   failed += report.numFailedTests || (ok ? 0 : 1)
 }
 
@@ -55,7 +55,7 @@ await check(
   '.',
 )
 await check('Translations', programOf('tsx'), 'tools/i18n/collect.ts', '--check')
-/** Those that ask the database for most. */
+/** The server's tests that use the database most. */
 const ON_POSTGRES = [
   'server/bugReports',
   'server/community',
@@ -70,13 +70,13 @@ async function serverOnPostgres() {
   else console.log('The tests on PostgreSQL are left out: they need the package postgresql, 15 or newer.')
 }
 
-// None of them keeps all cores busy.
+// Run them together, since none keeps all cores busy.
 await Promise.all([
   suite('Rules, stores and server', 'units', []).then(serverOnPostgres),
   check('Web app', 'tools/workshop/buildWeb.mjs', '--test'),
   check('Phone app', 'tools/workshop/android.mjs', '--script'),
 ])
-// Nobody looks at the pictures of all tests.
+// Nobody looks at the screenshots of a full run.
 process.env.NO_SHOTS = '1'
 await suite('The app in a browser and on a stand-in phone', 'browser', [
   '--config',

@@ -12,7 +12,7 @@ import { Text } from '@/ui/Text'
 import { useRoomOnPage } from '@/ui/useRoomOnPage'
 import { toldOfDeletion } from './offer'
 
-/** What only this browser holds, and will delete, by who could keep it. */
+/** Where the player could keep what only this browser holds, and will delete. */
 export function useAtRisk(): readonly Keeper[] {
   const signedIn = useSignedIn()
   const keepers = Object.values(useStore(held))
@@ -23,7 +23,7 @@ export function useAtRisk(): readonly Keeper[] {
   ]
 }
 
-/** From a home network there is no app for the home screen, which sees nothing of what the browser holds. */
+/** On a home network there is no app for the home screen. Where there is one, it doesn't get what the browser holds. */
 const texts = () =>
   installOffer.get().kind === 'none'
     ? {
@@ -46,7 +46,7 @@ export function deletionText(atRisk: readonly Keeper[]): string {
   return [deletes, ...atRisk.map((keeper) => ways[keeper])].join(' ')
 }
 
-/** Tells it once to whoever doesn't read it in the offer to install the app. */
+/** Warns the player once, unless they have read it in the offer to install the app. */
 export function DeletionNotice({ keeper }: { keeper: Keeper }) {
   const [isTold, setTold] = usePref(toldOfDeletion[keeper])
   const isAtRisk = useAtRisk().includes(keeper)

@@ -59,7 +59,7 @@ const stepsFor = (kind: HowToProps['kind']): readonly string[] =>
         tr('Tap Install. Quorvel then opens from your home screen, full screen, like any app.'),
       ]
 
-/** How the app gets onto the home screen by hand. */
+/** Explains how to add the app to the home screen by hand. */
 export function HowTo({ kind, visible, onClose }: HowToProps) {
   const { accent } = useFactionTheme().faction
   const Glyph = kind === 'ios' ? ShareGlyph : MenuGlyph

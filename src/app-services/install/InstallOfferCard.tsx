@@ -10,7 +10,7 @@ import { DeletionNotice, deletionText, useAtRisk } from './Deletion'
 import { Installer } from './Installer'
 import { dismissedOffer, groupOf, offerText, toldOfDeletion, useInstallOffer } from './offer'
 
-/** Invites whoever uses the app in a browser to install it, until they have put that away. */
+/** Invites players who use the app in a browser to install it, until they close the offer. */
 export function InstallOfferCard() {
   const offer = useInstallOffer()
   const group = groupOf(offer)

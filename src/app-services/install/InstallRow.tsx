@@ -4,7 +4,7 @@ import { Panel } from '@/ui/Panel'
 import { Installer } from './Installer'
 import { rowCaption, useInstallOffer } from './offer'
 
-/** The way to install the app, in the settings of whoever uses it in a browser. */
+/** Installs the app from the settings, for players who use it in a browser. */
 export function InstallRow() {
   const offer = useInstallOffer()
   if (offer.kind === 'none') return null

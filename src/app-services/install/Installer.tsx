@@ -8,7 +8,7 @@ import { install } from './offer'
 interface InstallerProps {
   offer: InstallOffer
   onInstalled?: () => void
-  /** The button: it installs the app, or tells how that is done by hand. */
+  /** Renders the button, which installs the app or shows how to do that by hand. */
   children: (way: Way) => ReactNode
 }
 

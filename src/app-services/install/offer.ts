@@ -6,7 +6,7 @@ import { type Pref, pref } from '@/prefs/pref'
 import { isOn, oneOf } from '@/prefs/readers'
 import type { Keeper } from '@/sync/held'
 
-/** What a player puts away: the way through a store, or the one onto the home screen. */
+/** What a player can close for good: the offer of the store, or that of the home screen. */
 type OfferGroup = 'store' | 'home'
 
 export const groupOf = ({ kind }: InstallOffer): OfferGroup => (kind === 'store' ? 'store' : 'home')

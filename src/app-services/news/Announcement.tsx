@@ -17,9 +17,9 @@ import { markNewsSeen } from './seen'
 import { ANNOUNCEMENT_SEEN_KEY, whatsNew } from './whatsNew'
 
 interface AnnouncementProps {
-  /** Shows the newest release to anybody, and remembers nothing. */
+  /** Always shows the newest release, and doesn't mark it as seen. */
   preview?: boolean
-  /** Whether it is known what the player has. */
+  /** Whether the player's data has been read. */
   ready?: boolean
   newcomer?: boolean
 }

@@ -1,6 +1,6 @@
 import { trk } from '@/i18n/tr'
 
-/** A run of text, in English; what is strong is translated as a name of the game. */
+/** A run of text, in English; a strong one is translated as a name of the game. */
 export interface NoteSpan {
   text: string
   strong?: true
@@ -25,7 +25,7 @@ export interface PatchNote {
 const text = (words: string): readonly NoteSpan[] => [{ text: words }]
 const item = (title: string, words?: string): NoteItem => ({ title, body: words ? text(words) : [] })
 
-/** Newest first. Date and title of a release stay as they are: by them the app knows who has read it. */
+/** Newest first. Never change the date or title of a release: the app uses them to tell who has read it. */
 export const PATCH_NOTES: readonly PatchNote[] = [
   {
     date: '24 December 2026',

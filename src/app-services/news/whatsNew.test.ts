@@ -18,7 +18,7 @@ test.each([
   expect(whatsNew(release, seen, { now, newcomer })).toBe(verdict)
 })
 
-test('a day that its month does not have is no date, and every release has one', () => {
+test('a day that its month does not have is not a date, and every release has a valid one', () => {
   expect(noteIsoDate('31 April 2026')).toBeNull()
   expect(noteIsoDate(' 1 october 2026 ')).toBe('2026-10-01')
   expect(PATCH_NOTES.map(({ date }) => noteIsoDate(date))).not.toContain(null)

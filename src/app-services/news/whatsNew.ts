@@ -1,16 +1,16 @@
 import { isValidIso, MONTHS } from '@/ui/dates'
 import type { PatchNote } from './patchNotes'
 
-/** Under this key the device keeps the note that its player has seen last. */
+/** The key under which the device keeps the note that its player has seen last. */
 export const ANNOUNCEMENT_SEEN_KEY = 'quorvel.prefs.seenAnnouncement'
-/** Earlier notes are no news to anybody. */
+/** Earlier notes are never announced. */
 export const ANNOUNCE_FROM = '2026-09-25'
 export const NEWS_DAYS = 30
 const DAY_MS = 86_400_000
 
 export const noteKey = ({ date, title }: Pick<PatchNote, 'date' | 'title'>): string => `${date}|${title}`
 
-/** "1 October 2026" gives "2026-10-01"; null for anything that is no such day. */
+/** "1 October 2026" gives "2026-10-01"; null for anything that isn't a date like that. */
 export function noteIsoDate(text: string): string | null {
   const [, day = '', name = '', year] = /^\s*(\d{1,2})\s+([a-z]+)\s+(\d{4})\s*$/i.exec(text) ?? []
   const month = MONTHS.findIndex((known) => known.toLowerCase() === name.toLowerCase()) + 1
@@ -24,7 +24,9 @@ interface Reader {
   newcomer: boolean
 }
 
-/** Whether a release is told of: shown, passed over for good, or neither since it was seen. */
+/**
+ * What to do about a release: show it, mark it as seen without showing it ("adopt"), or nothing, if it has been seen.
+ */
 export function whatsNew(
   note: PatchNote | undefined,
   seen: string | null | undefined,

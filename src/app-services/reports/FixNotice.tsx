@@ -17,7 +17,7 @@ import { acknowledgeFixedReport, fetchFixedReports, watchFixedReports } from './
 
 const SUMMARY_MAX = 140
 
-/** The news of the player's reports, for as long as the page is in front. */
+/** The player's reports that have news, kept up to date while the page is in front. */
 function useNews() {
   const userId = useAuth().user?.id
   const [reports, setReports] = useState<readonly BugReport[]>([])
@@ -46,7 +46,7 @@ export function FixNotice() {
   const { reports, setReports } = useNews()
   const isSettled = useUpdatesSettled()
   const [saving, setSaving] = useState(false)
-  /** What was on show when the player put it away: something new brings it back. */
+  /** The reports that were shown when the player closed the notice: a new one brings it back. */
   const [putAway, setPutAway] = useState<ReadonlySet<string>>(new Set())
   const isDue = reports.some(({ id }) => !putAway.has(id))
   const dismiss = (left = reports) => setPutAway(new Set(left.map(({ id }) => id)))
@@ -55,7 +55,7 @@ export function FixNotice() {
     const known = new Set(reports.map(({ id }) => id))
     setSaving(true)
     await Promise.all(reports.map(({ id }) => acknowledgeFixedReport(backend, id)))
-    // The service tells of each that it has noted, and the news are then read with those that it hasn't yet.
+    // Each acknowledgement has the news read again, which may still return the others: remove them all.
     setReports((now) => now.filter(({ id }) => !known.has(id)))
     setSaving(false)
   }
@@ -89,7 +89,7 @@ interface NewsProps {
 function News({ reports, onAnswer }: NewsProps) {
   const { accent } = useFactionTheme().faction
   const { height } = useWindowDimensions()
-  // A dialog that closes still fades out, and keeps what it told.
+  // Keeps the content while the closing dialog fades out.
   const [shown, setShown] = useState(reports)
   if (reports.length && reports !== shown) setShown(reports)
   return (

@@ -48,7 +48,7 @@ export function ReportBugScreen() {
   const [sent, setSent] = useState<SentReport>()
   const [error, setError] = useState<string>()
   const leaving = useRef<AbortController>(undefined)
-  // Whoever leaves the page has given up.
+  // Leaving the page cancels a report that is still being sent.
   usePageEffect(() => () => leaving.current?.abort(), [])
 
   async function send() {
@@ -57,7 +57,7 @@ export function ReportBugScreen() {
     leaving.current = new AbortController()
     const report = {
       category,
-      // Which report it answers is no answer yet.
+      // The reference to an earlier report, with which the text begins, is not a message yet.
       message: message.trim() === start.trim() ? '' : message,
       contact: contact.trim() || undefined,
       platform,
@@ -142,7 +142,7 @@ export function ReportBugScreen() {
           </Text>
         </View>
       </Panel>
-      {/* Whether there are any comes later than the form. */}
+      {/* Placed below the form, because it loads later. */}
       {isSignedIn && <ReportHistory />}
     </Screen>
   )

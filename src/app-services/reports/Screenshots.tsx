@@ -52,7 +52,7 @@ export function Screenshots({ images, onChange, onError }: ScreenshotsProps) {
         if (picture && !isTooLarge(picture.base64)) next.push({ ...picture, name })
         else onError(tooLargeText())
       }
-      // Meanwhile others may have come, and some may be gone.
+      // Other pictures may have been added or removed meanwhile.
       held.current = [...held.current, ...next].slice(0, BUG_IMAGE_MAX)
       onChange(held.current)
     } catch {

@@ -11,7 +11,7 @@ export const BUG_CATEGORIES = [
 
 export type BugCategory = (typeof BUG_CATEGORIES)[number]['id']
 
-/** What became of a report. */
+/** A report, and what became of it. */
 export interface BugReport {
   id: string
   /** The reference that the player got. */
@@ -26,7 +26,7 @@ export interface BugReport {
   createdAt?: string
 }
 
-/** Resolved states that are news to whoever has reported. */
+/** Resolved states that the app announces to the player. */
 export const ANNOUNCED_STATUSES: readonly string[] = ['fixed', 'wontfix']
 /** States in which a report is no longer open. */
 export const RESOLVED_STATUSES: readonly string[] = [...ANNOUNCED_STATUSES, 'duplicate']

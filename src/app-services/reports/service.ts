@@ -2,7 +2,7 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 import { dataOf } from '@/backend/rows'
 import { ANNOUNCED_STATUSES, type BugReport, isQuestion, toReport } from './records'
 
-/** The signed-in player's own reports. Whatever fails reads as nothing: no page depends on it. */
+/** The signed-in player's own reports. A failed request counts as empty: no page depends on it. */
 
 const COLUMNS = 'id, code, category, message, status, resolution, resolved_version, resolved_at, created_at'
 const MOST_ANNOUNCED = 10
@@ -14,7 +14,7 @@ async function currentUser(client: SupabaseClient): Promise<string | undefined> 
 
 const readReports = (rows: unknown): BugReport[] => (Array.isArray(rows) ? rows.map(toReport) : [])
 
-/** Those with news that the player has not seen yet, the oldest news first. */
+/** The reports with news that the player has not seen yet, the oldest news first. */
 export async function fetchFixedReports(client: SupabaseClient): Promise<BugReport[]> {
   try {
     const userId = await currentUser(client)
@@ -36,7 +36,7 @@ export async function fetchFixedReports(client: SupabaseClient): Promise<BugRepo
   }
 }
 
-/** All of them, newest first. */
+/** All reports of the player, newest first. */
 export async function fetchMyReports(client: SupabaseClient, limit = 100): Promise<BugReport[]> {
   try {
     const userId = await currentUser(client)
@@ -48,7 +48,7 @@ export async function fetchMyReports(client: SupabaseClient, limit = 100): Promi
   }
 }
 
-/** Notes that the player has seen the news; true once the service knows it. */
+/** Marks the news as seen; true once the service knows it. */
 export async function acknowledgeFixedReport(client: SupabaseClient, id: string): Promise<boolean> {
   try {
     const userId = await currentUser(client)

@@ -13,9 +13,9 @@ const send = (message: string, images = [picture(4)]) => {
   return submitBugReport(client, { category: 'bug', message, images, platform: 'web', notify: true })
 }
 
-test('what can’t be a report isn’t sent, and what is too long is cut', async () => {
+test('an invalid report isn’t sent, and a text that is too long is cut', async () => {
   expect(await send('  four  ')).toMatchObject({ ok: false })
-  // 5,242,878 bytes and one more.
+  // Just below and just above the limit of 5 MB.
   expect(await send('enough words', [picture(6_990_504), picture(6_990_508)])).toMatchObject({ ok: false })
   expect(invoke).not.toHaveBeenCalled()
   await send('x'.repeat(5000), [picture(4), picture(4, 'text/plain'), picture(6_990_504), picture(4)])
@@ -44,6 +44,6 @@ test.each([
   [reports(['fixed'], ['wontfix']), '2 REPORTS UPDATED'],
   [reports(['open', 'Which unit?']), 'QUESTION'],
   [reports(['open', 'Which unit?'], ['fixed']), '2 REPORTS UPDATED'],
-])('news of %o', (news, eyebrow) => {
+])('the notice about %o has the right heading', (news, eyebrow) => {
   expect(noticeTitle(news).eyebrow).toBe(eyebrow)
 })

@@ -19,7 +19,7 @@ export interface ReportDraft {
   appVersion?: string
   updateId?: string
   images: readonly Omit<Screenshot, 'uri'>[]
-  /** Whether the app tells when the report is resolved. */
+  /** Whether the app tells the player when the report is resolved. */
   notify: boolean
 }
 
@@ -53,7 +53,7 @@ export async function submitBugReport(
   const body = { ...report, message: cutText(message, BUG_MESSAGE_MAX), images }
   try {
     const answer = asRecord(await dataOf(client.functions.invoke('report-bug', { body, signal }))) ?? {}
-    // The service's own words, which the catalogs may know.
+    // The service's own message, which the catalogs may translate.
     if (answer.error) return { ok: false, error: tr(String(answer.error)) }
     return {
       ok: true,

@@ -4,7 +4,7 @@ import { useWayTo } from '@/ui/preparedPage'
 import { supportOfferOn, useSupportMode } from './supportMode'
 import { useMySupport } from './tips'
 
-/** The way to give a tip, in the settings; nothing where none are taken. */
+/** The row in the settings that leads to giving a tip; renders nothing if no tips are taken. */
 export const SupportDeveloperRow = () => (supportOfferOn(useSupportMode()) ? <OfferRow /> : null)
 
 function OfferRow() {

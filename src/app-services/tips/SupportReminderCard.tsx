@@ -14,13 +14,13 @@ import { supportOfferOn, useSupportMode } from './supportMode'
 import { supportLead, useMySupport } from './tips'
 
 interface ReminderProps {
-  /** Whether it is known what the player has. */
+  /** Whether the player's data has been read. */
   ready: boolean
   newcomer: boolean
   inBattle: boolean
 }
 
-/** Nothing at all where no tips are taken. */
+/** Renders nothing if no tips are taken. */
 export const SupportReminderCard = (props: ReminderProps) =>
   supportOfferOn(useSupportMode()) ? <Reminder {...props} /> : null
 
@@ -31,7 +31,7 @@ function Reminder({ ready, newcomer, inBattle }: ReminderProps) {
   const { state, hydrated, shown } = useSupportReminder()
   const supporter = useMySupport()?.active === true
   const isUpdating = useUpdateBusy()
-  // Read once: a stay in which there was news to read has no reminder.
+  // Read only once: if there was news to read, the reminder waits for another visit.
   const [seen, setSeen] = useState<{ key: string | null }>()
   const [open, setOpen] = useState(false)
   useEffect(() => void kvGet(ANNOUNCEMENT_SEEN_KEY).then((key) => setSeen({ key })), [])

@@ -46,7 +46,7 @@ interface Moment {
   enabled: boolean
   supporter: boolean
   inBattle: boolean
-  /** Something else comes first. */
+  /** An update or news comes first. */
   busy: boolean
 }
 

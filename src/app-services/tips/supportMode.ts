@@ -79,7 +79,7 @@ async function read(): Promise<void> {
   }
 }
 
-/** Asks the service anew, or joins who is asking. */
+/** Asks the service again, or joins a request that is already running. */
 export const refreshSupportMode = (): Promise<void> => {
   reading ??= read()
   return reading

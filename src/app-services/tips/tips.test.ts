@@ -25,14 +25,14 @@ test.each([
   ['loses its answer', storeThat(() => Promise.reject(new Error('network'))), 'unconfirmed'],
   ['falls silent', storeThat(() => new Promise(() => {})), 'unconfirmed'],
   ['is not there', null, 'unavailable'],
-])('a store that %s', async (_, store, result) => {
+])('a purchase ends with the right result in a store that %s', async (_, store, result) => {
   shop.store = store
   const bought = buyTip({ id: 'tip', kind: 'tip', size: 'small' })
   await vi.advanceTimersByTimeAsync(3_600_000)
   expect(await bought).toBe(result)
 })
 
-test('the file that offers tips is taken at its word only where it makes sense', () => {
+test('invalid entries in the file that offers tips are ignored', () => {
   const tip = { id: 'tip.small', kind: 'tip', size: 'small' }
   const products = [tip, { ...tip, size: 'large' }, { ...tip, id: 'Tip' }, { ...tip, id: 'x' }, null]
   const file = { mode: 'on', phones: { on: true, products }, tipDays: 3651 }

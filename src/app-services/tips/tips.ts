@@ -40,7 +40,7 @@ export async function fetchMySupport(client: SupabaseClient): Promise<SupportSta
   }
 }
 
-/** The signed-in player's status; none signed out. */
+/** The signed-in player's status; null when signed out. */
 export function useMySupport(): SupportStatus | null {
   const userId = useAuth().user?.id ?? null
   const [found, setFound] = useState<{ userId: string; status: SupportStatus | null }>()
@@ -58,7 +58,7 @@ export function useMySupport(): SupportStatus | null {
 
 export const tipsAvailable = (): boolean => purchaseStore() !== null
 
-/** What the store asks for the products that it knows. */
+/** The store's prices of the products that it knows. */
 export async function loadTipPrices(products: readonly TipProduct[]): Promise<TipPrice[]> {
   const store = purchaseStore()
   if (!store) return []
@@ -74,7 +74,7 @@ export async function loadTipPrices(products: readonly TipProduct[]): Promise<Ti
   }
 }
 
-/** A player may look for a card meanwhile; a store that is silent for longer has lost the purchase. */
+/** Long enough for a player to look for a card; a store that is silent for longer has lost the purchase. */
 const SILENT_MS = 10 * 60_000
 
 export async function buyTip({ id, kind }: TipProduct): Promise<TipResult> {

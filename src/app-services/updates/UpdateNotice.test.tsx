@@ -45,7 +45,7 @@ vi.mock('@/sync/times', () => ({
   },
 }))
 
-/** A new run of the app: its modules start over, and what the device keeps stays. */
+/** Starts the app again: its modules start over, and what the device stores stays. */
 async function start(service: Partial<AppUpdates> = {}, path = '/') {
   vi.resetModules()
   place.path = path
@@ -103,7 +103,7 @@ afterEach(async () => {
   kept.clear()
 })
 
-test('the first return looks for a version, and a failed look is repeated 15 minutes after it began', async () => {
+test('the first return to the app looks for a new version, and a failed check is repeated 15 minutes after it began', async () => {
   const check = vi.fn(() => Promise.reject(new Error('offline')))
   await start({ check })
   const comeBack = () => act(async () => foreground())
@@ -117,7 +117,7 @@ test('the first return looks for a version, and a failed look is repeated 15 min
   expect(check).toHaveBeenCalledTimes(2)
 })
 
-test('a restart that came back on other code is told once, and never asked about again', async () => {
+test('a restart that did not load the update is reported once, and never asked about again', async () => {
   await start()
   await arrive(X)
   await press('Restart Now')
@@ -149,15 +149,18 @@ test.each([
   ['later', 60_001, '/', 0],
   ['in a battle', 10, '/battle/round/3', 0],
   ['on the page of results', 10, '/battle-stats', 1],
-])('the build’s own code gives way unasked %s', async (_, after, path, times) => {
-  await start({ embedded: true, runningId: null }, path)
-  await pass(after)
-  await arrive(X)
-  await pass(300)
-  expect(fake.reload).toHaveBeenCalledTimes(times)
-})
+])(
+  'an update replaces the build’s own code unasked only in the first minute and outside battles: %s',
+  async (_, after, path, times) => {
+    await start({ embedded: true, runningId: null }, path)
+    await pass(after)
+    await arrive(X)
+    await pass(300)
+    expect(fake.reload).toHaveBeenCalledTimes(times)
+  },
+)
 
-test('a restart that hangs gives the buttons back, and a failed one its reason', async () => {
+test('a restart that hangs gives the buttons back, and a failed one shows its reason', async () => {
   await start({ reload: () => new Promise(() => {}) })
   await arrive(X)
   await press('Restart Now')

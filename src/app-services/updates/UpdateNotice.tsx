@@ -23,7 +23,7 @@ function messageFor(offer: Offer, failure = ''): string | undefined {
   }
 }
 
-/** Offers a restart into a newer version that is here already, on a phone as in a browser. */
+/** Offers a restart into a newer version that has already been downloaded, on phones and in browsers. */
 export function UpdateNotice() {
   const { visible, offer, failure, restarting, restart, dismiss } = useRestartOffer()
   useEffect(startOtaRefresh, [])

@@ -25,7 +25,7 @@ async function fetchRequired(): Promise<string | undefined> {
   }
 }
 
-/** The least version that still gets updates, as the service last told it. */
+/** The lowest version that still gets updates, as the service last reported it. */
 function useRequiredVersion(asked: boolean): string | undefined {
   const [required, setRequired] = useState<string>()
   useEffect(() => {

@@ -9,7 +9,7 @@ export async function checkForDataUpdate(): Promise<boolean> {
   if (!appUpdates.enabled || isChecking) return false
   const now = Date.now()
   const since = now - lastCheck
-  // A clock that was set back holds nothing back.
+  // Check again if the clock was set back.
   if (since >= 0 && since < appUpdates.checkEveryMs) return false
   isChecking = true
   lastCheck = now

@@ -1,6 +1,6 @@
 import { asRecord } from '@/basics/readers'
 
-/** The least versions of the installed build that still get updates. */
+/** The lowest versions of the installed build that still get updates. */
 export interface RequiredVersions {
   ios: string
   android: string
@@ -10,7 +10,7 @@ const VERSION = /^\d+(\.\d+)*$/
 
 const isVersion = (value: unknown): value is string => typeof value === 'string' && VERSION.test(value)
 
-/** What the service's file asks for; nothing where any of it is missing or no version. */
+/** The versions in the service's file; undefined if either is missing or invalid. */
 export function parseRequired(answer: unknown): RequiredVersions | undefined {
   const { ios, android } = asRecord(asRecord(answer)?.required) ?? {}
   return isVersion(ios) && isVersion(android) ? { ios, android } : undefined

@@ -13,7 +13,7 @@ export interface RestartRecord {
 
 export interface RepeatState {
   last?: RestartRecord
-  /** The update of which the player already knows that a restart didn't bring it. */
+  /** The update that a restart failed to load, once the player has been told. */
   loopNoted?: string
 }
 
@@ -47,7 +47,7 @@ export const recordRestart = (record: RestartRecord): Promise<void> =>
 
 export const noteLoop = (id: string): Promise<void> => kvSet(LOOP_KEY, id)
 
-/** Whether the restart into this update came back on other code. */
+/** Whether the last restart was meant to load this update, but didn't. */
 export const restartCameBack = (
   pendingId: string,
   runningId: string | null,

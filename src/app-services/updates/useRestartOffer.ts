@@ -19,7 +19,7 @@ import { useUpdateHold } from './useUpdateHold'
 const SETTLE_MS = 300
 const STALLED_MS = 8000
 const DETAIL_MAX = 120
-/** So soon after the start a restart costs the player nothing, and isn't asked about. */
+/** This soon after the start, a restart costs the player nothing, and is done without asking. */
 const UNASKED_MS = 60_000
 const startedAt = Date.now()
 

@@ -6,7 +6,7 @@ import { kvGet, kvSet } from '@/platform/kv'
 export const QUIET_AFTER_LATER_MS = 12 * 3_600_000
 const LATER_KEY = 'quorvel.updateNotice.laterAt'
 
-/** The pages on which a battle is prepared, played or looked at. */
+/** Whether the page is one on which a battle is prepared, played or looked at. */
 export const isBattlePath = (path: string | undefined): boolean => /^\/(hh3\/)?battle\//.test(path ?? '')
 
 const readTime = (text: string | null): number | undefined => {
@@ -15,8 +15,8 @@ const readTime = (text: string | null): number | undefined => {
 }
 
 /**
- * Holds a notice of a new version back in battles, and for 12 hours after one was put away. The hours are tested anew
- * with each other `key`.
+ * Holds back the notice of a new version during battles, and for 12 hours after the player has closed one. The 12 hours
+ * are checked again whenever `key` changes.
  */
 export function useUpdateHold(key: string) {
   const [later, setLater] = useState<{ at?: number }>()

@@ -19,7 +19,7 @@ test.each([
   expect(updateRequired(installed, required)).toBe(due)
 })
 
-test('a file with anything but two versions counts for nothing', () => {
+test('a file without two valid versions is ignored', () => {
   expect(parseRequired({ required: { ios: '1.0', android: '1.0.5' } })).toEqual({
     ios: '1.0',
     android: '1.0.5',
@@ -42,7 +42,7 @@ test.each([
   expect(buildLabel()).toBe(label)
 })
 
-test('a build neither takes a retired version nor updates that nobody has signed', () => {
+test('a build accepts neither a retired version nor unsigned updates', () => {
   const configure = createRequire(import.meta.url)('../../../app.config.js')
   const config = (version: string) => configure({ config: { version } })
   for (const version of RETIRED_RUNTIMES) expect(() => config(version)).toThrow('retired')

@@ -2,7 +2,7 @@ import type { RealtimeChannel } from '@supabase/supabase-js'
 import type { Chance } from '@/platform/testing/courses'
 import type { Channels } from '../channel'
 
-/** The channels between phones, without a service. For tests that run on false time. */
+/** Stands in for the channels between phones, in tests with fake timers. */
 
 type Handler = (message: { payload: unknown }) => void
 
@@ -15,12 +15,12 @@ interface Member {
   clock: Clock
 }
 
-/** A device's: by how many milliseconds it is ahead. */
+/** How many milliseconds a device's clock is ahead. */
 interface Clock {
   ahead: number
 }
 
-/** Passes each message on so many times, each after its own delay. */
+/** The delays after which a message arrives, one for each copy. */
 export type Weather = () => readonly number[]
 
 export const SOUND: Weather = () => [1]
@@ -34,8 +34,8 @@ export const stormy =
 const TIMES = /\d{4}-\d\d-\d\dT[\d:.]+Z/g
 
 /**
- * What one device tells another, whose clock is behind by so many milliseconds. A test has one clock for all: the times
- * become later on their way.
+ * Simulates a receiver whose clock is behind by so many milliseconds. A test has one clock for all, so the times in the
+ * message become later instead.
  */
 export const heardBehind = (told: string, behind: number): string =>
   behind ? told.replace(TIMES, (time) => new Date(Date.parse(time) + behind).toISOString()) : told
@@ -55,7 +55,7 @@ export function createChannels() {
       const client = {
         getChannels: () => [...members].filter((member) => member.client === client),
         removeChannel: async (member: Member) => {
-          // Left a second time, a channel takes the newer one of its name along, and nobody is told.
+          // Leaving a channel twice also removes a newer one of its name, and nobody is told.
           const left = members.has(member) ? [member] : client.getChannels()
           for (const other of left) if (other.topic === member.topic) members.delete(other)
           member.state = 'closed'
@@ -88,7 +88,7 @@ export function createChannels() {
           member.state = 'closed'
         }
     },
-    /** A message from somebody who is no phone of the table. */
+    /** A message from somebody outside the battle. */
     shout(event: string, payload: unknown): void {
       pass(undefined, event, payload)
     },
@@ -107,7 +107,10 @@ export function createChannels() {
     }
   }
 
-  /** What comes in the same moment comes one by one. A timer for each would take most of the time of a test. */
+  /**
+   * Messages that arrive at the same moment share a timer and are delivered one by one: a timer for each would take
+   * most of a test's time.
+   */
   function deliver(delay: number, message: () => void): void {
     const at = Date.now() + delay
     const others = arriving.get(at)

@@ -2,10 +2,10 @@ import { expect, vi } from 'vitest'
 import type { createSystemShelf, ShelfBattle, ShelfForm, ShelfItem, SystemShelf } from '@/lists/systemShelf'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 
-/** As long as a player needs to get to the other window, which has heard of all by then. */
+/** The time that a player needs to switch to the other window, which has heard of every change by then. */
 const A_MOMENT_MS = 100
 
-/** A device on which one of the small games runs in up to two windows; `shelves` are what makes those of each. */
+/** A device on which a game runs in up to two windows; `shelves` has the `createSystemShelf` for each window. */
 export function createDevice<I extends ShelfItem, B extends ShelfBattle>(
   form: ShelfForm<I, B>,
   shelves: readonly (typeof createSystemShelf)[],
@@ -25,7 +25,7 @@ export function createDevice<I extends ShelfItem, B extends ShelfBattle>(
   }
 
   const device = {
-    /** That of the window in front. */
+    /** The shelf of the window in front. */
     get shelf() {
       return windows[front]!
     },
@@ -40,7 +40,7 @@ export function createDevice<I extends ShelfItem, B extends ShelfBattle>(
     hasOther: () => windows[1 - front] !== undefined,
     openOther: () => open(1 - front),
     closeOther: () => close(1 - front),
-    /** The player goes on in the other window, and finds all there. */
+    /** Switches to the other window, which has to hold the same. */
     async change(): Promise<void> {
       await device.settle()
       const before = device.held()

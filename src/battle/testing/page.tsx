@@ -5,10 +5,10 @@ import { type Chance, type Move, playCourses } from '@/platform/testing/courses'
 import { FactionThemeProvider } from '@/theme/ThemeProvider'
 import type { ConfirmRequest } from '@/ui/confirm'
 
-/** Players who press any button of a page. It has to go on showing what it would show if it was opened anew. */
+/** Presses random buttons of a page, which always has to show the same as if it had just been opened. */
 
 const questions = vi.hoisted(() => {
-  // React as players have it draws twice as fast.
+  // The production build of React renders twice as fast.
   process.env.NODE_ENV = 'production'
   return [] as ConfirmRequest[]
 })
@@ -54,7 +54,7 @@ vi.mock('@/ui/CrusadeSheet', () => ({
       </dialog>
     ),
 }))
-// It has a choice of its own, which a page that is opened anew hasn't.
+// Left out, since it has a choice of its own that a newly opened page doesn't have.
 vi.mock('@/battle/RememberPanel', () => ({ RememberPanel: () => null }))
 vi.mock('@/ui/confirm', () => ({ confirm: (question: ConfirmRequest) => questions.push(question) }))
 
@@ -66,7 +66,7 @@ interface SheetProps extends PropsWithChildren {
 
 const { setImmediate } = globalThis
 
-/** Does something, and lets React draw what comes of it, for which it needs true time. */
+/** Does something and waits until React has rendered the result, which needs real timers. */
 async function act(what: () => unknown) {
   await what()
   for (let round = 0; round < 8; round++) await new Promise((drawn) => setImmediate(drawn))
@@ -78,7 +78,7 @@ async function openPage(page: ReactNode) {
   await act(async () => root.render(<FactionThemeProvider>{page}</FactionThemeProvider>))
   return {
     place,
-    /** Its texts, and how its buttons stand. */
+    /** The texts of the page, and the states of its buttons. */
     shown: () =>
       [...place.querySelectorAll('main *')].flatMap((element) => {
         if (element.closest('dialog')) return []
@@ -108,10 +108,10 @@ type OpenPage = Awaited<ReturnType<typeof openPage>>
 const nameOf = (button: HTMLElement) => button.getAttribute('aria-label') ?? button.textContent
 
 const LEADS_ON = /^(Start |Next |End |You$|Action Phase|Close)|Activat/
-/** What is pressed how often: else few battles would get beyond their first steps. */
+/** Buttons to press, mostly those that lead on: otherwise few battles would get past their first steps. */
 const WANTED = [LEADS_ON, LEADS_ON, LEADS_ON, /^Undo/, /./, /./]
 
-/** Options that are unfolded, and the Bottle check: a page that is opened anew doesn't show them. */
+/** Buttons that are never pressed: a newly opened page doesn't show unfolded options or the Bottle check. */
 const OF_THIS_PAGE = /^SHOW|^End Round$/
 
 const pressAny: Move<OpenPage> = async (page, chance) => {
@@ -130,7 +130,7 @@ const pressAny: Move<OpenPage> = async (page, chance) => {
   return name
 }
 
-// No styles are looked at, and they take a third of the time.
+// Styles aren't checked, and would take a third of the time.
 Object.defineProperty(HTMLElement.prototype, 'style', { value: { setProperty() {} } })
 
 /** Plays battles on their page, each from where `begin` sets it up. */

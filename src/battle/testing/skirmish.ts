@@ -5,20 +5,20 @@ import type { Chance, Courses } from '@/platform/testing/courses'
 import type { createDevice } from './device'
 
 /**
- * What the random courses of both small games have in common: two sides that activate in turns, and the app that tracks
+ * What the random tests of Kill Team and Necromunda share: two sides that activate in turns, and the app that tracks
  * them.
  */
 
-/** One of theirs. The app only counts them; the players see who is who. */
+/** An enemy model. The app only counts them, but the test knows which is which. */
 interface Foe {
   out: boolean
 }
 
 interface Round {
   first?: ActingSide
-  /** Who has activated, one after the other: of ours the ids. */
+  /** Activations in order: the ids of ours, and the enemies themselves. */
   acted: (string | Foe)[]
-  /** Of theirs. */
+  /** Enemies that have fallen. */
   fallen: Foe[]
 }
 
@@ -52,10 +52,10 @@ interface Tracking<B, T extends Truth> {
   theyActivated(battle: B): B
   foeFalls(battle: B): B
   foeReturns(battle: B): B
-  /** Whether one of theirs that falls now had its activation; undefined where the app asks. */
+  /** Whether an enemy that falls now had already activated; undefined if the app asks. */
   fallsActivated(battle: B): boolean | undefined
   lastFellActivated(battle: B): B
-  /** A round that was begun too early has never been. */
+  /** Called when a round that was begun too early has been undone. */
   dropRound(truth: T): void
 }
 
@@ -65,7 +65,7 @@ export function createTable<I extends ShelfItem, B extends ShelfBattle, T extend
   device: Device<I, B>,
   tracking: Tracking<B, T>,
 ) {
-  /** Since all was stored: what the app held after each tap, and what was true then. */
+  /** For each tap since everything was stored: what the app held after it, and what was true then. */
   let past: { held: string; truth: T }[] = []
   const shown = () => JSON.stringify(tracking.shown(table.battle))
   const foesToAct = () => table.truth.foes.filter((foe) => !foe.out && !table.round.acted.includes(foe))
@@ -82,7 +82,7 @@ export function createTable<I extends ShelfItem, B extends ShelfBattle, T extend
       return table.truth.rounds.at(-1)!
     },
 
-    /** What stays when a step is taken back. */
+    /** Makes a change that stays when a step is undone. */
     note(change: (battle: B) => B): void {
       device.shelf.editBattle(change)
       for (const step of table.truth.steps) step.shown = undefined
@@ -91,7 +91,7 @@ export function createTable<I extends ShelfItem, B extends ShelfBattle, T extend
       table.truth.steps.push({ does, shown: shown() })
       device.shelf.editBattle(change)
     },
-    /** Whoever was taken out by mistake is back by then. */
+    /** Enemies taken out by mistake are back by then. */
     endFight(change: (battle: B) => B): string {
       table.step('leads on', change)
       table.round.fallen = []
@@ -101,7 +101,7 @@ export function createTable<I extends ShelfItem, B extends ShelfBattle, T extend
       if (tracking.takeBack(table.battle) === table.battle) return
       const { does, shown: before } = table.truth.steps.at(-1)!
       const last = table.round.acted.at(-1)
-      // Whoever has fallen since has activated for good.
+      // The activation of an enemy that has fallen since can't be undone.
       if (does === 'activates' && typeof last === 'object' && last.out) return
       device.shelf.editBattle(tracking.takeBack)
       if (before) expect(JSON.parse(shown())).toEqual(JSON.parse(before))
@@ -116,8 +116,8 @@ export function createTable<I extends ShelfItem, B extends ShelfBattle, T extend
     },
 
     /**
-     * What the app tells of how many can still activate, and whose turn it is while anybody can. `standing`: who of ours
-     * has not fallen.
+     * Checks what the app says about how many can still activate, and about whose turn it is. `standing`: those of ours
+     * that have not fallen.
      */
     expectTurn(told: { ours: number; theirs: number; side?: ActingSide }, standing: readonly string[]): void {
       const { first, acted } = table.round
@@ -145,7 +145,7 @@ export function createTable<I extends ShelfItem, B extends ShelfBattle, T extend
       table.round.fallen.push(foe)
       return `one of theirs falls that ${hadActivated ? 'has' : 'has not'} activated`
     },
-    /** Who was taken out by mistake comes back in the same round. */
+    /** Brings back an enemy that was taken out by mistake, in the same round. */
     foeReturns(): string | undefined {
       const foe = table.round.fallen.pop()
       if (!foe) return
@@ -187,7 +187,7 @@ export function createTable<I extends ShelfItem, B extends ShelfBattle, T extend
       await table.settle()
       return 'on in the other window'
     },
-    /** What was tapped last may not be stored yet, unless the player came from another window. */
+    /** The last taps may not be stored yet, unless there is a second window. */
     async restart(): Promise<string> {
       if (device.hasOther()) await table.settle()
       await device.restart()

@@ -1,9 +1,9 @@
-/** Cells of a spreadsheet as a text: written parted by commas, in quotes where they hold more than plain text. */
+/** Reads and writes the cells of a spreadsheet as text, separated by commas and quoted if they need it. */
 
-/** What stands from 0x80 to 0x9F in the Western letters of Windows; those above are numbered as everywhere. */
+/** Characters 0x80 to 0x9F of Windows-1252. Those above are the same as in Unicode. */
 const WESTERN = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ'
 
-/** The text of a saved file. Spreadsheet programs on Windows may still write a byte for each letter, or two. */
+/** Decodes a saved file. Spreadsheet programs on Windows may still write Windows-1252 or UTF-16. */
 export function fileText(bytes: Uint8Array): string {
   const [first, second] = bytes
   if (first === 0xff && second === 0xfe)
@@ -17,10 +17,10 @@ export function fileText(bytes: Uint8Array): string {
   }
 }
 
-/** What a file of these cells holds. Excel reads the letters as those of Windows unless a mark says otherwise. */
+/** The content of a file with these cells. Without the byte order mark, Excel would read it as Windows-1252. */
 export const sheetFile = (text: string): string => `\uFEFF${text}`
 
-/** Copied cells are parted by tabs, and where numbers have a decimal comma, programs save semicolons. */
+/** Copied cells are separated by tabs, and programs save semicolons where numbers have a decimal comma. */
 function separatorOf(text: string): string {
   const rows = text.trimStart().split(/[\n\r]+/, 10)
   const plain = rows.map((row) => row.replace(/"[^"]*"/g, ''))
@@ -30,13 +30,13 @@ function separatorOf(text: string): string {
   return [',', '\t', ';'].reduce((most, sign) => (count(sign) > count(most) ? sign : most))
 }
 
-/** Cells in rows; a row of blank cells is none. */
+/** Rows of cells, without the blank rows. */
 export function parseCsv(text: string): string[][] {
   const rows: string[][] = []
   let row: string[] = []
   let cell = ''
   let quoted = false
-  // Each round reads up to the next sign that means something.
+  // Each round reads up to the next quote, separator or line break.
   const separator = separatorOf(text)
   const SIGNS = new RegExp(`["\\n\\r${separator}]`, 'g')
   let at = text.startsWith('\uFEFF') ? 1 : 0
@@ -44,7 +44,10 @@ export function parseCsv(text: string): string[][] {
     row.push(cell)
     cell = ''
   }
-  /** Within a cell it may mean inches: then no other one follows in its row. Alone in a copied cell, it means "ditto". */
+  /**
+   * Whether a quote mark begins a quoted text. Within a cell it may mean inches: then no other one follows in its row.
+   * Alone in a copied cell, it means "ditto".
+   */
   const opensQuotes = () => {
     const end = text.indexOf('"', at)
     if (end < 0) return false

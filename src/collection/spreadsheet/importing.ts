@@ -20,7 +20,7 @@ const joined = (before: CsvRow | undefined, row: CsvRow): CsvRow =>
       }
     : row
 
-/** Takes the rows of a sheet in. Cells that say nothing leave things as they are. */
+/** Imports the rows of a sheet. Empty cells leave things as they are. */
 export function applyCsvRows(collection: Collection, rows: readonly CsvRow[], updatedAt: string): Collection {
   const entries = new Map(collection.entries.map((entry) => [entryKey(entry), entry]))
   const current = (): Collection => ({ ...collection, entries: [...entries.values()], updatedAt })
@@ -43,7 +43,7 @@ export function applyCsvRows(collection: Collection, rows: readonly CsvRow[], up
     taken.set(key, whole)
     const { models, built, painted, want, alsoAs, label } = whole
     const before = entries.get(key)
-    // Changed by itself: a sheet may have more rows than could each copy the whole collection.
+    // Edit the entry in a collection of its own: copying the whole collection for each row would be too slow.
     const alone: Collection = { entries: before ? [before] : [], updatedAt }
     let after = models === undefined ? alone : setModels(alone, target, models, updatedAt)
     if (built !== undefined || painted !== undefined)

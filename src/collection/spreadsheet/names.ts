@@ -5,11 +5,11 @@ import { cleanShelfName, shelvesOf } from '../shelves'
 
 /** How the cells of a sheet name factions, units and shelves. */
 
-/** The form in which typed and known names meet. */
+/** Normalises a name, so that typed and known names can be compared. */
 export const foldCell = (text: string): string => normalizeSearch(text.replace(/[-\u2010-\u2015]/g, ''))
 
 export const singular = (text: string): string => text.replace(/ies$/, 'y').replace(/(^|[^s])s$/, '$1')
-/** A horde may be spelled with a "z". */
+/** Also drops a plural "z", as in "Boyz". */
 export const singularHorde = (text: string): string => singular(text).replace(/z$/, '')
 
 interface Named {
@@ -42,7 +42,7 @@ const byAlias = new Map(
   ),
 )
 
-/** The one value of each key; nothing where several share it. */
+/** The value of each key; undefined if several values share the key. */
 export function onlyOnes<T>(entries: Iterable<readonly [key: string, value: T]>): Map<string, T | undefined> {
   const found = new Map<string, T | undefined>()
   for (const [key, value] of entries)
@@ -77,8 +77,8 @@ export function findCsvFaction<F extends Named>(factions: readonly F[], text: st
 }
 
 /**
- * What a sheet calls the shelves of 40k. Those of a faction that go by one name are numbered, as are further ones
- * without a name: else the first would take in what stands on the others.
+ * Names of the 40k shelves in a sheet. A faction's further shelves are numbered if their name is taken or missing,
+ * since an import would otherwise put everything on the first.
  */
 export function sheetShelves(collection: Collection): ReadonlyMap<string, string> {
   const factions = new Set(collection.entries.map(({ factionId }) => shelfFaction(factionId)))

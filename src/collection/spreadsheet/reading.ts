@@ -9,7 +9,7 @@ const HEADERS = {
   faction: 'faction army',
   unit: 'unit datasheet name',
   models: 'owned models count qty quantity',
-  // These are the models only where no other column has them: they may number the rows, or be what was paid.
+  // Only taken for the models if no other column has them: these may be row numbers, or prices.
   number: 'number amount anzahl modelle menge quantite nombre cantidad quantita modelli liczba ilosc',
   built: 'built assembled gebaut montees montadas montati zlozone',
   painted: 'painted bemalt peintes peint pintadas pintado dipinti pomalowane',
@@ -28,18 +28,18 @@ const COLUMNS = new Map(
   ),
 )
 const WITHOUT_HEADER: readonly Column[] = ['faction', 'unit', 'models', 'built', 'painted', 'want']
-/** Above a header there may be a title, or what the armies come to. */
+/** How far down the header is looked for: a title or totals may come before it. */
 const HEADER_WITHIN = 20
 
-/** Which columns a sheet has, and in which row it tells them. */
+/** Finds the columns of a sheet, and the row of its header. */
 function columnsOf(sheet: readonly (readonly string[])[]) {
   const told = sheet
     .slice(0, HEADER_WITHIN)
     .map((cells) => cells.map((cell) => COLUMNS.get(foldCell(cell).replace(/ /g, ''))))
   const whole = told.findIndex((columns) => columns.includes('faction') && columns.includes('unit'))
   if (whole >= 0) return { header: whole, columns: told[whole]! }
-  // "Armee, Einheit, Punkte, Anzahl": only what is counted has to be named. "Orks, Boyz, 12, owned" is no header,
-  // "3D-Druck" may stand in one.
+  // In "Armee, Einheit, Punkte, Anzahl" only the columns with counts have to be known. "Orks, Boyz, 12, owned" is no
+  // header, but "3D-Druck" may be part of one.
   const header = told.findIndex(
     (columns, at) =>
       (columns[2] === 'points' || columns.includes('models', 2) || columns.includes('number', 2)) &&
@@ -49,7 +49,7 @@ function columnsOf(sheet: readonly (readonly string[])[]) {
   return { header, columns: [...WITHOUT_HEADER.slice(0, 2), ...counted] }
 }
 
-/** A row that can be taken in. Of its numbers, those are there that the sheet names. */
+/** A row that can be imported, with the numbers that the sheet gives. */
 export interface CsvRow extends Required<Pick<CollectionTarget, 'factionId' | 'unitId' | 'name'>> {
   edition?: typeof HH3
   models?: number
@@ -84,7 +84,7 @@ export interface CsvNames {
 /** Whether a text names the game of the Horus Heresy. */
 export const isHeresy = (text: string): boolean => /\bhh|heresy|30k|horus/i.test(text)
 
-/** What a cell begins with: "10", "12 models", "x3", "2x5", "10 + 5". A share is no count. */
+/** A count at the beginning of a cell: "10", "12 models", "x3", "2x5", "10 + 5". A percentage isn't a count. */
 const COUNT = /^(?:[x×]\s*)?([-+]?\d+(?:\s*[x×*+]\s*\d+)*)([\d.,]*\s*%)?/i
 const product = (text: string): number =>
   text.split(/[x×*]/i).reduce((all, factor) => all * Number(factor), 1)
@@ -104,7 +104,7 @@ function whyUnknown(game: CsvNames, faction: string, unit: string): string {
   return game.knowsFaction(faction) ? tr('no such datasheet in that faction') : tr('no faction by that name')
 }
 
-/** `usual` is the game of rows that name none. */
+/** `usual` is the game of rows that don't name one. */
 export function readCollectionCsv(
   text: string,
   names: Readonly<Record<CollectionEdition, CsvNames>>,

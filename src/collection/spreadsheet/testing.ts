@@ -15,7 +15,7 @@ interface CalledUnit {
   names: readonly string[]
 }
 
-/** What stands in the columns of a sheet, and how players head them. */
+/** The columns of a sheet, with the headers that players give them. */
 const HEADERS = {
   faction: ['Faction', 'Army'],
   unit: ['Unit', 'Datasheet', 'Name'],
@@ -62,7 +62,7 @@ function textOf({ above, columns, separator, lines }: Sheet): string {
   return rows.map((row) => columns.map((_, at) => cellText(row[at] ?? '')).join(separator)).join('\n')
 }
 
-/** Sheets as players keep them: what they hold comes in as often and as large as written, or its name is told. */
+/** Random sheets as players keep them: each row is imported as it was written, or reported by name. */
 export function playSheets(
   units: readonly CalledUnit[],
   names: Readonly<Record<CollectionEdition, CsvNames>>,

@@ -32,7 +32,7 @@ interface Problem {
   retries: ReadonlySet<() => void>
 }
 
-/** The community's hub. An account's page never shows another's. */
+/** The community's hub, remounted for each account so that it never shows another's data. */
 export function CommunityScreen() {
   return <Hub key={useAuth().identity} />
 }
@@ -146,7 +146,7 @@ function Tabs({ tab, requests, invites, onChoose }: TabsProps) {
 const styles = themedSheet(() => ({
   head: { gap: Spacing.three },
   tabs: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one },
-  // Where not all fit side by side, two stand below two.
+  // If not all four fit side by side, they wrap in pairs.
   pair: { flexGrow: 1, flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one },
   tab: { flexGrow: 1, paddingHorizontal: 5 },
   problem: { gap: Spacing.two, alignItems: 'flex-start' },

@@ -63,7 +63,7 @@ export function FeedTab({ head, search, onProblem }: FeedTabProps) {
   const clubs = useAnswer(userId, () => listMyClubs(userId!), tell)
   const friends = useAnswer(userId, () => listFriends(userId!), tell)
   const needed = { all: undefined, near: undefined, friends, clubs }[filter]
-  // Whose games are wanted may still be on its way, or could not be asked.
+  // The friends or clubs to filter by are still loading, or could not be loaded.
   const isUnknown = userId && needed && !needed.data
 
   const items = useMemo(() => arrangeFeed(feed.latest ?? NONE), [feed.latest])

@@ -30,7 +30,7 @@ import { useBusy } from './useBusy'
 interface FriendsTabProps {
   onProblem: (error: string | undefined, retry?: () => void) => void
   onScan: () => void
-  /** Hears that the player has answered a request. */
+  /** Called when a request has been answered or a friendship has changed. */
   onAnswered: () => void
 }
 
@@ -144,7 +144,7 @@ function Friends({ userId, onProblem, onScan, onAnswered }: FriendsTabProps & { 
           )}
         </View>
       </Panel>
-      {/* Without a network they stay away; once it is back, they look anew whether they are offered. */}
+      {/* Hidden while offline. Remounted after that, so that they check again whether they are available. */}
       <Fragment key={overview.error}>
         <SharedListsPanel userId={userId} onProblem={onProblem} />
         <FriendListsPanel userId={userId} friends={friends} onProblem={onProblem} />
@@ -224,7 +224,7 @@ function OwnCode({ userId }: { userId: string }) {
   // It may have been changed on the account page.
   useOnReturn(extras.reload)
   const [shown, setShown] = useState(false)
-  // Not before it is known whether there is a name, and whether others may find it.
+  // Wait until it is known whether the player has a name, and whether others may find it.
   if (!profile || (!extras.data && !extras.error)) return null
   const { username } = profile
   if (username && extras.data?.discoverable === false)

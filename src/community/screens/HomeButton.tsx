@@ -10,7 +10,7 @@ interface HomeButtonProps {
   page: Pick<OpenPage<unknown>, 'busy' | 'run'>
 }
 
-/** Makes a club or a venue one of the reader's home bases. It turns once the service has done it. */
+/** Adds a club or venue to the reader's home bases, or removes it. The label changes once that is confirmed. */
 export const HomeButton = ({ home, isHome, userId, page }: HomeButtonProps) => (
   <AccentButton
     fullWidth

@@ -7,7 +7,7 @@ import { communityProblem } from './communityTexts'
 
 interface NoPageProps {
   title: string
-  /** What is told once it is known that there is none. */
+  /** Shown once it is known that the page doesn't exist. */
   none: string | false
   problem: string | undefined
   onRetry: () => void

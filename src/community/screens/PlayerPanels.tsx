@@ -24,12 +24,12 @@ import { clubsInCommon, homeKey, homesInCommon, splitEventsByKind } from './play
 interface PlayerPanelsProps {
   profile: PublicProfile
   name: string
-  /** The reader, where the player is their friend. */
+  /** The reader's id, if the player is their friend. */
   friendOf: string | undefined
   onProblem: (problem: string | undefined) => void
 }
 
-/** Where the player is found, and what friends see besides. */
+/** The player's clubs and home bases. Friends also see their shared lists and events. */
 export function PlayerPanels({ profile, name, friendOf, onProblem }: PlayerPanelsProps) {
   const { id: userId, username, displayName, clubs, homes } = profile
   const { FriendListsPanel } = useCommunityGame()
@@ -136,7 +136,7 @@ const Rows = ({ none, children }: { none: string; children: ReactNode[] }) =>
 interface RowProps {
   title: string
   caption?: string
-  /** With the reader. */
+  /** Whether the reader has it in common with the player. */
   shared: boolean
   href?: Href
 }

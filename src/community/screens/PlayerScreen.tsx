@@ -31,7 +31,7 @@ import { PlayerPanels } from './PlayerPanels'
 import { gamesAgainstMe, type Tie, tieTo } from './player'
 import { useBusy } from './useBusy'
 
-/** The public page of a player. Each begins anew, so that nothing of a friend shows on a stranger's. */
+/** The public page of a player, remounted for each, so that nothing of a friend shows on a stranger's page. */
 export function PlayerScreen() {
   const { handle } = useLocalSearchParams<{ handle: string }>()
   const { user, loading } = useAuth()
@@ -54,7 +54,7 @@ function Player({ handle, userId, waits }: PlayerProps) {
     reload,
   } = useAnswer(waits ? undefined : handle, () => getPublicProfile((isOwn.current && ownHandle) || handle))
   isOwn.current = profile != null && profile.id === userId
-  // Readers change their own on the account page, their handle, too.
+  // Readers may have changed their own profile, even the handle, on the account page.
   useOnReturn(() => {
     if (isOwn.current) reload()
   })
@@ -113,7 +113,7 @@ function Page({ profile, userId, onNewTie }: PageProps) {
 
   const feed = useAnswer(id, () => fetchFeed({ authorId: id, limit: 40 }))
   usePageEffect(() => (own ? cardsChanged.on(feed.reload) : undefined), [own, feed.reload])
-  // Friends see more games than strangers do, and count among the player's.
+  // Reload, since friends see more games than strangers do, and are counted on the player's page.
   const formerTie = useRef(tie)
   usePageEffect(() => {
     if (formerTie.current && formerTie.current !== tie) {

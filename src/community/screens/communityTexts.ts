@@ -4,7 +4,7 @@ import type { ClubMember } from '@/community/records'
 import type { CommunityResult } from '@/community/service/answers'
 import { tr } from '@/i18n/tr'
 
-/** Takes what went wrong in a tab; nothing changes nothing. `retry` asks for it again. */
+/** Shows what went wrong in a tab; undefined is ignored. `retry` repeats the request. */
 export type TellProblem = (error: string | undefined, retry?: () => void) => void
 
 export const communityMissing = (): string =>
@@ -17,7 +17,7 @@ export const communityProblem = (error: string): string =>
 export const notLocated = (): string =>
   tr('Couldn’t determine your location. Search by city, or pick a venue as your centre.')
 
-/** Admins invite by username. */
+/** Asks players without a username to pick one, since admins invite by username. */
 export const addsItsMembers = (profile: Profile | null): string =>
   profile && !profile.username
     ? tr(

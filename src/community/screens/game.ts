@@ -11,7 +11,7 @@ export interface FriendListsProps extends SharedListsProps {
   /** In the order to show. */
   friends: readonly FriendEntry[]
   title?: string
-  /** Without it, the panel shows only where there are lists. */
+  /** If missing, the panel is hidden while there are no lists. */
   emptyText?: string
 }
 

@@ -53,7 +53,7 @@ export interface LoggedGame {
 
 const DAY_MS = 86_400_000
 
-/** Not a number where one is no date. */
+/** `NaN` if either isn't a date. */
 const daysApart = (a = '', b = ''): number =>
   Math.abs(Date.parse(a.slice(0, 10)) - Date.parse(b.slice(0, 10))) / DAY_MS
 

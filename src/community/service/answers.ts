@@ -8,7 +8,7 @@ export { dataOf, isId, recordOf, recordsOf } from '@/backend/rows'
 /** How every operation of the community ends: with its data, or with a text ready to show. None throws. */
 export type CommunityResult<T> = { data: T; error: null } | { data: null; error: string }
 
-/** The same of a search for one thing: `missing` when the service has answered that there is none. */
+/** The result of looking up one thing; `missing` if the service has answered that it doesn't exist. */
 export type FoundResult<T> = CommunityResult<T> & { missing?: true }
 
 interface Reply {
@@ -105,7 +105,7 @@ const REFUSALS = new Map<unknown, (handle: string, message: string) => string>([
 export interface RefusalContext {
   /** Whether only the club's owner may do it. */
   ownerOnly?: boolean
-  /** Of the player whom it was about. */
+  /** Handle of the player concerned. */
   handle?: string
 }
 
@@ -137,25 +137,25 @@ export async function attempt<T>(
   }
 }
 
-/** Looks for one thing; `none` tells that there is none. */
+/** Looks up one thing; `none` is the error text if it doesn't exist. */
 export async function find<T>(work: () => Promise<T | undefined>, none: string): Promise<FoundResult<T>> {
   const { data, error } = await attempt(work)
   if (error !== null) return { data: null, error }
   return data ? { data, error } : { data: null, error: none, missing: true }
 }
 
-/** Ends an operation with a text of its own. */
+/** Makes the operation fail with this text. */
 export const refuse = (text = notAllowed()): never => {
   throw new ShownError(text)
 }
 
-/** For a change that has to touch a row: where it touched none, it was refused or the row is gone. */
+/** Runs a change that has to touch a row. If it touches none, it was refused or the row is gone. */
 export async function touched(request: PromiseLike<Reply>, refusal?: string): Promise<true> {
   const rows = await dataOf<object[] | null>(request)
   return rows?.length ? true : refuse(refusal)
 }
 
-/** A row that could not be changed is missing from the answer. */
+/** Runs a change and returns the changed row. If the answer has no row, the change was refused. */
 export async function changedRow<T>(request: PromiseLike<Reply>, refusal?: string): Promise<T> {
   const { data, error } = await request
   if ((error as { code?: unknown } | null)?.code === 'PGRST116') refuse(refusal)

@@ -55,7 +55,7 @@ export interface GameShare {
 
 const idOrNull = (id: string | undefined) => (isId(id) ? id : null)
 
-/** The player has shared a game, changed its card or taken it off. */
+/** Emitted when the player has shared a game, changed its card or removed it. */
 export const cardsChanged = createSignal()
 
 function told<T>(result: CommunityResult<T>): CommunityResult<T> {
@@ -76,7 +76,7 @@ export const shareGame = async ({ gameKey, visibility, payload, venueId, clubId,
     }),
   )
 
-/** Done once the card is gone, whoever took it off. */
+/** Succeeds if the card is gone, no matter who removed it. */
 export const unshareGame = async (id: string) =>
   told(
     await attempt(async () => {
@@ -146,7 +146,7 @@ export async function getSharedGame(id: string, { scanFeed = false } = {}): Prom
 export const resolveSharedGame = async (id: string, known?: FeedItem): Promise<SettledGame> =>
   settleSharedGame(known, await getSharedGame(id, { scanFeed: !known }))
 
-/** The author's battle as far as others may read it; its reader is the game's. */
+/** The author's battle, as far as others may see it. The game's own code has to read and check it. */
 export async function getSharedGameRecord(id: string): Promise<CommunityResult<unknown>> {
   return attempt(
     async () => (isId(id) ? (await optional<unknown>('community_game_record', id))?.data : null) ?? null,

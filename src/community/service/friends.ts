@@ -55,7 +55,7 @@ export const searchPlayers = (text: string, limit = 20) =>
     )
   })
 
-/** Null for a handle without a player, or whose player shows this reader nothing. */
+/** Null if nobody has the handle, or if its player is hidden from this reader. */
 export const getPublicProfile = (handle: string) =>
   attempt(async (): Promise<PublicProfile | null> => {
     const answer = backend.rpc('public_profile', { p_handle: normalizeHandle(handle) })

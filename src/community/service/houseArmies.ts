@@ -34,7 +34,7 @@ export const keepClubRoster = (userId: string, army: NewClubRoster) =>
     return changedRow<ClubRoster>(backend.from('club_rosters').insert(row).select('*').single())
   })
 
-/** Done once the army is gone, whoever took it away. */
+/** Succeeds if the army is gone, no matter who removed it. */
 export const removeClubRoster = (id: string) =>
   attempt(async () => {
     const armies = () => backend.from('club_rosters')

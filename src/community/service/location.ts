@@ -22,7 +22,7 @@ async function fetchApproxLocation(): Promise<Place | null> {
   }
 }
 
-/** Firefox never answers once its question was put away without a yes or a no. */
+/** Firefox never calls back if its permission prompt is dismissed without an answer. */
 const LONGEST_QUESTION_MS = 30_000
 
 /** The device's own position, if it has one and the player lets it be told; null otherwise. */

@@ -18,7 +18,7 @@ export const ask = <T>(procedure: string, args: object, context?: RefusalContext
 
 const probe = (table: string, column: string) => tableProbe(() => backend.from(table).select(column).limit(1))
 
-/** Former handles, suggested changes, handing a club over. */
+/** Whether the service supports former handles, suggested changes and handing a club over. */
 export const clubAdminsAvailable = probe('club_handles', 'handle')
 export const clubInvitesAvailable = probe('club_invites', 'club_id')
 export const communitySettingsAvailable = probe('community_settings', 'user_id')
@@ -47,10 +47,10 @@ export const sortName = ({ displayName, username }: PlayerNames): string => disp
 
 // ---- Searches ----
 
-/** The letters from which on a search for one player or venue asks. */
+/** Fewest letters for which a search asks the service. */
 export const SHORTEST_SEARCH = 2
 
-/** Typed text as a pattern that finds just this text. A star can't be escaped, so any sign fits in its place. */
+/** Escapes typed text for a pattern. An asterisk can't be escaped, so it matches any character. */
 export const literal = (text: string): string => text.replace(/[\\%_]/g, '\\$&').replaceAll('*', '_')
 
 /** A filter for a column that contains a text, quoted so that it can't add conditions of its own. */

@@ -10,7 +10,7 @@ import { ask, nameOf, playerNames, run, sortName } from './lookups'
 
 const RANK: Readonly<Record<ClubRole, number>> = { owner: 0, admin: 1, member: 2 }
 
-/** By role, then by name; with those who wait, for whoever may see them. */
+/** By role, then by name. Includes players who are waiting to join, if the reader may see them. */
 export const listClubMembers = (clubId: string) =>
   attempt(async () => {
     const query = backend.from('club_members').select('*').eq('club_id', clubId).order('joined_at')

@@ -32,7 +32,7 @@ function profileColumns(patch: ProfilePatch): Record<string, unknown> {
   return columns
 }
 
-/** Answers all of them as they now are. An account without a row gets one. */
+/** Returns all extras as they now are. Creates the row if the account has none. */
 export const updateMyProfileExtras = (userId: string, patch: ProfilePatch) =>
   attempt(() => {
     const row = { id: userId, ...profileColumns(patch) }

@@ -125,7 +125,7 @@ test('a club is founded, joined by its code, run by its admins and handed on', a
   expect(club).toMatchObject({ handle: 'dice_dojo', name: 'Dice Dojo', homeVenueId: hall.id })
   expect(await got(listMyClubs(ann.id))).toMatchObject([{ club, role: 'owner', status: 'active' }])
   expect(await got(listClubVenues(club.id))).toMatchObject([{ id: hall.id }])
-  // The own code changes nothing for who is in.
+  // The club's own code changes nothing for a member.
   expect(await got(joinClub(club.joinCode!))).toMatchObject({ role: 'owner' })
 
   as(bob)
@@ -168,7 +168,7 @@ test('a club is founded, joined by its code, run by its admins and handed on', a
   expect(await got(listClubMembers(club.id))).toMatchObject([{ username: 'cem', role: 'owner' }])
 })
 
-test('five people run a club at most, also when two are made admins at once', async () => {
+test('at most five people run a club, even if several are made admins at once', async () => {
   const owner = await player('cap_owner')
   const club = await found(owner, 'full_house')
   const members = []
@@ -185,7 +185,7 @@ test('five people run a club at most, also when two are made admins at once', as
   ])
 })
 
-test('a club moves to a new handle, keeps the old one, and rests for 30 days', async () => {
+test('a club can change its handle every 30 days, and is still found by the old one', async () => {
   const [owner, other] = [await player('mover'), await player('squatter')]
   const club = await found(owner, 'old_name')
   expect(await got(changeClubHandle(club.id, '@New_Name'))).toMatchObject({ handle: 'new_name' })
@@ -211,7 +211,7 @@ test('a club moves to a new handle, keeps the old one, and rests for 30 days', a
   expect(await problem(changeClubHandle(club.id, 'mine'))).toBe(OWNER_ONLY)
 })
 
-test('a club that is founded again, since no answer came, is one club', async () => {
+test('a club that is founded again after a lost answer is created once', async () => {
   const owner = await player('patient')
   const club = await found(owner, 'patient_club')
   expect(await found(owner, 'patient_club', 'approval')).toEqual({ ...club, joinPolicy: 'approval' })
@@ -224,7 +224,7 @@ test('a club that is founded again, since no answer came, is one club', async ()
   expect(await problem(second)).toBe('That handle is taken.')
 })
 
-test('an invited player is in at once; who says no is left alone for 30 days', async () => {
+test('a player who accepts an invitation is in at once; one who declines isn’t invited again for 30 days', async () => {
   const [owner, lee, kim] = [await player('host'), await player('lee'), await player('kim')]
   const club = await found(owner, 'private_club', 'invite')
   expect(await problem(inviteToClub(club.id, { handle: 'nobody_here' }))).toBe(
@@ -260,7 +260,7 @@ test('an invited player is in at once; who says no is left alone for 30 days', a
   await server.db.exec(`update public.club_invites set answered_at = now() - interval '31 days'`)
   await got(inviteToClub(club.id, { handle: 'lee' }))
 
-  // Those taken back count among the 50 of a day.
+  // Invitations that were taken back still count towards the 50 a day.
   for (let sent = 3; sent < 50; sent++) {
     await got(takeBackClubInvite(club.id, lee.id))
     await got(inviteToClub(club.id, { handle: 'lee' }))
@@ -269,7 +269,7 @@ test('an invited player is in at once; who says no is left alone for 30 days', a
   expect(await problem(inviteToClub(club.id, { handle: 'lee' }))).toMatch('Too many invites today')
 })
 
-test('a venue is kept by one club, and leaves that club’s page with everything', async () => {
+test('only one club can keep a venue, and removing it from that club’s list also ends the keeping', async () => {
   const [ann, bob] = [await player('keeper'), await player('rival')]
   const venue = await store(ann, 'Bunker 100%', { city: 'Ulm', website: ' ' })
   const club = await found(ann, 'keepers')
@@ -299,14 +299,14 @@ test('a venue is kept by one club, and leaves that club’s page with everything
   expect(await problem(getVenue(venue.id))).toBe('No such venue.')
 })
 
-test('venues stand in the order of the alphabet, also where only some come', async () => {
+test('venues are sorted alphabetically, even if only some are asked for', async () => {
   const dan = await player('sorted_dan')
   for (const name of ['Zoo hall', 'barn hall', 'Attic hall', 'Émile’s hall']) await store(dan, name)
   const venues = await got(searchVenues(' hall', 3))
   expect(venues.map(({ name }) => name)).toEqual(['Attic hall', 'barn hall', 'Émile’s hall'])
 })
 
-test('typed text is no pattern', async () => {
+test('wildcards in typed text are taken literally', async () => {
   const ann = await player('text_ann')
   for (const name of ['Plan 100% (A), "B"', 'Plan 1000', 'a_b', 'axb', 'back\\slash']) await store(ann, name)
   const names = async (text: string) => (await got(searchVenues(text))).map(({ name }) => name)
@@ -321,7 +321,7 @@ test('typed text is no pattern', async () => {
   expect(await got(searchPlayers('te%t'))).toEqual([])
 })
 
-test('who runs a page sees what others suggest, and each player has one open suggestion', async () => {
+test('those who run a page see what others suggest, and each player has one open suggestion', async () => {
   const [ann, bob, cem] = [await player('page_ann'), await player('page_bob'), await player('page_cem')]
   const club = await found(ann, 'pages')
   as(bob)
@@ -357,7 +357,7 @@ test('two players who ask each other are friends at once, in one row', async () 
   expect(await problem(answerFriend(id, false))).toMatch('already answered')
 })
 
-test('who was refused as a friend asks no more for a while, and can still be asked', async () => {
+test('a player whose friend request was declined can’t ask again for a while, but can still be asked', async () => {
   const [kim, lee] = [await player('no_kim'), await player('no_lee')]
   as(lee)
   const { id } = await got(requestFriend('no_kim'))
@@ -371,7 +371,7 @@ test('who was refused as a friend asks no more for a while, and can still be ask
   expect(await got(requestFriend('no_kim'))).toMatchObject({ status: 'accepted' })
 })
 
-test('a hidden player is found by friends and by whom they asked', async () => {
+test('a hidden player is found only by friends and by players they have asked', async () => {
   const [shy, friend, stranger] = [await player('shy'), await player('shy_friend'), await player('shy_not')]
   as(shy)
   await got(updateMyProfileExtras(shy.id, { discoverable: false, bio: ` ${'x'.repeat(300)}` }))
@@ -419,7 +419,7 @@ test('an account without a profile gets one; settings and home bases are kept', 
 
 const payload = (gameKey: string) => ({ gameKey, myScore: 84, venueName: 'Typed' })
 
-test('a shared game reaches whom it is meant for, and keeps its id and time', async () => {
+test('a shared game is shown only to those it is meant for, and keeps its id and time', async () => {
   const [sam, friend, mate, stranger] = [
     await player('sam'),
     await player('sam_friend'),
@@ -453,7 +453,7 @@ test('a shared game reaches whom it is meant for, and keeps its id and time', as
   }
   const item = await share('friends')
   expect(await readers()).toEqual([1, 1, 0, 0])
-  // Under a club's banner it is for the same readers.
+  // Naming a club doesn't change who can see it.
   expect(await share('friends', { clubId: club.id })).toMatchObject({ clubId: club.id })
   expect(await readers()).toEqual([1, 1, 0, 0])
   expect(await share('club', { clubId: club.id })).toMatchObject({ id: item.id, createdAt: item.createdAt })
@@ -484,7 +484,7 @@ test('a shared game reaches whom it is meant for, and keeps its id and time', as
   expect(await got(unshareGame(last.id))).toBe(true)
 })
 
-test('around a place strangers’ games show where they were played, and a private home nowhere', async () => {
+test('a search around a place finds strangers’ games by venue, and never reveals a private home', async () => {
   const [ann, bob] = [await player('near_ann'), await player('near_bob')]
   const [near, far] = [
     await store(ann, 'Near', { lat: 48.4, lng: 179.9 }),
@@ -508,7 +508,7 @@ test('around a place strangers’ games show where they were played, and a priva
   await got(addHome(ann.id, { venueId: home.id }))
 
   as(bob)
-  // Across the line where the degrees of longitude begin anew.
+  // Across the 180th meridian.
   const center = { lat: 48.4, lng: -179.9 }
   expect(await got(fetchNearby(center, 20))).toEqual([
     {
@@ -539,7 +539,7 @@ test('around a place strangers’ games show where they were played, and a priva
   expect(friends.filter((item) => playedAround(item, center, 20))).toMatchObject([{ venueName: 'Near' }])
 })
 
-test('a lost connection is told in our words', async () => {
+test('a lost connection is reported in the app’s own words', async () => {
   const fail = () => Promise.reject(new TypeError('Failed to fetch'))
   session.client = { rpc: fail } as unknown as SupabaseClient
   expect(await problem(joinClub('ABCDEF'))).toBe(

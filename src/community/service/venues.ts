@@ -6,7 +6,7 @@ import { contains, run } from './lookups'
 
 const SHORTEST_NAME = 2
 
-/** Trimmed; nothing where it is empty. */
+/** The trimmed text; null if it is empty. */
 export const textOrNull = (text: string | null | undefined): string | null => text?.trim() || null
 
 export const searchVenues = (text: string, limit = 30) =>
@@ -82,7 +82,7 @@ export const releaseVenue = (venueId: string, clubId: string) =>
 
 // ---- Where clubs play ----
 
-/** The rows of one table that another names, by name. */
+/** The venues of a club or the clubs at a venue, by name. */
 async function linked<T>(link: 'club_id' | 'venue_id', by: 'club_id' | 'venue_id', id: string): Promise<T[]> {
   const links = await dataOf<Record<string, string>[]>(backend.from('club_venues').select(link).eq(by, id))
   if (!links.length) return []
@@ -103,7 +103,7 @@ export const addClubVenue = (clubId: string, venueId: string) =>
     return true as const
   })
 
-/** The service then also ends its keeping, and clears it as the home venue. */
+/** The service also ends the club's keeping of the venue, and clears it as the home venue. */
 export const removeClubVenue = (clubId: string, venueId: string) =>
   attempt(() =>
     touched(

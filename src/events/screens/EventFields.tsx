@@ -27,7 +27,7 @@ type Change = (patch: Partial<EventForm>) => void
 interface PartProps {
   form: EventForm
   change: Change
-  /** An event that stands already stays of its kind, and once it has rounds, of its size. */
+  /** Set for an event that exists already: its kind can't be changed, nor its game size once it has rounds. */
   stored?: { hasRounds: boolean }
 }
 
@@ -58,7 +58,7 @@ const Choices = <T extends string>({ labels, value, onChange }: ChoicesProps<T>)
   </View>
 )
 
-/** All that an organizer says about an event, in panels. */
+/** Form panels for everything that an organizer enters about an event. */
 export function EventFields({ userId, ...parts }: PartProps & { userId: string }) {
   return (
     <>
@@ -349,7 +349,7 @@ function DayField({ label, value, onChange }: DayFieldProps) {
   )
 }
 
-/** A venue brings its name, its city and its place on the map. */
+/** Chooses the venue. The event takes over its name, city and position on the map. */
 function VenueField({ form: { venue, venueName }, change }: PartProps) {
   if (venue)
     return (
@@ -379,6 +379,6 @@ const styles = themedSheet(() => ({
   chips: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two },
   row: { flexDirection: 'row', alignItems: 'flex-end', gap: Spacing.two },
   field: { flex: 1 },
-  // Beside the field's text.
+  // Lines the text up with the text in the field beside it.
   rest: { flex: 1, paddingBottom: 14 },
 }))

@@ -15,7 +15,7 @@ import { usePageEffect } from '@/ui/pageOpening'
 import { useFocusEffect } from '@/ui/useFocusEffect'
 import { useEventGame, useLists } from './game'
 
-/** The event of the page, as the reader stands to it. */
+/** The event of the page, with the reader's own part in it. */
 export interface EventView extends FollowedEvent {
   event: Event
   userId: string | undefined
@@ -27,7 +27,7 @@ export interface EventView extends FollowedEvent {
   runs: boolean
   /** Players log their games themselves. */
   isOpen: boolean
-  /** Of an entry; nobody sits on the other side of a bye. */
+  /** Name of an entry; "BYE" for null. */
   nameOf: (entry: string | null) => string
   reload: () => Promise<void>
 }
@@ -42,7 +42,7 @@ export function useEvent(): EventView {
 
 const NO_RUNNERS: readonly EventRunner[] = []
 
-/** Until their names come, the organizer stands in their place: the page would else move under the player's finger. */
+/** People who run the event. Until they load, the organizer is listed unnamed, so that the page doesn't shift. */
 function useRunners(event: Event | undefined): readonly EventRunner[] {
   const organizerId = event?.organizerId
   const unnamed = useMemo<readonly EventRunner[]>(
@@ -54,17 +54,17 @@ function useRunners(event: Event | undefined): readonly EventRunner[] {
     async () => {
       if (!(await eventAdminsAvailable())) return { data: NO_RUNNERS, error: null }
       const { data, error } = await listEventRunners(event!.id, event!.organizerId)
-      // Without the co-organizers, one of them would lose the panel with what is being typed there.
+      // Don't use a list without the co-organizers: they would lose the panel, and what they are typing there.
       return error === null ? { data, error } : { data: null, error }
     },
   )
   const id = event?.id
   usePageEffect(() => (id ? subscribeEventAdmins(id, reload) : undefined), [id, reload])
-  // Also while they are asked for anew, since the event has another organizer.
+  // Keeps the previous list while that of a new organizer is loading.
   return latest ?? unnamed
 }
 
-/** The list that was entered is held while the organizer locks lists, and let go after that. */
+/** Locks the list that the player has entered for as long as the organizer locks lists. */
 function useHeldList({ event }: FollowedEvent, me: EventPlayer | undefined, userId: string | undefined) {
   const { loaded, syncSubmissions } = useLists(({ loaded, syncSubmissions }) => ({
     loaded,
@@ -85,7 +85,7 @@ function useRulings({ pairings }: FollowedEvent, me: EventPlayer | undefined) {
 
 interface EventProviderProps {
   code: string
-  /** Stands there as long as there is no event to show. */
+  /** Rendered while there is no event to show. */
   without: (state: FollowedEvent, reload: () => Promise<void>) => ReactNode
   children: ReactNode
 }
@@ -105,7 +105,7 @@ export function EventProvider({ code, without, children }: EventProviderProps) {
     if (!loading) void reload()
   }, [loading, userId, reload])
   const { movedTo } = state
-  // Covered it waits: the page in front, such as a running battle, would be replaced.
+  // Waits while the page is covered: it would replace the page in front, such as a running battle.
   useFocusEffect(
     useCallback(() => {
       if (movedTo) router.replace({ pathname: '/events/[code]', params: { code: movedTo } })
@@ -137,7 +137,7 @@ export function EventProvider({ code, without, children }: EventProviderProps) {
   return view ? <EventContext value={view}>{children}</EventContext> : without(state, reload)
 }
 
-/** One change at a time. Its failure is told until the next one begins, and the event is read again after each. */
+/** Runs one change at a time and then fetches the event again. An error is shown until the next change begins. */
 export function useEventAction() {
   const { reload } = useEvent()
   const [busy, setBusy] = useState(false)
@@ -164,8 +164,8 @@ export function useEventAction() {
   return { busy, problem, run }
 }
 
-/** For a sheet, which covers the page and stays open until its change has worked. */
+/** For a sheet: it covers the page, so it shows the error itself and stays open until the change has worked. */
 export type Telling = ReturnType<typeof useEventAction>
 
-/** For a part of the page, above which a refusal is told. */
+/** For a part of the page: the error is shown above it. */
 export type Running = Pick<Telling, 'busy' | 'run'>

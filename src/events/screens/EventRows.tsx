@@ -57,7 +57,7 @@ export function EventRow({ event, note, mark }: EventRowProps) {
 interface EventListProps {
   title: string
   events: readonly Event[]
-  /** Stands there while there are none. */
+  /** Shown if there are no events. */
   empty: string
 }
 

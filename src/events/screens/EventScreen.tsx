@@ -40,7 +40,7 @@ import { GamesPanel, RoundPanels } from './RoundPanels'
 import { ChampionPanel, Standings } from './Standings'
 import { TeamPanel } from './TeamPanel'
 
-/** The page of one event. Each code begins anew. */
+/** The page of one event, remounted for each code. */
 export function EventScreen() {
   const { code } = useLocalSearchParams<{ code?: string }>()
   if (!code) return <Without text={tr('Loading…')} />
@@ -218,7 +218,7 @@ interface HostProps<T> {
   page: (host: T) => Href
 }
 
-/** Has its place before its name is known. */
+/** Takes up its place on the page before its name has loaded. */
 function Host<T extends { name: string }>({ answer: { data, error }, label, page }: HostProps<T>) {
   const router = useRouter()
   if (!data && error) return null

@@ -174,7 +174,7 @@ function GuestPanel() {
 
 interface MyEventsProps {
   userId: string | undefined
-  /** Above all that is known only once the service answers. */
+  /** Shown above the lists, which appear only once the service has answered. */
   children: ReactNode
 }
 

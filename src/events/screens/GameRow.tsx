@@ -28,7 +28,7 @@ export function MarkedRow({
 
 interface GameNamesProps {
   game: Pick<Pairing, 'p1' | 'p2' | 'result'>
-  /** Where teams play. */
+  /** Needed if `p1` and `p2` can be teams. */
   nameOf?: (id: string | null) => string
 }
 
@@ -71,7 +71,7 @@ const styles = themedSheet(() => ({
     alignItems: 'center',
     gap: Spacing.two,
     minHeight: 36,
-    // The tint reaches past the words, which stand in line with the panel's others.
+    // The highlight reaches past the text, which stays aligned with the rest of the panel.
     marginHorizontal: -Spacing.two,
     paddingHorizontal: Spacing.two,
     paddingVertical: Spacing.one,

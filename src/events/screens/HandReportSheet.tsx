@@ -31,7 +31,7 @@ export type ReportTarget = Pairing | 'new'
 interface HandReportSheetProps extends PickerProps {
   me: EventPlayer
   target: ReportTarget
-  /** Takes what to say once the report went through. */
+  /** Called with a message for the player once the report has been sent. */
   onSent: (text: string) => void
 }
 
@@ -39,11 +39,11 @@ interface ReportForm {
   opponent: string | null
   mine: string
   theirs: string
-  /** One for all tries from the opening on: a report whose answer was lost is not counted twice. */
+  /** Stays the same for all tries, so that a report whose answer was lost isn't counted twice. */
   key: string
 }
 
-/** Otherwise it is the player's first word on a game that the organizer has paired, or the opponent has reported. */
+/** Whether this corrects a result, and isn't the player's first report on a paired or reported game. */
 const corrects = (target: ReportTarget, player: string): boolean =>
   target !== 'new' &&
   !awaitsAnswer(target, player) &&
@@ -76,7 +76,7 @@ export function HandReportSheet({ me, target, visible, onClose, onSent }: HandRe
   const [form, setForm] = useState(() => firstForm(target, me.id))
   const [sending, setSending] = useState(false)
   const [problem, setProblem] = useState<string>()
-  /** Closed meanwhile, it must not close the next one once its report is through. */
+  /** If the sheet was closed in the meantime, a late answer must not close the next one. */
   const isOpen = useRef(visible)
   isOpen.current = visible
   const change = (patch: Partial<ReportForm>) => setForm((before) => ({ ...before, ...patch }))

@@ -32,10 +32,10 @@ import { MarkedRow } from './GameRow'
 import { StandingRow } from './Standings'
 
 const NONE: readonly EventAdjustment[] = []
-/** Of private events those who only have the code get no notices. */
+/** How often a private event is fetched: people who only have its code get no notices. */
 const REREAD_MS = 30_000
 
-/** What the organizer gave and took, kept up to date. */
+/** Points that the organizer added or deducted, kept up to date. */
 function useAdjustments() {
   const { id, code, private: hidden } = useEvent().event
   const { data, error, reload } = useAnswer(`${id}|${hidden && code}`, async () =>

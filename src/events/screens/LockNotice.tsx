@@ -3,7 +3,7 @@ import { tr } from '@/i18n/tr'
 import { Text } from '@/ui/Text'
 import { useEvent } from './EventProvider'
 
-/** Stands where a list is handed in: while the organizer locks lists, a wrong one can't be taken back. */
+/** Shown where players hand in a list: while the organizer locks lists, a wrong one can't be taken back. */
 export function LockNotice() {
   const { event } = useEvent()
   if (!listsLockedFor(event)) return null

@@ -45,7 +45,7 @@ export function MyGameCard({ sent, wayToReport }: MyGameCardProps) {
   if (!me) return null
   const game = isRunning(event) ? currentGameFor(event.pairing, pairings, me.id) : undefined
   const plays = event.status === 'active' && !me.dropped
-  // Of a team’s games, its panel takes the match.
+  // A game in a team match isn't reported here: the team's panel reports the whole match.
   const toReport = isOpen ? 'new' : game?.p2 && !game.matchId ? game : undefined
   return (
     <FormPanel accent>
@@ -91,8 +91,8 @@ function Reported({ me, wayToReport }: Pick<MyGameCardProps, 'wayToReport'> & { 
 }
 
 /**
- * Before the first game the entry goes; later the player drops out, and the results stay. So do a list that is locked and
- * points that the organizer gave or took: nobody joins again without them.
+ * Deletes the entry if nothing depends on it. Otherwise the player drops out, and the entry stays with its results, its
+ * locked list and the organizer's point adjustments: joining again must not get rid of them.
  */
 function LeaveButton({ me: { id, teamId, armyName } }: { me: EventPlayer }) {
   const { event, pairings, matches } = useEvent()
@@ -204,7 +204,7 @@ function Registered({ me }: { me: EventPlayer }) {
   }
   const held = listsLockedFor(event) && armyName !== undefined
   const plays = isOpen && event.status === 'active' && !me.dropped
-  // Their team’s panel tells of its match.
+  // Members of a team see their match in the team's panel instead.
   const awaitsPairing =
     isRunning(event) &&
     !me.dropped &&
@@ -262,7 +262,7 @@ function ListSheet({ of: sheet, me, visible, onChoose }: ListSheetProps) {
   const { kind } = useEvent().event
   const lists = useLists((state) => state.rosters)
   const elsewhere = useEventGame().useListsElsewhere()
-  // The organizer sees what is chosen: the player says when.
+  // Reopens this sheet instead of choosing the new list: the organizer sees the choice, so the player decides.
   const make = useMakeFirst(lists, sheet.way('lists').onPress)
   return (
     <CrusadeSheet

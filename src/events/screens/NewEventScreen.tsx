@@ -74,7 +74,7 @@ function Created({ event: { code, name, private: hidden } }: { event: Event }) {
 // ---- The form ----
 
 interface NewForm extends EventForm {
-  /** One for all tries with what is typed now: an event whose answer was lost isn't created again. */
+  /** Stays the same until the form changes, so that an event whose answer was lost isn't created again. */
   code: string
 }
 

@@ -26,7 +26,7 @@ function useGuestCodes(): ReadonlyMap<string, string> {
   return codes.data ?? NO_CODES
 }
 
-/** Everybody who has joined. It starts folded once games stand above it. */
+/** Everybody who has joined. Starts collapsed once there are games above it. */
 export function PlayersPanel() {
   const { event, players, pairings } = useEvent()
   const codes = useGuestCodes()

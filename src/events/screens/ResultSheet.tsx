@@ -20,7 +20,7 @@ import { TeamPairing } from './TeamPairing'
 
 export type NameOf = (id: string | null) => string
 
-/** Of a team or an entry. */
+/** Names of teams and entries by id. */
 export function useNames(): NameOf {
   const { teams, nameOf } = useEvent()
   const names = new Map(teams.map(({ id, name }) => [id, name]))
@@ -37,7 +37,7 @@ interface ResultSheetProps extends Telling, PickerProps {
 /** What the reader has changed; until then the sheet shows what is recorded. */
 interface ResultForm {
   typed: string[]
-  /** Whoever concedes can lose with the higher score. */
+  /** The winner, if chosen by hand: whoever concedes can lose with the higher score. */
   ruled?: SeatResult
 }
 
@@ -56,7 +56,7 @@ export function ResultSheet(props: ResultSheetProps) {
   const [a, b] = typed.map((text) => readScore(text, most))
   const isWrong = typed.some((text) => text.trim() !== '' && readScore(text, most) === undefined)
   const names = [nameOf(first), nameOf(second)] as const
-  // Once the games stand, they tell the size, whoever has left since.
+  // Once the games are paired, their number is the team size, even if players have left since.
   const size =
     pairings.filter(({ matchId }) => matchId === id).length ||
     players.filter(({ teamId, dropped }) => teamId === first && !dropped).length
@@ -65,7 +65,10 @@ export function ResultSheet(props: ResultSheetProps) {
     return ofTeams ? teamMatchOutcome(a, b, size).result : seatResult(a, b)
   }
   const result = ruled ?? followed()
-  /** What was entered for a game that is still played goes with both its scores: its players can report theirs again. */
+  /**
+   * Emptying both scores removes a result that was entered for a game still being played, so that its players can
+   * report it.
+   */
   const takesBack =
     !captainOf &&
     !!contest.result &&

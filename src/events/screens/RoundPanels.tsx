@@ -23,7 +23,7 @@ export function RoundPanels({ wayToCorrect }: Correcting) {
       round={round}
       games={rows.filter((game) => game.round === round)}
       folded={at > 0}
-      // What follows from the others is played already.
+      // Only the latest round can be corrected: the rounds that follow from the others have already been played.
       wayToCorrect={at === 0 ? wayToCorrect : undefined}
     />
   ))
@@ -36,13 +36,13 @@ interface Correcting {
 interface RoundPanelProps extends Partial<Correcting> {
   round: number
   games: readonly Pairing[]
-  /** At first. */
+  /** Whether the panel starts collapsed. */
   folded: boolean
 }
 
 function RoundPanel({ round, games, folded, wayToCorrect }: RoundPanelProps) {
   const isMine = useIsMine()
-  // Captains choose one for each game.
+  // Shown only if all games share a layout: captains choose one for each game.
   const layout = games.every((game) => game.layout === games[0]?.layout) && games[0]?.layout
   const title = [
     games.some(({ stage }) => stage === 'cut') && cutRoundLabel(games.length),
@@ -84,7 +84,7 @@ function RoundState({ game }: { game: Pairing }) {
   )
 }
 
-/** For whoever has played the game and doesn't rule on it. */
+/** Shown to the players of the game, unless they run the event. */
 function CorrectLink({ game, wayToCorrect }: Correcting & { game: Pairing }) {
   const { event, me, runs, nameOf } = useEvent()
   if (!me || runs || !canCorrect(game, me.id, event.status === 'active')) return null

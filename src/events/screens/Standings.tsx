@@ -118,7 +118,7 @@ function TeamStandings() {
 
 interface StandingRowProps {
   rank?: number
-  /** Or their team. */
+  /** The player or the team. */
   player: { name: string } | undefined
   mine: boolean
   faded?: boolean

@@ -42,7 +42,7 @@ interface PairingProps {
   match: TeamMatch
 }
 
-/** How the captains of two teams pair their players, choice by choice, until the games of the match stand. */
+/** Lets the captains of two teams pair their players, choice by choice, until the match has its games. */
 export function TeamPairing({ match }: PairingProps) {
   const { event, pairings, runs } = useEvent()
   const { id, t2, result, organizerRuled, t1Report, t2Report } = match
@@ -64,12 +64,12 @@ function OpenPairing({ match: { id, round, t1, t2, result }, match }: PairingPro
   const sides = { t1, t2: t2! }
   const team = (side: Side) => teams.find((each) => each.id === sides[side])
   const nameOfTeam = (side: Side) => team(side)?.name ?? tr('n/a')
-  /** For a team without a captain, or whose captain has no account, chooses whoever runs the event. */
+  /** Whoever runs the event chooses for a team that has no captain, or whose captain has no account. */
   const mayChoose = (side: Side) => {
     const captain = captainOf(team(side), players)
     return captain?.userId ? captain.userId === userId : runs
   }
-  // One team has reported it: too early, or its games were paired elsewhere.
+  // One team has already reported the match: too early, or its games were paired elsewhere. Pair only on request.
   if (result && !goesOn && !bids?.length)
     return bids && SIDES.some(mayChoose) ? (
       <AccentButton
@@ -79,7 +79,7 @@ function OpenPairing({ match: { id, round, t1, t2, result }, match }: PairingPro
         onPress={() => setGoesOn(true)}
       />
     ) : null
-  /** Whoever came from another team may have a game of the round already. */
+  /** A player who came from another team may already have a game in this round. */
   const isPaired = (player: string) =>
     pairings.some((game) => game.round === round && (game.p1 === player || game.p2 === player))
   const membersOf = (side: Side) =>
@@ -101,7 +101,7 @@ function OpenPairing({ match: { id, round, t1, t2, result }, match }: PairingPro
   const { step, moduleIndex, awaiting } = state
   const awaited = SIDES.filter((side) => awaiting[side])
   const choosing = awaited.filter(mayChoose)
-  /** The other team’s choice shows once both have made theirs, also to whoever chooses for one of them. */
+  /** Hides the other team's choice until both have chosen, even from somebody who chooses for one of them. */
   const known = bids.filter(
     (bid) => bid.moduleIndex !== moduleIndex || bid.step !== step || bid.teamId === me?.teamId,
   )
@@ -147,7 +147,7 @@ interface DrawnProps {
   bids: readonly RitualBid[]
 }
 
-/** The games that stand, and each Defender with those who may still face them. */
+/** The games that are settled, and each Defender with the players they may still face. */
 function Drawn({ state: { games, moduleIndex }, sides, bids }: DrawnProps) {
   const { nameOf } = useEvent()
   const made = (side: Side, step: RitualStep) => choiceIn(bids, sides[side], moduleIndex, step)
@@ -175,7 +175,7 @@ interface ChoiceProps {
   side: Side
   step: RitualStep
   state: RitualState
-  /** Named where it isn’t the reader’s own. */
+  /** Name of the team, unless it is the reader's own. */
   team: string | undefined
   /** The Attackers of the other team. */
   offered: readonly string[]
@@ -240,19 +240,19 @@ function Choice({ side, step, state, team, offered, busy, onChoose }: ChoiceProp
 // ---- Once more ----
 
 interface PairAnewProps extends PairingProps {
-  /** The one that is open. */
+  /** Index of the current module. */
   module?: number
   onDone?: () => void
 }
 
-/** What a captain has chosen stands, unless whoever runs the event lets both choose again. */
+/** Captains can't change their choices, but whoever runs the event can let both choose again. */
 function PairAnew({ match: { id }, module = 0, onDone }: PairAnewProps) {
   const { busy, problem, run } = useEventAction()
   const clear = async (change: Parameters<typeof run>[0]) => {
     await run(change)
     onDone?.()
   }
-  // The games last: without the choices that they came from they can still be played.
+  // Delete the games last: if that fails, they can still be played without the choices behind them.
   const all = async () => {
     const choices = await clearRitual(id)
     return choices.error === null ? deleteMatchGames(id) : choices

@@ -94,7 +94,7 @@ function Match({ match, team, doubles }: MatchProps) {
   const { teams, pairings } = useEvent()
   const { round, tableNo, t1, t2, result, disputed, t1Score = 0, t2Score = 0, t1Tp, t2Tp } = match
   const opponent = t1 === team.id ? t2 : t1
-  // Where the match begins. Once its games stand, each has a table of its own.
+  // First of the match's tables. Hidden once the games are paired, since each has a table of its own.
   const isPaired = pairings.some(({ matchId }) => matchId === match.id)
   const table = tableNo === undefined || isPaired ? '' : ` · ${tr('TABLE {tableNo}', { tableNo })}`
   return (
@@ -153,7 +153,7 @@ function MyGame({ match }: { match: TeamMatch }) {
   )
 }
 
-/** For a team speaks its captain, or anybody in it where that one is gone or has no account. */
+/** The captain reports for the team, or any member if the captain has left or has no account. */
 function ReportButton({ match, team }: Omit<MatchProps, 'doubles'>) {
   const { event, players, pairings, me } = useEvent()
   const action = useEventAction()

@@ -1,7 +1,7 @@
 import { enteredName } from '@/lists/listNames'
 import type { EventList } from './game'
 
-/** What an event's entry says of a list. */
+/** The fields of a list that an event's entry stores. */
 export const armyOfList = ({ factionId, detachmentNames, name }: EventList) => ({
   factionId,
   detachments: detachmentNames,

@@ -2,12 +2,12 @@ import { isOrganizerRow } from '@/events/league'
 import type { EventBundle, Pairing, SeatResult, TeamMatch } from '@/events/records'
 import { teamBattlePoints } from '@/events/teams'
 
-/** A game or a match between teams, as somebody enters how it ended. */
+/** A game or a match between teams, in the form in which its result is entered. */
 export interface Contest {
   id: string
   round: number
   tableNo?: number
-  /** Entries or teams; nobody on the second seat is a bye. */
+  /** Ids of entries or teams; a bye has no `second`. */
   first: string
   second: string | null
   scores?: [number, number]
@@ -17,7 +17,7 @@ export interface Contest {
   reports: ([number, number] | undefined)[]
   /** A match between teams. */
   match?: TeamMatch
-  /** A game in such a match. */
+  /** Whether this is a game within a match between teams. */
   inMatch: boolean
   /** Logged by its players, outside the rounds. */
   logged: boolean
@@ -40,7 +40,7 @@ const ofGame = (game: Pairing): Contest => ({
   logged: !isOrganizerRow(game),
 })
 
-/** Of a match whose games were played, the score follows from them. */
+/** A match without a score of its own gets it from its games once all are played. */
 export function contestOfMatch(match: TeamMatch, pairings: readonly Pairing[]): Contest {
   const games = pairings.filter(({ matchId }) => matchId === match.id)
   const points = (seat: 'p1' | 'p2') =>

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { toEvent } from '@/events/records'
 import { changesTo, formOf, formProblem, NEW_EVENT, newEventOf, withKind } from './eventForm'
 
-test('a new event has what was chosen, and nothing where nothing was', () => {
+test('a new event has only the fields that were filled in', () => {
   expect(newEventOf({ ...NEW_EVENT, name: ' GT ' })).toEqual({
     name: 'GT',
     kind: 'tournament',
@@ -25,7 +25,7 @@ test('a new event has what was chosen, and nothing where nothing was', () => {
   expect(formProblem(NEW_EVENT)).toBe('Give the event a name.')
 })
 
-test('a league without a day of its own starts with its season, also once that is moved', () => {
+test('a league without a start day of its own starts with its season, even after the season is moved', () => {
   const league = { ...withKind(NEW_EVENT, 'league'), name: 'L', seasonStart: '2027-01-01' }
   expect(newEventOf(league).startsOn).toBe('2027-01-01')
   expect(newEventOf({ ...league, startsOn: '2026-12-30' }).startsOn).toBe('2026-12-30')
@@ -46,14 +46,14 @@ test('a league without a day of its own starts with its season, also once that i
   expect(changesTo(older, before, { ...before, startsOn: '2027-01-01' })).toEqual({ startsOn: '2027-01-01' })
 })
 
-test('a Combat Patrol has its own size, which no other kind takes over', () => {
+test('a Combat Patrol event has a fixed size, which isn’t kept when another kind is chosen', () => {
   const patrols = withKind({ ...NEW_EVENT, pointsLimit: 1000 }, 'combat-patrol')
   expect(patrols.pointsLimit).toBe(500)
   expect(withKind(patrols, 'league').pointsLimit).toBe(2000)
   expect(withKind({ ...NEW_EVENT, pointsLimit: 1000 }, 'league').pointsLimit).toBe(1000)
 })
 
-test('nobody learns from an event where a private venue is', () => {
+test('an event doesn’t reveal the position of a private venue', () => {
   const hall = { id: 'v', name: 'Hall', kind: 'hall', createdAt: '', lat: 48.4, lng: 10 } as const
   const at = (visibility: 'public' | 'private') =>
     newEventOf({ ...NEW_EVENT, venue: { ...hall, visibility } })
@@ -64,11 +64,14 @@ test('nobody learns from an event where a private venue is', () => {
 test.each([
   ['Iron Gauntlet', '', 'Iron Gauntlet'],
   ['Iron Gauntlet', 'Hall 2', 'Iron Gauntlet, Hall 2'],
-])('a venue that was typed and not found stays as the place: %s, %s', (venueName, location, place) => {
-  expect(newEventOf({ ...NEW_EVENT, venueName, location }).location).toBe(place)
-})
+])(
+  'a venue that was typed but not chosen becomes the event’s place: %s, %s',
+  (venueName, location, place) => {
+    expect(newEventOf({ ...NEW_EVENT, venueName, location }).location).toBe(place)
+  },
+)
 
-test('of a stored event only what was changed is sent, and a league keeps what no field shows', () => {
+test('editing an event sends only the changes, and keeps league settings that no field shows', () => {
   const league = { winPoints: 5, escalation: [{ points: 500, weeks: 0 }], seasonStart: '2027-01-01' }
   const venue = {
     id: 'v',

@@ -24,7 +24,7 @@ export interface EventForm {
   location: string
   city: string
   venue?: Venue
-  /** Typed without choosing one: it says where the event is as well. */
+  /** Typed without choosing a venue; becomes part of the event's place. */
   venueName: string
   clubId?: string
   description: string
@@ -39,7 +39,7 @@ export interface EventForm {
   maxGames: string
   maxGamesPerOpponent: string
   minGames: string
-  /** Of a stored event, with what no field shows. */
+  /** League settings of a stored event, kept because the form has no field for some of them. */
   league?: Event['league']
 }
 
@@ -116,7 +116,7 @@ const placeOf = ({ venueName, location }: EventForm): string | undefined =>
 
 export function newEventOf(form: EventForm): NewEvent {
   const { venue } = form
-  // Everybody can read where an event is: a home's pin stays its player's own.
+  // Everybody can read an event's position, so don't copy that of a private venue.
   const pin = venue?.visibility === 'public' ? venue : undefined
   const league = leagueOf(form)
   return withFields<NewEvent>({
@@ -128,7 +128,7 @@ export function newEventOf(form: EventForm): NewEvent {
     rounds: (form.pairing === 'swiss' && number(form.rounds)) || 0,
     registrationOpen: form.registrationOpen,
     maxPlayers: number(form.maxPlayers),
-    // Lists of events tell no other day.
+    // Lists of events only show this day, so a league without one gets the start of its season.
     startsOn: form.startsOn ?? league?.seasonStart,
     location: placeOf(form) ?? venue?.name,
     city: text(form.city) ?? venue?.city,
@@ -153,9 +153,9 @@ export function formOf(event: Event, venue?: Venue): EventForm {
     pairing: event.pairing,
     pointsLimit: event.pointsLimit,
     rounds: typed(event.rounds),
-    // The day of the season goes with it.
+    // Empty if it is the start of the season, so that it moves with the season.
     startsOn: event.startsOn === league?.seasonStart ? undefined : event.startsOn,
-    // The venue's own go with it.
+    // Empty if they are the venue's own, so that they change with the venue.
     location: location === venue?.name ? '' : location,
     city: city === venue?.city ? '' : city,
     venue,
@@ -182,7 +182,7 @@ export function formOf(event: Event, venue?: Venue): EventForm {
 
 /** What the organizer has changed. The rest is not sent: somebody else may have changed that meanwhile. */
 export function changesTo({ startsOn }: Event, before: EventForm, form: EventForm): EventPatch {
-  // Leagues of earlier versions have no day yet.
+  // Leagues that earlier versions stored have no start day, although the form would give them one.
   const [old, now] = [{ ...newEventOf(before), startsOn }, newEventOf(form)]
   const fields = Object.keys({ ...old, ...now }) as (keyof EventPatch & keyof NewEvent)[]
   const changed = fields.filter((field) => JSON.stringify(old[field]) !== JSON.stringify(now[field]))

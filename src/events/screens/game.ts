@@ -19,7 +19,7 @@ interface OwnLists {
   loaded: boolean
   rosters: readonly EventList[]
   activeRoster: EventList | null
-  /** Holds the lists that were entered while the organizers lock them. */
+  /** Locks lists that were entered in events for as long as the organizers lock them. */
   syncSubmissions(registrations: readonly Registration[], events?: readonly string[]): void
 }
 
@@ -28,20 +28,20 @@ export interface EventGame {
   sizes: readonly number[]
   dispositions: readonly string[]
   useLists: <T>(pick: (lists: OwnLists) => T) => T
-  /** Says where the player's lists are that events don't offer here. */
+  /** Tells the player where their lists are if events don't offer them here. */
   useListsElsewhere: () => string | undefined
   useCrusadeForces: () => readonly EventList[]
-  /** What a campaign shows of a list, by its id; nothing for one that is no Crusade force. */
+  /** Returns what a campaign shows of a list, by the list's id; undefined if it isn't a Crusade force. */
   useSnapshots: () => (listId: string) => Promise<EventResult<CrusadeSnapshot | undefined>>
   /** In English. */
   rankAt: (xp: number) => string
-  /** What battle setup opens with next. */
+  /** Fills in battle setup for the next time it opens. */
   trackGame: (event: Event, game?: Pairing, opponent?: EventPlayer) => void
-  /** Hears of an entrant's games, whose results the organizer may have set. */
+  /** Corrects the player's own log of battles if the organizer has set other results. */
   followRulings: (games: readonly Pairing[], entrant: string) => void
-  /** Hears what the player has typed in for a game, which may have been tracked. */
+  /** Corrects the player's own log if the game was tracked and its scores have now been typed in differently. */
   followReport: (game: Pairing, entrant: string, scores: HandScores) => void
-  /** Those that the player keeps without an organizer. */
+  /** Tournaments that the player keeps track of without an organizer. */
   OwnTournaments: ComponentType
 }
 

@@ -33,7 +33,7 @@ const HINTS = new Map<unknown, string>([
 
 export const notReached = (): string => tr('Couldn’t reach Quorvel. Check your connection and try again.')
 
-/** A team that has a match by now can’t be removed, and a player who was removed not be paired. */
+/** Postgres: broken foreign key. The team to remove has a match by now, or the player to pair has been removed. */
 const BROKEN_REFERENCE = '23503'
 
 /** Why the service refused something, in a text ready to show. */
@@ -81,7 +81,7 @@ interface Reply {
   error: unknown
 }
 
-/** For a change that asks for the rows that it touched. */
+/** Runs a change that selects the rows it touched, and fails with `refusal` if there are none. */
 export async function touched(request: PromiseLike<Reply>, refusal = STALE_WRITE): Promise<true> {
   const rows = await dataOf<object[] | null>(request)
   if (!rows?.length) throw new ShownError(refusal)

@@ -24,7 +24,7 @@ const { host, ...players } = startPlayers('host', 'ann', 'bob', 'eve', 'kim')
 
 interface Match {
   code: string
-  /** By their entries; guests have no account. */
+  /** By entry id; undefined for guests, who have no account. */
   players: Map<string, Player | undefined>
 }
 
@@ -34,7 +34,7 @@ const pageOf = async ({ code }: Match) => (await got(host, () => eventPage(code)
 const openMatches = ({ matches, pairings }: EventPage) =>
   matches.filter(({ id }) => !pairings.some(({ matchId }) => matchId === id))
 
-/** Who is left to play for a team: whoever came from another one may have a game already. */
+/** Members of a team who have no game yet. Those who came from another team may have one. */
 const membersOf = (page: EventPage, team: string | null) =>
   page.players
     .filter(
@@ -43,7 +43,7 @@ const membersOf = (page: EventPage, team: string | null) =>
     )
     .map(({ id }) => id)
 
-/** The captain chooses, or the organizer for who has no account. Nobody can while the two teams differ in size. */
+/** The captain chooses, or the organizer if they have no account. Nobody can while the two teams differ in size. */
 async function chooseFor(side: Side, match: TeamMatch, page: EventPage, table: Match, chance: Chance) {
   const { id, t1, t2, round } = match
   const teams = { t1, t2: t2! }
@@ -88,7 +88,7 @@ const pairAnew: Move<Match> = async (table, chance) => {
   return `two teams choose anew${keepsFirst ? ', but for their first module' : ''}`
 }
 
-/** In one team, or in both of a match: they go on pairing only while these have the same size. */
+/** Affects one team, or both teams of a match, since they can only go on pairing while they have the same size. */
 const leaveOrReturn: Move<Match> = async (table, chance) => {
   const page = await pageOf(table)
   const { t1, t2 } = chance.oneOf(page.matches)

@@ -82,7 +82,7 @@ export const renameMyEntries = (userId: string, name: string): Promise<EventResu
     return (await dataOf<object[] | null>(query.neq('name', name).select('id')))?.length ?? 0
   })
 
-/** Only an entry on which no game rests. A check that failed counts as no permission. */
+/** Deletes an entry that no game depends on. If that can't be checked, the entry stays. */
 export const removePlayer = (entryId: string): Promise<EventResult<true>> =>
   attempt(async () => {
     const namedIn = async (table: string, seats: readonly string[], id: string) => {
@@ -110,7 +110,7 @@ export const removePlayer = (entryId: string): Promise<EventResult<true>> =>
     return touched(backend.from('event_players').delete().eq('id', entryId).select('id'))
   })
 
-/** Takes over the entry that an organizer made for a guest; answers whose event it is. */
+/** Takes over the entry that an organizer made for a guest, and returns the event that it belongs to. */
 export async function claimGuestEntry(
   typed: string,
 ): Promise<EventResult<{ eventCode: string; eventName: string }>> {

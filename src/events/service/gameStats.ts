@@ -9,7 +9,7 @@ import { attempt, type EventResult } from './answers'
 
 /** Finished games on their way to the public statistics, and back. */
 
-/** True when the service took it. Nobody is told of a failure but the developer's log. */
+/** Returns whether the service accepted it. Failures are only logged to the console. */
 async function send(procedure: string, args: object): Promise<boolean> {
   try {
     await dataOf(backend.rpc(procedure, args))
@@ -20,17 +20,17 @@ async function send(procedure: string, args: object): Promise<boolean> {
   }
 }
 
-/** Signed out, a request may hold 256 kB, of which texts beyond ASCII take up to three bytes a letter. */
+/** A signed-out request may hold 256 kB, and characters beyond ASCII take up to three bytes each. */
 const MOST_LETTERS = 80_000
 
-/** A game that this player has sent before gets its present scores. True when all have arrived. */
+/** Sends games to the statistics; known ones get their new scores. Returns whether all have arrived. */
 export async function submitGameStats(rows: readonly GameStatsRow[]): Promise<boolean> {
   for (const portion of portionsOf(rows.map(toStatsDbRow), MOST_LETTERS))
     if (!(await send('submit_game_stats', { in_rows: portion }))) return false
   return true
 }
 
-/** What this phone says of a linked game; later it may say something else. */
+/** Sends this phone's result of a linked game, which replaces the one that it sent before. */
 export const postGameClaim = (row: GameStatsRow): Promise<boolean> =>
   send('post_game_claim', { in_key: row.gameKey, in_claim: toStatsDbRow(row) })
 
@@ -42,7 +42,7 @@ export interface ClaimsRow {
   status: string
 }
 
-/** Only games of which this account, or a phone that was signed out, has spoken; none where they can't be read. */
+/** Only games for which this account or a signed-out phone has sent a result. Empty if the request fails. */
 export async function fetchGameClaims(keys: readonly string[]): Promise<ClaimsRow[]> {
   if (!keys.length) return []
   const { data } = await attempt(() => dataOf<ClaimsRow[]>(backend.rpc('game_claims_of', { in_keys: keys })))

@@ -1,12 +1,12 @@
 import { backend } from '@/backend/client'
 
-/** An event's page may be open twice, and the client takes no second listener on a channel that stands. */
+/** The client can't add a listener to a connected channel, so an event's page that is open twice needs another name. */
 const freeName = (name: string): string =>
   backend.getChannels().some(({ topic }) => topic === `realtime:${name}`) ? freeName(`${name}+`) : name
 
 /**
- * Calls back when rows change that a filter finds, and each time the channel stands, since nobody tells what changed
- * before. Answers how to stop.
+ * Calls `onChange` when rows that match a filter change, and whenever the channel connects, since earlier changes
+ * aren't sent. Returns a function that unsubscribes.
  */
 function subscribe(
   channel: string,

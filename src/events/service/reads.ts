@@ -35,7 +35,7 @@ export const guestClaimsAvailable = probe('event_guest_claims', 'entry_id')
 
 async function readPage(code: string): Promise<EventPage | null> {
   const { data, error } = await backend.rpc('event_page', { p_code: code.toUpperCase() })
-  // A service without private events has no such procedure, and nothing behind it.
+  // A service without private events lacks this procedure, and has no event that could only be read with it.
   if (error && isBackendMissing(messageOf(error))) return null
   const page = await dataOf<Record<string, Row[]> & { event: Row }>(Promise.resolve({ data, error }))
   if (!page) return null
@@ -49,7 +49,7 @@ async function readPage(code: string): Promise<EventPage | null> {
   }
 }
 
-/** All of an event for whoever has its code, a private one too; null when no event has it. */
+/** Everything about an event, even a private one, for anybody who has its code. Null if no event has this code. */
 export const eventPage = (code: string): Promise<EventResult<EventPage | null>> =>
   attempt(() => readPage(code))
 
@@ -103,7 +103,7 @@ async function readBundle(eventId: string): Promise<EventBundle> {
   }
 }
 
-/** With the event's code in one answer; strangers read a private one through it alone. */
+/** With the event's code this takes a single request. For strangers that is the only way to read a private event. */
 export const getEventBundle = (eventId: string, code?: string): Promise<EventResult<EventBundle>> =>
   attempt(async () => {
     const page = code ? await readPage(code) : null
@@ -142,7 +142,7 @@ interface Admin {
   createdAt: string
 }
 
-/** The organizer first. The list is there even where the co-organizers could not be read. */
+/** The organizer first. If the co-organizers can't be loaded, the list still has the organizer. */
 export async function listEventRunners(
   eventId: string,
   organizerId: string | undefined,
@@ -215,7 +215,7 @@ export const listMyEvents = (userId: string): Promise<EventResult<MyEvents>> =>
   attempt(async () => {
     const embedded = async (table: string): Promise<Event[]> => {
       const query = backend.from(table).select('event:events(*)').eq('user_id', userId)
-      // Without an answer there are none: only the user's own events decide whether the list could be read.
+      // A failure counts as an empty list: only the request for the user's own events decides whether the whole fails.
       const newest = query.order('created_at', { ascending: false })
       const { data } = await attempt(() => dataOf<{ event: Row | null }[]>(newest))
       return (data ?? []).flatMap(({ event }) => (event ? [toEvent(event)] : []))
@@ -252,7 +252,7 @@ export const listPublicEvents = (): Promise<EventResult<Event[]>> =>
   })
 
 export interface CrusadeEntry {
-  /** Of the entry. */
+  /** Id of the entry. */
   id: string
   eventId: string
   crusade: CrusadeSnapshot

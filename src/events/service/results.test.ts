@@ -67,7 +67,7 @@ const BATTLE: ReportedBattle = {
 test.each<[string, [number, number], [number, number], object]>([
   ['equal', [85, 70], [70, 85], { status: 'complete', result: 'p1', p1Score: 85, disputed: false }],
   ['different', [90, 20], [30, 90], { status: 'pending', disputed: true }],
-])('two reports that are %s', async (_, mine, theirs, found) => {
+])('two reports that are %s settle the game or leave it disputed', async (_, mine, theirs, found) => {
   const event = await newEvent()
   const game = await newPairing(event)
   await got(ann, () => reportPairingResult(game, ...mine))
@@ -76,12 +76,12 @@ test.each<[string, [number, number], [number, number], object]>([
   const [row] = await games(event.id)
   expect(row).toMatchObject(found)
   if (row!.disputed) expect([row!.result, row!.p1Score]).toEqual([undefined, undefined])
-  // Who corrects their report settles it.
+  // Correcting a report settles the dispute.
   await got(bob, () => reportPairingResult(game, mine[1], mine[0]))
   expect(await games(event.id)).toMatchObject([{ status: 'complete', result: 'p1', disputed: false }])
 })
 
-test('who concedes loses with the higher score, and a hand report of the same scores agrees', async () => {
+test('a player who concedes loses even with the higher score, and a typed report of the same scores agrees', async () => {
   const event = await newEvent()
   const game = await newPairing(event)
   await got(bob, () => reportPairingResult(game, 40, 20, { ...BATTLE, result: 'loss' }))
@@ -89,7 +89,7 @@ test('who concedes loses with the higher score, and a hand report of the same sc
   expect(await games(event.id)).toMatchObject([{ result: 'p1', p1Score: 20, p2Score: 40, disputed: false }])
 })
 
-test('the organizer’s word ends the reports, and recent games tell it', async () => {
+test('after the organizer’s ruling nobody can report, and recent games show the ruled scores', async () => {
   const event = await newEvent({ name: 'Ruled' })
   const game = await newPairing(event)
   await got(bob, () => reportPairingResult(game, 50, 60, BATTLE))
@@ -138,7 +138,7 @@ test('a league game that both phones report is one game, whatever each of them s
   expect([await hears(bob), await hears(eve)]).toEqual([true, false])
 })
 
-test('what two trackers say of league games is joined by when these ended, whenever it is told', async () => {
+test('reports of league games from two trackers are matched by when the games ended, not when they arrive', async () => {
   const event = await newEvent()
   const time = (hoursAgo: number) => new Date(Date.now() - hoursAgo * 3_600_000).toISOString()
   const tell = (player: Player, scores: [number, number], hoursAgo: number) => {
@@ -167,7 +167,7 @@ test('what two trackers say of league games is joined by when these ended, whene
     [50, 50],
     [80, undefined],
   ])
-  // A round that was paired while they played, and a ruling before the second phone has told, make no further game.
+  // Neither a round that is paired while they play nor a ruling before the second phone reports leads to an extra game.
   const round = await newPairing(event)
   await tell(bob, [10, 20], 9)
   expect((await tell(ann, [22, 10], 9)).data).toBe(round)
@@ -195,7 +195,7 @@ test('what two trackers say of league games is joined by when these ended, whene
   expect((await tell(ann, [57, 45], 15.1)).data).toBe(next)
 })
 
-test('a league game is one game where its result is typed in while a tracker is still open', async () => {
+test('a league game counts once even if its result is typed in while a tracker is still open', async () => {
   const event = await newEvent()
   const createdAt = new Date(Date.now() + 60_000).toISOString()
   const [reported, ruled] = [await newPairing(event, 1), await newPairing(event, 2)]
@@ -227,7 +227,7 @@ test.each<[string, (round: string) => Promise<unknown>]>([
     (round) => got(host, () => updatePairing(round, { p1Score: 60, p2Score: 50, result: 'p1' })),
   ],
 ])(
-  'a league game of which %s has told counts once, however late the player closes the tracker',
+  'a league game that %s has already reported counts only once, however late the player closes the tracker',
   async (_, tell) => {
     vi.useFakeTimers({ toFake: ['Date'] })
     const event = await newEvent()
@@ -244,7 +244,7 @@ test.each<[string, (round: string) => Promise<unknown>]>([
     pass(-3)
     await track(first, 62, 5)
     expect(await games(event.id)).toMatchObject([{ id: first, p1Report: { p1: 62 } }])
-    // Rounds later, the two may play to the scores of a game of which only the opponent has told.
+    // Rounds later, a game may end with the same scores as an earlier one that only the opponent has reported.
     const second = await newPairing(event, 2)
     await tell(second)
     pass(100)
@@ -258,7 +258,7 @@ test.each<[string, (round: string) => Promise<unknown>]>([
   },
 )
 
-test('a league game counts once also where the organizer has entered a result days before, and taken it out', async () => {
+test('a league game counts once even if the organizer entered a result days before and removed it again', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const event = await newEvent()
   const round = await newPairing(event)
@@ -273,7 +273,7 @@ test('a league game counts once also where the organizer has entered a result da
   expect(await games(event.id)).toMatchObject([{ id: round, p1Score: 85, disputed: false }])
 })
 
-test('a league game may have begun, or have ended, before a tracker of the last one is closed', async () => {
+test('league games are told apart even if the tracker of one is closed after the next has begun or ended', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const event = await newEvent()
   const passed = (minutes: number) => {
@@ -302,7 +302,7 @@ test('a league game may have begun, or have ended, before a tracker of the last 
   ])
 })
 
-/** Of Ann and Bob, and how many hours ago it was begun and ended. */
+/** A battle that Ann or Bob tracked: the scores with Ann's first, and how many hours ago it began and ended. */
 type Tracked = [player: 'ann' | 'bob', scores: [number, number], begun: number, ended: number]
 
 test.each<[string, Tracked[], (number | undefined)[][]]>([
@@ -359,7 +359,7 @@ test.each<[string, Tracked[], (number | undefined)[][]]>([
   expect((await games(event.id)).map(scores).sort()).toEqual(found)
 })
 
-test('only what is begun after the two disagreed on a round’s game is that game tracked anew', async () => {
+test('after a dispute on a round’s game, only a battle that began later counts as that game played again', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const event = await newEvent()
   const round = await newPairing(event)
@@ -370,7 +370,7 @@ test('only what is begun after the two disagreed on a round’s game is that gam
     return got(player, () => reportPairingResult(round, mine, theirs, battle))
   }
   await got(bob, () => reportPairingResult(round, 50, 63))
-  // At home, Ann’s phone tells of two games that it took for the round’s.
+  // Back online at home, Ann's phone reports two games as the round's.
   await track(ann, 60, 50, 3)
   await track(ann, 30, 80, 0.5)
   const told = async () =>
@@ -392,7 +392,7 @@ test('only what is begun after the two disagreed on a round’s game is that gam
   })
 })
 
-test('phones that were offline tell of a game hours after others have', async () => {
+test('a late report from a phone that was offline joins the game that others have reported', async () => {
   const event = await newEvent()
   const [first, second] = [await newPairing(event, 1), await newPairing(event, 2)]
   const battle = (scores: string, hoursAgo: number): ReportedBattle => {
@@ -402,7 +402,7 @@ test('phones that were offline tell of a game hours after others have', async ()
   // Bob has typed it in from memory, and Ann’s phone took it for the next round’s.
   await got(bob, () => reportPairingResult(first, 50, 62))
   await got(ann, () => reportPairingResult(second, 60, 50, battle('60:50', 5)))
-  // When a game ended on which the organizer has ruled is known from the first battle.
+  // The first battle that is reported for a ruled game tells when the game ended.
   const ruled = await newPairing(event, 3)
   await got(host, () => updatePairing(ruled, { p1Score: 30, p2Score: 20, result: 'p1' }))
   await got(ann, () => reportPairingResult(ruled, 30, 20, battle('30:20', 9)))
@@ -417,7 +417,7 @@ test('phones that were offline tell of a game hours after others have', async ()
   )
 })
 
-test('a battle is of the round for which it was begun, also where a later one is open', async () => {
+test('a battle belongs to the round for which it was begun, even if a later one is open', async () => {
   const event = await newEvent()
   const [first, second] = [await newPairing(event, 1), await newPairing(event, 2)]
   await got(ann, () => reportPairingResult(first, 70, 20, BATTLE))
@@ -430,7 +430,7 @@ test('a battle is of the round for which it was begun, also where a later one is
   )
 })
 
-test('a round’s game that its players type in is that game, also where both do at once', async () => {
+test('a result that players type in goes to the round’s game, even if both type it at once', async () => {
   const event = await newEvent()
   const round = await newPairing(event)
   const report = (key: string) =>
@@ -462,7 +462,7 @@ test('a round’s result that is typed once more replaces the first one, until b
   expect(await type(ann, 50, 40)).toHaveLength(2)
 })
 
-test('who may not report is told why', async () => {
+test('a player who may not report is told why', async () => {
   const event = await newEvent()
   const paired = await newEvent({ pairing: 'swiss', kind: 'tournament' })
   const game = await newPairing(event)

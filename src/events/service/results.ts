@@ -24,7 +24,7 @@ export interface ReportedBattle {
   rosterName: string
 }
 
-/** By this phone's clock, whatever time it shows. */
+/** Measured by this phone's clock alone, so it doesn't matter if that is wrong. */
 const secondsFrom = (time = '', to = new Date().toISOString()): number =>
   Math.max(0, Math.ceil((Date.parse(to) - Date.parse(time)) / 1000))
 
@@ -63,7 +63,7 @@ export const reportPairingResult = (
     in_my_result: battle?.result ?? null,
   })
 
-/** A game that nobody paired. Under an equal key it is the same game; answers its id. */
+/** Reports a game that nobody paired, and returns its id. The same key always means the same game. */
 export const reportLeagueGame = (
   eventId: string,
   opponent: string,
@@ -127,7 +127,7 @@ export const updatePairing = (pairingId: string, patch: PairingPatch): Promise<E
     return touched(isOlder ? send(row) : Promise.resolve(answer))
   })
 
-/** Enters a game that nobody paired. Answers its id, also where only its result could not be set. */
+/** Enters a game that nobody paired. Returns its id even if its result could not be set. */
 export async function recordLeagueGame(
   eventId: string,
   round: number,
@@ -216,7 +216,7 @@ export const fetchRecentEventGames = (limit = 30): Promise<EventResult<EventGame
 export interface EventAuditEntry {
   id: string
   actorId?: string
-  /** The table and the row. */
+  /** Name of the table; `subjectId` is the row. */
   subject: string
   subjectId?: string
   action: string

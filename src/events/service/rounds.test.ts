@@ -68,7 +68,7 @@ async function newEvent(more: Partial<NewEvent> = {}, guests = 0) {
 
 const bundle = (eventId: string) => got(host, () => getEventBundle(eventId))
 
-test('a bye keeps its place among the tables, and a round that goes spares what was played', async () => {
+test('a bye takes up a table number, and deleting a round keeps the games that were played', async () => {
   const { id, entries } = await newEvent({ kind: 'league', pairing: 'open' }, 5)
   const [a, b, c, d, e, f, g] = entries as [string, string, string, string, string, string, string]
   const pairs = [
@@ -112,7 +112,7 @@ test('a bye keeps its place among the tables, and a round that goes spares what 
   expect(left).toHaveLength(3)
 })
 
-test('a Swiss round of which a game was played stays whole', async () => {
+test('a Swiss round can’t be deleted once one of its games has been played', async () => {
   const { id, entries } = await newEvent({}, 2)
   const [a, b, c, d] = entries as [string, string, string, string]
   const pairs = [
@@ -127,7 +127,7 @@ test('a Swiss round of which a game was played stays whole', async () => {
   expect((await bundle(id)).pairings).toHaveLength(2)
 })
 
-test('the games of one match are drawn anew while another match is played', async () => {
+test('the games of one match can be deleted and drawn again while another match is played', async () => {
   const { id, entries } = await newEvent({ kind: 'teams' }, 6)
   const teams: string[] = []
   for (const at of [0, 1, 2, 3]) {
@@ -235,7 +235,7 @@ test('captains commit each choice once, and know the other’s only after their 
   expect(await bundle(id)).toMatchObject({ pairings: [], matches: [] })
 })
 
-/** A match of two teams with so many guests each, whose captains have no accounts. */
+/** A match between two teams of `size` guests each, so no captain has an account. */
 async function newMatch(size: number, of?: { id: string; entries: string[] }) {
   const { id, entries } = of ?? (await newEvent({ kind: 'teams' }))
   const newTeam = async (name: string) => {
@@ -260,7 +260,7 @@ async function newMatch(size: number, of?: { id: string; entries: string[] }) {
 
 type Teams = Pick<Awaited<ReturnType<typeof newMatch>>, 'members' | 'teams' | 'match'>
 
-/** Both teams choose, until all is chosen or as often as is said. Answers the games that they see coming. */
+/** Both teams choose until everything is chosen, or `most` times. Returns the games that follow from the choices. */
 async function choose({ members, teams, match }: Teams, most = Number.POSITIVE_INFINITY) {
   for (let made = 0; ; ) {
     const bids = await got(host, () => fetchRitualBids(match))
@@ -283,7 +283,7 @@ async function choose({ members, teams, match }: Teams, most = Number.POSITIVE_I
 }
 
 test.each([3, 4, 5, 6, 7, 8])(
-  'the last choice of two teams of %i places the games that both saw coming',
+  'after the last choice of two teams of %i, the match has the games that both saw coming',
   async (size) => {
     const { id, ...teams } = await newMatch(size)
     const games = await choose(teams)
@@ -296,7 +296,7 @@ test.each([3, 4, 5, 6, 7, 8])(
   },
 )
 
-test('two teams that lose a player while they pair choose anew, and all who are left play', async () => {
+test('two teams that each lose a player while pairing choose again, and everybody who is left gets a game', async () => {
   const { id, members, ...teams } = await newMatch(5)
   await choose({ members, ...teams }, 5)
   // Neither has been chosen yet, but smaller teams have other choices to make.
@@ -306,7 +306,7 @@ test('two teams that lose a player while they pair choose anew, and all who are 
   expect((await bundle(id)).pairings).toHaveLength(4)
 })
 
-test('the matches of a round are played side by side, and a player who changes the team has one game', async () => {
+test('the matches of a round get separate tables, and a player who changes teams has only one game', async () => {
   const first = await newMatch(3)
   const second = await newMatch(3, first)
   await choose(second)
@@ -341,7 +341,7 @@ test('a match takes no game from another event', async () => {
   expect(await refused(host, () => createRitualGames(id, match, 2, [game]))).not.toBeNull()
 })
 
-test('for a team chooses its captain, and for one without an account who runs the event', async () => {
+test('a captain chooses for the team, or whoever runs the event if the captain has no account', async () => {
   const { id, entries, members, teams, match } = await newMatch(3)
   const [annEntry, bobEntry] = entries as [string, string]
   await got(host, () => assignPlayerToTeam(annEntry, teams.t1, 4))
@@ -362,7 +362,7 @@ test('for a team chooses its captain, and for one without an account who runs th
   await got(host, defend(teams.t2, [members.t2[0]!]))
   expect(await got(bob, () => fetchRitualBids(match))).toHaveLength(2)
   expect((await bundle(id)).pairings).toEqual([])
-  // She has to go.
+  // Ann drops out, so the organizer chooses for her team and any member can report.
   await got(host, () => updatePlayer(annEntry, { dropped: true }))
   expect(await refused(ann, defend(teams.t1, [bobEntry]))).toBe(STALE_WRITE)
   await got(host, defend(teams.t1, [bobEntry]))
@@ -373,7 +373,7 @@ test('for a team chooses its captain, and for one without an account who runs th
   await got(bob, () => reportTeamMatch(match, 33, 27))
 })
 
-test('captains choose in turn, and nobody whose game stands', async () => {
+test('captains choose step by step, and can’t choose a player who already has a game', async () => {
   const { id, members, teams, match } = await newMatch(3)
   const [own, others] = [members.t1, members.t2]
   const pick = (side: 't1' | 't2', step: RitualStep, value: string[]) => () =>
@@ -383,7 +383,7 @@ test('captains choose in turn, and nobody whose game stands', async () => {
   expect(await refused(host, tooEarly)).not.toBeNull()
   await got(host, pick('t2', 'defender', others.slice(0, 1)))
   await got(host, pick('t2', 'attackers', others.slice(1)))
-  // A choice that passes would tell whom the others offer.
+  // If this choice were accepted, it would reveal whom the other team offers.
   expect(await refused(host, pick('t1', 'choice', others.slice(1, 2)))).not.toBeNull()
   const both = [
     { step: 'attackers', value: own.slice(1) },
@@ -396,7 +396,7 @@ test('captains choose in turn, and nobody whose game stands', async () => {
   expect(await refused(host, pick('t1', 'attackers', own.slice(1)))).toBe('This event is not active.')
 })
 
-test('only what both teams report ends the pairing, and once paired the match is open again', async () => {
+test('only reports from both teams end the pairing, and once paired the match is open again', async () => {
   const { id, entries, members, teams, match } = await newMatch(3)
   for (const [at, side] of (['t1', 't2'] as const).entries()) {
     await got(host, () => assignPlayerToTeam(entries[at]!, teams[side]))
@@ -414,7 +414,7 @@ test('only what both teams report ends the pairing, and once paired the match is
   expect(matches[0]).not.toHaveProperty('t1Report')
 })
 
-test('a captain’s report is decided by the lead that a team of its size needs', async () => {
+test('a captain’s report wins only with the lead that teams of this size need', async () => {
   const { id, entries, teams, match } = await newMatch(3)
   await got(host, () => assignPlayerToTeam(entries[0]!, teams.t2))
   await got(host, () => updateTeam(teams.t2, { captainId: entries[0] }))
@@ -427,7 +427,7 @@ test('a captain’s report is decided by the lead that a team of its size needs'
   }
 })
 
-test('of two who end a phase at once one is told, and the next phase begins by the service’s clock', async () => {
+test('if two organizers end a phase at once, one is refused, and the next phase begins by the service’s clock', async () => {
   const { id } = await newEvent({ kind: 'crusade', pairing: 'open', campaign: { alliances: ['X', 'Y'] } })
   const { campaign } = (await got(host, () => getEventById(id)))!
   const ended = (endedAt: string, stored = campaign) =>
@@ -449,7 +449,7 @@ test('of two who end a phase at once one is told, and the next phase begins by t
   await got(host, () => updateEvent(id, { campaign: { ...after, alliances: ['Z'] } }))
 })
 
-test('a player who doesn’t run the event changes nothing of its rounds and teams', async () => {
+test('a player who doesn’t run the event can’t change its rounds or teams', async () => {
   const { id, entries } = await newEvent({ kind: 'teams' })
   const team = await got(host, () => createTeam(id, 'Orcs'))
   const pairs = [{ p1: entries[0]!, p2: entries[1]! }]

@@ -14,7 +14,7 @@ import { attempt, type EventResult, isDuplicate, missingColumn, STALE_WRITE, tou
 type Row = Readonly<Record<string, unknown>>
 type Pair = Pick<ProposedPairing, 'p1' | 'p2'>
 
-/** A bye has no table, and keeps its place in the count. */
+/** A bye has no table, but still takes up a number. */
 const tableOf = (pair: Pair, at: number, each = 1): number | null => (pair.p2 === null ? null : at * each + 1)
 
 /** Each game gets the room in which its players' phones meet. A game without one is none the worse. */
@@ -77,7 +77,7 @@ export const createRoundPairings = (
 export const deleteRoundPairings = (eventId: string, round: number) =>
   deleteWhere('event_pairings', { event_id: eventId, round })
 
-/** Games that were played, are disputed, or that players logged themselves stay. */
+/** Keeps games that were played, are disputed, or were logged by the players themselves. */
 export const deleteOrganizerRound = (eventId: string, round: number): Promise<EventResult<true>> =>
   attempt(async () => {
     const games = backend.from('event_pairings').delete().match({ event_id: eventId, round, disputed: false })
@@ -112,7 +112,7 @@ export const removeTeam = (teamId: string): Promise<EventResult<true>> =>
 const changeEntry = (entryId: string, row: object) =>
   touched(backend.from('event_players').update(row).eq('id', entryId).select('id'))
 
-/** Without a team the entry leaves the one that it is in. */
+/** `null` takes the player out of their team. */
 export const assignPlayerToTeam = (
   entryId: string,
   teamId: string | null,
@@ -133,7 +133,7 @@ export const setPlayerMuster = (
 
 export interface MatchOptions {
   withRoomCode?: boolean
-  /** So many of each match lie side by side, and it has the first of them. */
+  /** Number of adjacent tables for each match, of which it stores the first. */
   tables?: number
 }
 
@@ -223,7 +223,7 @@ export async function placeRitualBid(
   })
 }
 
-/** Both teams make all choices of the module anew. */
+/** Deletes all choices of the module, so that both teams make them again. */
 export const clearRitualStep = (matchId: string, moduleIndex: number) =>
   deleteWhere('event_ritual_bids', { match_id: matchId, module_index: moduleIndex })
 

@@ -27,7 +27,7 @@ type Choices = Pick<
 export type NewEvent = Settings &
   Partial<Choices> & {
     private?: boolean
-    /** Else one is drawn. Sent twice under the same code, it is one event. */
+    /** Random if missing. An event that is sent twice with the same code is created once. */
     code?: string
   }
 
@@ -93,7 +93,7 @@ export const createEvent = (organizerId: string, event: NewEvent): Promise<Event
     throw noCode()
   })
 
-/** A new code, which only those have who get it now. */
+/** Gives the event a new code. The old one stops working. */
 export const resetEventCode = (eventId: string): Promise<EventResult<string>> =>
   attempt(async () => {
     for (let tries = 0; tries < CODE_TRIES; tries++) {
@@ -115,7 +115,7 @@ export type EventPatch = Partial<{
     campaignPhase?: unknown
   }
 
-/** Each field's column; where "text", an empty one is none. */
+/** Each field's column. An empty "text" is stored as null. */
 const COLUMNS: readonly [field: keyof EventPatch, column: string, kind?: 'text'][] = [
   ['league', 'league'],
   ['campaignPhase', 'campaign_phase'],
@@ -163,7 +163,7 @@ export const updateEvent = (eventId: string, patch: EventPatch): Promise<EventRe
     return touched(Promise.resolve(answer))
   })
 
-/** Answers what went with the event. */
+/** Returns how many players and games were deleted with the event. */
 export const deleteEvent = (
   eventId: string,
   code: string,
@@ -197,7 +197,7 @@ export const removeEventAdmin = (eventId: string, userId: string) =>
     ),
   )
 
-/** An invitation that is there already stays. */
+/** Does nothing if the player is already invited. */
 export const invitePlayer = (
   eventId: string,
   userId: string,
@@ -230,7 +230,7 @@ export interface NewAdjustment {
   playerId: string
   points: number
   reason: string
-  /** Names the adjustment: sent twice, it counts once, as it was sent last. */
+  /** Identifies the adjustment: if it is sent again, only the last version counts. */
   key: string
 }
 

@@ -15,9 +15,9 @@ export interface HandReport {
   opponent: string
   scores: HandScores
   pairings: readonly Pairing[]
-  /** The game that is corrected; without one, the one that the report is for, or a new one. */
+  /** The game to correct. If missing, the report goes to the game that it fits, or creates a new one. */
   target?: Pairing
-  /** Names the new game: sent twice, it counts once. */
+  /** Identifies a new game, so that it counts once even if it is sent twice. */
   key: string
 }
 

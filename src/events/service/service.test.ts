@@ -113,7 +113,7 @@ const CLOSED = 'Registration is closed. If a spot opens up, the organizer can ad
 const GONE = 'This event is no longer available.'
 const LOCKED = 'The organizer has locked the lists, so yours stays as you submitted it.'
 
-test('an event that is sent again, since no answer came, is one event; another’s code is given to no other', async () => {
+test('an event that is sent again after a lost answer is created once, and its code isn’t given to somebody else’s event', async () => {
   const event = await newEvent({ code: 'SUMMER' })
   expect(await newEvent({ code: 'SUMMER' })).toEqual(event)
   const { id, kind, pairing, pointsLimit, rounds } = event
@@ -137,21 +137,24 @@ test('joining twice leaves one entry, and the last place is taken once', async (
 test.each([
   ['closed', { registrationOpen: false }],
   ['over', { status: 'complete' as const }],
-])('an event that is %s takes nobody, and still takes a change of who is in', async (_, patch) => {
-  const event = await newEvent()
-  await got(ann, join(ann, event))
-  await got(host, () => updateEvent(event.id, patch))
-  expect(await refused(bob, join(bob, event))).toBe(CLOSED)
-  expect(await refused(ann, join(ann, event, 'Late'))).toBeNull()
-  expect(await refused(ann, () => updateEvent(event.id, { name: 'Mine' }))).toBe(STALE_WRITE)
-})
+])(
+  'an event that is %s takes no new players, but those who are in can still change their entry',
+  async (_, patch) => {
+    const event = await newEvent()
+    await got(ann, join(ann, event))
+    await got(host, () => updateEvent(event.id, patch))
+    expect(await refused(bob, join(bob, event))).toBe(CLOSED)
+    expect(await refused(ann, join(ann, event, 'Late'))).toBeNull()
+    expect(await refused(ann, () => updateEvent(event.id, { name: 'Mine' }))).toBe(STALE_WRITE)
+  },
+)
 
-test('locked lists hold the army that was named, and nothing else', async () => {
+test('a locked list can’t be swapped for another army, but the player’s name can still change', async () => {
   const event = await newEvent({ kind: 'league', pairing: 'open', league: { lockLists: true } })
   const entry = await got(ann, join(ann, event))
   await got(ann, () => updatePlayer(entry.id, { armyName: 'Horde', factionId: 'orks' }))
   expect(await refused(ann, () => updatePlayer(entry.id, { armyName: 'Other' }))).toBe(LOCKED)
-  // Nor is there a way round it.
+  // Nor can the player get around the lock by leaving and joining again.
   expect(await refused(ann, () => removePlayer(entry.id))).toBe(STALE_WRITE)
   expect(await got(ann, () => renameMyEntries(ann.id, 'Annie'))).toBeGreaterThan(0)
   expect(await got(ann, () => renameMyEntries(ann.id, 'Annie'))).toBe(0)
@@ -166,7 +169,7 @@ test('locked lists hold the army that was named, and nothing else', async () => 
   await got(ann, () => updatePlayer(entry.id, { armyName: 'Other' }))
 })
 
-test('a private event is found, read and joined by its present code alone', async () => {
+test('a private event can only be found, read and joined with its current code', async () => {
   const event = await newEvent({ private: true })
   expect(event.code).toHaveLength(8)
   expect(await refused(ann, join(ann, event))).toBe(GONE)
@@ -210,14 +213,17 @@ test('a private event is found, read and joined by its present code alone', asyn
 test.each([
   [{ alliances: ['Wardens', 'Raiders'] }, 'Wardens'],
   [undefined, 'Defenders'],
-])('in the campaign %j a player takes one of its alliances, and adds none', async (campaign, offered) => {
-  const event = await newEvent({ kind: 'crusade', pairing: 'open', campaign })
-  const joinAs = (alliance: string) => () => joinEvent(event.id, ann.id, { name: 'Ann', alliance })
-  expect(await refused(ann, joinAs('Rude'))).toMatch('no such alliance')
-  const { id } = await got(ann, joinAs(offered))
-  expect(await refused(ann, () => updatePlayer(id, { alliance: 'Rude' }))).toMatch('no such alliance')
-  await got(ann, () => updatePlayer(id, { alliance: 'Raiders' }))
-})
+])(
+  'in the campaign %j a player can join one of its alliances, but not add one',
+  async (campaign, offered) => {
+    const event = await newEvent({ kind: 'crusade', pairing: 'open', campaign })
+    const joinAs = (alliance: string) => () => joinEvent(event.id, ann.id, { name: 'Ann', alliance })
+    expect(await refused(ann, joinAs('Rude'))).toMatch('no such alliance')
+    const { id } = await got(ann, joinAs(offered))
+    expect(await refused(ann, () => updatePlayer(id, { alliance: 'Rude' }))).toMatch('no such alliance')
+    await got(ann, () => updatePlayer(id, { alliance: 'Raiders' }))
+  },
+)
 
 test('a player changes their own entry, and never its team, seat, event or account', async () => {
   const event = await newEvent()
@@ -242,11 +248,11 @@ test('a player changes their own entry, and never its team, seat, event or accou
   expect((await ann.client.from('event_pairings').insert(pairing)).error).toMatchObject({ code: '42501' })
   expect((await host.client.from('event_pairings').insert(pairing)).error).toBeNull()
   expect(await refused(host, () => removePlayer(entry.id))).toMatch('already been paired')
-  // Also where no check came first.
+  // The database refuses it too, without the app's own check.
   expect((await host.client.from('event_players').delete().eq('id', entry.id)).error).not.toBeNull()
 })
 
-test('a player leaves an event, and once paired drops out until the organizer lets them back', async () => {
+test('a player can leave an event, but once paired can only drop out, until the organizer lets them back', async () => {
   const event = await newEvent()
   const bobs = await got(bob, join(bob, event))
   const { id } = await got(ann, join(ann, event))
@@ -262,7 +268,7 @@ test('a player leaves an event, and once paired drops out until the organizer le
   await got(host, () => updatePlayer(again.id, { dropped: false }))
 })
 
-test('an adjustment that is sent again, since no answer came, counts once and as it was sent last', async () => {
+test('an adjustment that is sent again after a lost answer counts once, in its last version', async () => {
   const event = await newEvent({ kind: 'league', pairing: 'open' })
   const { id: playerId } = await got(ann, join(ann, event))
   const add = (key: string, points: number) => () =>
@@ -276,12 +282,12 @@ test('an adjustment that is sent again, since no answer came, counts once and as
     await got(host, add(key, points))
   const kept = await got(host, () => listEventAdjustments(event.id))
   expect(kept.map(({ points }) => points)).toEqual([6, 5])
-  // They don't go by leaving and joining again.
+  // Leaving and joining again doesn't get rid of them.
   expect(await refused(ann, () => removePlayer(playerId))).toBe(STALE_WRITE)
   await got(ann, () => updatePlayer(playerId, { dropped: true }))
 })
 
-test('guest codes reach who runs the event, open one entry, and can’t be guessed', async () => {
+test('guest codes are shown only to those who run the event, open one entry, and can’t be guessed', async () => {
   const event = await newEvent()
   const [guest, second] = [
     await got(host, () => addGuest(event.id, { name: 'Guest' })),
@@ -307,7 +313,7 @@ test('guest codes reach who runs the event, open one entry, and can’t be guess
   expect(await refused(eve, () => claimGuestEntry(codes.get(second.id)!))).toMatch('Try again in an hour')
 })
 
-test('an event is run by people its organizer knows, handed on, and deleted with its code', async () => {
+test('an organizer can share an event with people they know, hand it over, and delete it by its code', async () => {
   const event = await newEvent()
   expect(await refused(host, () => addEventAdmin(event.id, eve.id))).toMatch('Add a friend')
   await befriend(server, host.id, eve.id)
@@ -332,7 +338,7 @@ test('an event is run by people its organizer knows, handed on, and deleted with
   expect(await refused(ann, join(ann, event))).toBe(GONE)
 })
 
-test('co-organizers who were removed no longer read a private event, also if they invited themselves or each other', async () => {
+test('co-organizers who were removed can’t read a private event, even if they invited themselves or each other', async () => {
   const event = await newEvent({ private: true })
   const [max, mia] = [await newPlayer('max_helps'), await newPlayer('mia_helps')]
   for (const { id } of [max, mia]) {
@@ -347,7 +353,7 @@ test('co-organizers who were removed no longer read a private event, also if the
   for (const removed of [max, mia]) expect(await got(removed, () => getEventById(event.id))).toBeNull()
 })
 
-test('cards and friends tell of a private event only those who may read it; a place tells of public ones', async () => {
+test('shared games and friends reveal a private event only to those who may read it; a search nearby finds public ones', async () => {
   const [fay, guy] = [await newPlayer('fay'), await newPlayer('guy')]
   await befriend(server, fay.id, guy.id)
   const [open, hidden] = [
@@ -378,7 +384,7 @@ test('cards and friends tell of a private event only those who may read it; a pl
   ])
 })
 
-test('an event is near where its venue is pinned later, unless it has a place of its own', async () => {
+test('an event takes over the position that its venue gets later, unless it has its own', async () => {
   const venue = { name: 'The Attic', kind: 'store', visibility: 'public', created_by: host.id }
   const { data } = await host.client.from('venues').insert(venue).select('id').single().throwOnError()
   const pin = { lat: 48.4, lng: 9.99 }
@@ -399,7 +405,7 @@ test('an event at a home has no pin, whatever the app sends along', async () => 
   for (const { id } of [held, moved]) expect(await got(ann, () => getEventById(id))).not.toHaveProperty('lat')
 })
 
-test('of a deleted account the results stay, and not the name', async () => {
+test('the results of a deleted account stay, but not its name', async () => {
   const [max, sam, namesake] = [await newPlayer('max'), await newPlayer('sam'), await newPlayer('max3')]
   const [event, another] = [
     await newEvent({ name: 'Spring', kind: 'league', pairing: 'open' }),
@@ -453,11 +459,11 @@ test('an event passes to a co-organizer when its organizer’s account goes, and
   const found = (event: Event) => got(ann, () => getEventById(event.id))
   expect(await found(shared)).toMatchObject({ organizerId: kim.id, status: 'setup' })
   expect([(await found(alone))?.status, (await found(over))?.status]).toEqual(['cancelled', 'complete'])
-  // As their organizer, no longer beside them.
+  // Kim is listed as the organizer, and no longer as a co-organizer too.
   expect((await by(ann, () => listEventRunners(shared.id, kim.id))).data).toHaveLength(1)
 })
 
-test('a long league is read whole', async () => {
+test('all games of a long league are loaded', async () => {
   const event = await newEvent({ kind: 'league', pairing: 'open' })
   await server.db.query(
     `insert into public.event_players (event_id, name) select $1, 'P' || n from generate_series(1, 2) n`,
@@ -471,11 +477,11 @@ test('a long league is read whole', async () => {
   expect((await got(ann, () => getEventBundle(event.id))).pairings).toHaveLength(1100)
 })
 
-test('who follows an event hears of its rows, together where many change, and of no other event’s', async () => {
+test('whoever follows an event is notified of its changes only, and once if many rows change together', async () => {
   const [event, other] = [await newEvent(), await newEvent()]
   const heard = vi.fn()
   const stop = await by(ann, async () => subscribeEvent(event.id, heard))
-  // What changed before the channel stood is told by its standing.
+  // Connecting counts as a notice, since earlier changes aren't sent.
   await vi.waitFor(() => expect(heard).toHaveBeenCalled())
   const untilAllIsTold = () => new Promise((resolve) => setTimeout(resolve, 2200))
   await untilAllIsTold()
@@ -483,7 +489,7 @@ test('who follows an event hears of its rows, together where many change, and of
   await got(bob, join(bob, other))
   await untilAllIsTold()
   expect(heard).not.toHaveBeenCalled()
-  // From the page of its club the event's page opens once more.
+  // The event's page may be opened a second time, from its club's page.
   const heardAbove = vi.fn()
   const stopAbove = await by(ann, async () => subscribeEvent(event.id, heardAbove))
   await vi.waitFor(() => expect(heardAbove).toHaveBeenCalled())
@@ -503,7 +509,7 @@ test('who follows an event hears of its rows, together where many change, and of
   await vi.waitFor(() => expect(ann.client.getChannels()).toEqual([]))
 })
 
-test('who has become a co-organizer is told at once, also right after something else', async () => {
+test('a new co-organizer is announced at once, even right after another change', async () => {
   const event = await newEvent({ kind: 'league' })
   const playerId = (await got(bob, join(bob, event))).id
   const [points, runners] = [vi.fn(), vi.fn()]
@@ -523,7 +529,7 @@ test('who has become a co-organizer is told at once, also right after something 
 
 // ---- What older services answer ----
 
-/** A client whose writes to a table end one after the other as listed; tells what was sent. */
+/** Installs a client whose writes fail with these errors in turn (null: success). Returns the rows that were sent. */
 function answering(errors: (string | null)[]) {
   const sent: Record<string, unknown>[] = []
   const write = (row: Record<string, unknown>) => {
@@ -542,7 +548,7 @@ function answering(errors: (string | null)[]) {
 const missing = (column: string) => `Could not find the '${column}' column of 'events' in the schema cache`
 const plain: NewEvent = { name: 'Open', kind: 'league', pairing: 'open', pointsLimit: 1000, rounds: 0 }
 
-test('an older service gets the columns that it knows, and a taken code is drawn anew', async () => {
+test('an older service is sent only the columns that it knows, and a code that is taken is replaced', async () => {
   let sent = answering([missing('club_id'), null])
   expect((await createEvent('me', plain)).error).toBeNull()
   expect([sent[0], sent[1]].map((row) => 'lat' in row!)).toEqual([true, false])

@@ -47,11 +47,11 @@ interface TeamEvent {
   id: string
   code: string
   teams: string[]
-  /** By their entries. */
+  /** By entry id. */
   players: Map<string, Player>
-  /** By the row of a game, or of a match. */
+  /** By the id of the game or the match. */
   said: Map<string, Said>
-  /** What was taken back: a phone that was away doesn't know. */
+  /** Games and matches that were taken back. A phone that was offline may still report them. */
   gone: Contest[]
 }
 
@@ -82,7 +82,7 @@ const pairRound: Move<TeamEvent> = async (teamEvent, chance) => {
   const isHeard = !chance.oneIn(5)
   const store = () => createTeamMatches(teamEvent.id, round, planRound(page.event, page).pairs, { tables })
   await by(host, store, isHeard ? 'good' : 'deaf')
-  // Another organizer may draw at the same moment, and who gets no answer tries again.
+  // The same round may be stored twice: by another organizer, or again after a lost answer.
   if (!isHeard || chance.oneIn(5)) expect(await refused(host, store)).not.toBeNull()
   expect((await pageOf(teamEvent)).matches).toHaveLength(page.matches.length + pairs.length)
   return `round ${round} is paired`
@@ -128,7 +128,7 @@ const takeBack: Move<TeamEvent> = async (teamEvent, chance) => {
   return `${isWhole ? 'round' : 'the games of a match in round'} ${round} ${refusal ? 'stay' : 'are taken back'}`
 }
 
-/** A player tells of a game, or of the whole match: there the captain speaks, or anybody where that one has left. */
+/** A player reports a game or the whole match. A match is reported by the captain, or by anybody if they have left. */
 const report: Move<TeamEvent> = async (teamEvent, chance) => {
   const { players, said, gone } = teamEvent
   const page = await pageOf(teamEvent)
@@ -226,7 +226,7 @@ playCourses<TeamEvent>('the table of a team event counts what was said of its ga
         first.teamPoints += { p1: 3, draw: 2, p2: 1 }[won]
         second.teamPoints += { p1: 1, draw: 2, p2: 3 }[won]
       }
-      // Whoever has changed the team since has won for the former one.
+      // Players who have changed teams since won these games for their former team.
       for (const game of pairings.filter(({ matchId }) => matchId === id)) {
         const counts = countsAfter(said.get(game.id))
         expect([game.p1Score, game.p2Score, game.result, game.disputed]).toEqual(counts)

@@ -6,7 +6,7 @@ import { connect, fetchWithin, signUp } from '../../../server/testing'
 import type { SeatResult } from '../records'
 import type { EventResult } from './answers'
 
-/** A service of its own for the tests of one file, whose operations run as one player after the other. */
+/** A separate service for the tests of one file. Operations run as one player or another. */
 
 export interface Player {
   id: string
@@ -70,15 +70,15 @@ export const refused = async (player: Player, operation: () => Promise<EventResu
 // ---- For random courses ----
 
 /**
- * A running event in which all these play, in teams by turns, with a guest for each that is missing. To join one by one
- * would take as long as a course.
+ * Creates a running event with all these players, dealt out to the teams in turn; undefined stands for a guest. Written
+ * straight to the database, since joining one by one would take as long as a whole course.
  */
 export async function runEvent<P extends Player | undefined>(
   { id: host }: Player,
   { kind = 'tournament', pairing = 'swiss', teams = 0 },
   players: readonly P[],
 ) {
-  // What may be changed is looked up in all events: with those of the courses before, each move takes longer.
+  // Permission checks search all events, so those left over from earlier courses would slow down each move.
   await server.db.exec('delete from public.events')
   const code = secretCode(6)
   const idsOf = async (sql: string, values: unknown[]) =>

@@ -29,17 +29,17 @@ const { host, ...others } = startPlayers('host', 'ann', 'bob', 'eve', 'kim', 'le
 interface Tournament {
   id: string
   code: string
-  /** By their entries; guests have no account. */
+  /** By entry id; undefined for guests, who have no account. */
   players: Map<string, Player | undefined>
   left: Set<string>
-  /** By the game's row. */
+  /** By the id of the game. */
   said: Map<string, Said>
-  /** The games of rounds that were taken back: a phone that was away doesn't know. */
+  /** Games of rounds that were taken back. A phone that was offline may still report them. */
   gone: Pairing[]
 }
 
 const pageOf = async ({ code }: Pick<Tournament, 'code'>) => (await got(host, () => eventPage(code)))!
-/** Games whose result is still told: who goes on in a bracket stays there. */
+/** Games that can still be reported. In a bracket only the latest round's, since its winners have not gone on yet. */
 function openGames({ event, pairings }: EventPage): Pairing[] {
   const latest = Math.max(...pairings.map(({ round }) => round))
   return pairings.filter(({ p2, round }) => p2 !== null && (event.pairing === 'swiss' || round === latest))
@@ -62,7 +62,7 @@ const pairRound: Move<Tournament> = async (tournament, chance) => {
   expect(meeting.filter((entry) => tournament.left.has(entry))).toEqual([])
   const isHeard = !chance.oneIn(5)
   await by(host, () => createRoundPairings(tournament.id, round, pairs, { stage }), isHeard ? 'good' : 'deaf')
-  // Another organizer may draw at the same moment, and who gets no answer tries again.
+  // The same round may be stored twice: by another organizer, or again after a lost answer.
   const again = planRound(page.event, page)
   if (!isHeard || chance.oneIn(5))
     expect(
@@ -126,7 +126,7 @@ const rule: Move<Tournament> = async (tournament, chance) => {
   return `the organizer rules ${ruling.join(':')} in round ${round}`
 }
 
-/** Before the first game, players leave with their entry. Only the organizer lets back who has dropped out. */
+/** Before their first game, players leave by deleting their entry. Only the organizer lets dropped players back in. */
 const leaveOrReturn: Move<Tournament> = async (tournament, chance) => {
   const { players, left } = tournament
   if (!players.size) return

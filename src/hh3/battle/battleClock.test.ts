@@ -5,7 +5,7 @@ import { TEST_PACK } from '../testing/pack'
 import { followBattle } from './battleClock'
 import { advance, endEarly, newSession } from './session'
 
-test('the clock goes with the battle to the next player, and stops at its end', () => {
+test('the clock switches to the player whose turn it is, and stops when the battle ends', () => {
   const forces = [testForce({ id: 'a' }), testForce({ id: 'b' })] as const
   const begun = newSession(TEST_PACK, [...forces], 0, TEST_PACK.battle!.missions![0]!)
   const passed = Array(13)

@@ -7,7 +7,7 @@ import { position } from './turns'
 export const clockSide = ({ activeSide }: HH3TurnState, ownSide: HH3Side): Side =>
   activeSide === ownSide ? 'me' : 'opponent'
 
-/** A running clock goes to the side in turn whenever this changes. */
+/** Identifies the phase. Whenever it changes, a running clock switches to the side whose turn it is. */
 export const clockPlace = (turn: HH3TurnState): string =>
   `${turn.battleTurn}:${turn.activeSide}:${position(turn).phase}`
 

@@ -39,10 +39,10 @@ interface Table {
   /** Player One may have the app open in two windows. The one in front comes first. */
   windows: InWindow<Phone>[]
   watchers: readonly Phone[]
-  /** Losses that nobody has taken back, each with a line of its own in the log, by who has noted them. */
+  /** Losses that nobody has undone: each one's line in the log, and the player who noted it. */
   losses: Map<string, string>
   noted: number
-  /** What each player alone marks, as they have left it. */
+  /** The marks that only one of the players sets, as that player last left them. */
   own: [unknown, unknown]
 }
 
@@ -69,7 +69,7 @@ async function begin(chance: Chance): Promise<Table> {
   await wait(20)
   const code = players[0].store.createLink()
   players[0].store.start(TEST_PACK, [wolves, machines], 0, TEST_PACK.battle!.missions![0]!)
-  // Some of what players do comes only in the last turn.
+  // Some moves are only possible in the last turn.
   for (let steps = chance.oneOf([0, 0, 80, 100]); steps > 0; steps--) {
     players[0].store.change(advance(TEST_PACK))
     await wait(1)
@@ -112,7 +112,7 @@ const ownMarks = (session: HH3BattleSession, side: HH3Side) => {
 
 // ---- What players do ----
 
-/** One of the two players taps, and sees the answer. */
+/** Lets one of the two players do something. One who has left the battle by mistake comes back to it instead. */
 const player =
   (tap: (at: Phone, side: HH3Side, chance: Chance, table: Table) => string | undefined): Move<Table> =>
   async (table, chance) => {
@@ -124,7 +124,7 @@ const player =
     return did && `${at.name} ${did}`
   }
 
-/** One of the two has ended the battle by mistake. */
+/** Whether this phone is out of the battle because one of the players ended it by mistake. */
 const hasLeft = ({ session, state: { link, endedByOther } }: Phone) => !link && (!session || endedByOther)
 
 function comesBack({ store }: Phone, code: string): string {
@@ -189,7 +189,7 @@ const marksSecondary = player((at, _, chance) => {
 
 const correctsPoints = player((at, _, chance) => {
   const side = chance.oneOf([0, 1] as const)
-  // Points that one takes away while the other corrects them don't go below zero.
+  // Subtract only from a high score: points stop at zero, so corrections made on both phones wouldn't add up there.
   const by = at.session.mission.vp[side] > 9 && chance.oneIn(2) ? -1 : 1
   at.store.change(correctPoints(side, by, NAMES[side]))
   return `corrects ${NAMES[side]} by ${by}`
@@ -256,7 +256,7 @@ const leavesPages = anyPhone(async (at, chance) => {
   return 'looks at another game'
 })
 
-/** The phone as a whole has a network, or has none. */
+/** Connects or disconnects a phone, with all of its windows. */
 const connect = (at: Phone, { windows }: Table, online: boolean) => {
   for (const phone of windows.some((window) => window === at) ? windows : [at]) phone.online(online)
 }
@@ -292,7 +292,7 @@ const timePasses: Move<Table> = async (_, chance) => {
 
 const PASSES = ['The player turn passes.', 'Battle Turn {battleTurn} begins.']
 
-/** The numbers of a battle follow from its log, and each line from the one before. */
+/** Checks that the battle's numbers match its log, and each line the one before it. */
 function expectByTheLog({ log, mission, ledgers, turn, conditions }: HH3BattleSession) {
   const said = log.flatMap((line) => line.said ?? [])
   let score: unknown[] = [0, 0]
@@ -329,7 +329,7 @@ function expectEntered(session: HH3BattleSession, { losses, own }: Table) {
   expectByTheLog(session)
 }
 
-/** Alike in whatever order its parts came. */
+/** Normalised, so that the order in which changes arrived makes no difference. */
 const shown = ({ session }: Phone) => readHH3Session(session, true)
 
 async function playOn(table: Table) {

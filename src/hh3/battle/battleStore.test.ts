@@ -76,7 +76,7 @@ function phone(channels = createChannels(), storage?: MemoryStore) {
   return made
 }
 
-/** A player's own step, apart from the one before. */
+/** Makes changes that count as one undo step of their own. */
 async function step(at: { store: HH3BattleStore }, ...changes: Parameters<HH3BattleStore['change']>[0][]) {
   for (const change of changes) at.store.change(change)
   await wait(1)
@@ -87,7 +87,7 @@ const advanceTo = async (at: ReturnType<typeof phone>, place: number, side: HH3S
     await step(at, advance(TEST_PACK))
 }
 
-test('the larger force sets the size, and whose turn has passed reacts with a full pool', async () => {
+test('the larger force sets the battle size, and a side’s reaction points refill when its own turn ends', async () => {
   const table = phone()
   await wait()
   begin(table.store)
@@ -103,7 +103,7 @@ test('the larger force sets the size, and whose turn has passed reacts with a fu
   expect(lines(table.session).slice(-2)).toEqual(['The player turn passes.', 'Battle Turn 2 begins.'])
 })
 
-test('a step with its line is taken back whole, also after the app was killed', async () => {
+test('undo reverts a change together with its log line, even after the app was killed', async () => {
   const table = phone()
   await wait()
   begin(table.store)
@@ -140,7 +140,7 @@ test('held objectives pay once in a player turn, and Sudden Death pays the survi
   expect(table.session.turn.over).toBe(false)
 })
 
-test('a damaged battle from elsewhere is held within the rules, or is none', () => {
+test('a damaged battle from elsewhere is brought within the rules, or rejected', () => {
   const sound = {
     id: 'x',
     rosterIds: ['a', 'b'],
@@ -190,7 +190,7 @@ async function linked() {
   return { channels, one, two, code }
 }
 
-/** Another window has changed the battle. */
+/** Announces that another window has changed the battle. */
 async function tellWindows(): Promise<void> {
   for (const hear of windows) hear({ store: 'quorvel.hh3battle', identity: ANON })
   await wait()
@@ -199,7 +199,7 @@ async function tellWindows(): Promise<void> {
 const sent = (channels: ReturnType<typeof createChannels>) =>
   channels.sent.filter(({ event }) => event === 'hh3state').length
 
-test('what Side One chooses shows on the other phones, and Side Two musters again once it has gone', async () => {
+test('Side One’s choices for the next battle show on the other phones until it stops choosing or goes offline', async () => {
   const channels = createChannels()
   const [one, two, late] = [phone(channels), phone(channels), phone(channels)]
   await wait()
@@ -275,7 +275,7 @@ test('each phone takes back its own steps, whatever the other one has done since
   expect(lines(one.session)).toHaveLength(1)
 })
 
-test('what a phone did and took back while it was away stays as the other one has done it', async () => {
+test('steps that a phone made and undid while offline stay if the other phone has made them too', async () => {
   const { one, two } = await linked()
   await step(one, setMarkerControl('m1', 0))
   await wait(500)
@@ -294,7 +294,7 @@ test('what a phone did and took back while it was away stays as the other one ha
   expect(one.session).toMatchObject({ turn: { step: 1 }, mission: { vp: [3, 0], control: { m1: 0, m2: 1 } } })
 })
 
-test('what both players count while one phone is away counts once', async () => {
+test('points and hits that both players enter while one phone is offline count once', async () => {
   const { one, two } = await linked()
   await step(one, setMarkerControl('m1', 0), correctPoints(1, 1, 'Machines'))
   await wait(500)
@@ -309,7 +309,7 @@ test('what both players count while one phone is away counts once', async () => 
   expect(one.session.mission.vp).toEqual([5, 2])
   expect(conditionOf(one.session, PACK_KEY).hullPointsLost).toBe(2)
   expect(lines(one.session).slice(-2)).toEqual(['2 of 4 left.', 'Machines has 2 VP by the book (5 : 2).'])
-  // What counts is the first player's to take back.
+  // Only the first player can undo what both have entered.
   expect(two.state.canUndo).toBe(true)
   two.store.undo()
   await wait(500)
@@ -324,7 +324,7 @@ test('what both players count while one phone is away counts once', async () => 
   expect(conditionOf(two.session, PACK_KEY).hullPointsLost).toBe(3)
 })
 
-test('what both did in the same moment is for that phone to take back whose step counts', async () => {
+test('if both phones score at the same moment, only the one whose step counts can undo it', async () => {
   const { one, two } = await linked()
   await step(one, setMarkerControl('m1', 0))
   await wait(500)
@@ -334,7 +334,7 @@ test('what both did in the same moment is for that phone to take back whose step
   expect([one, two].map(({ state }) => state.canUndo)).toEqual([true, false])
 })
 
-test('what both phones end in the same moment is ended once, for that phone to take back whose step counts', async () => {
+test('if both phones end a sub-phase at the same moment, it ends once, and only the phone whose step counts can undo it', async () => {
   const { one, two } = await linked()
   await step(two, setMarkerControl('m2', 1))
   await wait(500)
@@ -349,7 +349,7 @@ test('what both phones end in the same moment is ended once, for that phone to t
   expect(two.session.turn.step).toBe(0)
 })
 
-test('points that both phones have spent at once are gone until all of them are paid', async () => {
+test('if both phones spend the last reaction points at once, the first undo only pays off what was overspent', async () => {
   const { one, two } = await linked()
   for (const [at, unit] of [
     [one, '1:a'],
@@ -369,7 +369,7 @@ test('points that both phones have spent at once are gone until all of them are 
   expect(pools).toEqual([0, 1, 2])
 })
 
-test('after a restart a phone still takes back its own steps alone', async () => {
+test('after a restart, a phone still undoes only its own steps', async () => {
   const { one, two } = await linked()
   await step(two, setMarkerControl('m1', 1))
   await step(two, advance(TEST_PACK))
@@ -384,7 +384,7 @@ test('after a restart a phone still takes back its own steps alone', async () =>
   expect(one.session).toMatchObject({ turn: { step: 0 }, mission: { control: { m1: null, m2: 0 } } })
 })
 
-test('what was done before the phones were linked is taken back without leaving their room', async () => {
+test('undoing a step from before the phones were linked doesn’t leave the room', async () => {
   const channels = createChannels()
   const [one, two] = [phone(channels), phone(channels)]
   await wait()
@@ -402,7 +402,7 @@ test('what was done before the phones were linked is taken back without leaving 
   ])
 })
 
-test('a step from which the other phone has moved on stays', async () => {
+test('a step can’t be undone once the other phone has moved the battle on from it', async () => {
   const { one, two } = await linked()
   await step(one, advance(TEST_PACK))
   await wait(500)
@@ -424,7 +424,7 @@ test('a step from which the other phone has moved on stays', async () => {
   expect(lines(one.session)).toEqual(lines(before))
 })
 
-test('the way back leads past what the other player has taken back, but past no turn, also at the verdict', async () => {
+test('undo skips what the other player has already undone, but stops at a phase from which the battle has moved on, even once it is over', async () => {
   const { one, two } = await linked()
   const [score, takeBack] = [scoreSecondaryOf, takeBackSecondary].map((change) =>
     change(TEST_PACK, 0, 'giantKiller', 'Wolves'),
@@ -447,7 +447,7 @@ test('the way back leads past what the other player has taken back, but past no 
   expect(two.session.mission.control).toMatchObject({ m2: 1, m3: null })
 })
 
-test('what a player has taken back stays once the other one has done it anew', async () => {
+test('undoing a removal doesn’t score again what the other player has re-entered', async () => {
   const { one, two } = await linked()
   for (const [at, change] of [
     [one, scoreSecondaryOf],
@@ -461,7 +461,7 @@ test('what a player has taken back stays once the other one has done it anew', a
   expect(one.session.mission.vp).toEqual([2, 0])
 })
 
-test('a phone of an earlier version is followed, also to the end, and hears which battle is newer', async () => {
+test('changes from a phone with an earlier app version are followed unless they are outdated, and it can end the battle', async () => {
   const { channels, one } = await linked()
   const { rev } = channels.sent.findLast(({ event }) => event === 'hh3state')!.payload as { rev: number }
   const session = { ...setMarkerControl('m1', 1)(one.session), linkCode: 'OLD' }
@@ -480,7 +480,7 @@ test('a phone of an earlier version is followed, also to the end, and hears whic
   expect(one.state.endedByOther).toBe(true)
 })
 
-test('who left the room and played on brings that along', async () => {
+test('a player who left the room and played on alone brings those changes back', async () => {
   const { one, two, code } = await linked()
   two.store.unlink()
   await step(two, setMarkerControl('m1', 1))
@@ -507,7 +507,7 @@ test('what changes while the other phone is being answered reaches it, too', asy
   expect(two.session).toEqual(one.session)
 })
 
-test('who comes from another battle takes that of the room', async () => {
+test('a player who joins from another battle gets the room’s battle', async () => {
   const { two: guest } = await linked()
   for (let turn = 0; turn < 40; turn++) {
     await step(guest, advance(TEST_PACK))
@@ -543,7 +543,7 @@ test('a watcher sees each change, makes none, and keeps nothing', async () => {
   expect(watcher.state).toMatchObject({ session: null, hydrated: true, link: null })
 })
 
-test('who watches goes on doing so beside another window of the app, until a battle is begun there', async () => {
+test('a spectator keeps watching when a second window opens, until a battle is started there', async () => {
   const { channels, one, code } = await linked()
   const watcher = phone(channels)
   const second = phone(channels, watcher.storage)
@@ -565,7 +565,7 @@ test('who watches goes on doing so beside another window of the app, until a bat
   expect([watcher, second].map(({ session }) => session.id)).toEqual([id, id])
 })
 
-test('a window behind another one with the same battle neither takes nor asks for what could overwrite a tap there', async () => {
+test('a window behind another one with the same battle neither takes nor requests updates that could overwrite a tap in the front one', async () => {
   const { channels, one, two, code } = await linked()
   const watcher = phone(channels)
   watcher.store.joinLink(code, 'watch')
@@ -576,7 +576,7 @@ test('a window behind another one with the same battle neither takes nor asks fo
   const asked = () => channels.sent.filter(({ event }) => event === 'hh3want').length
   const askedBefore = asked()
   activity.now = 'background'
-  // The player has left both, and this one last.
+  // Both windows are in the background, and this one was in front last.
   hearWindow(0)
   await step(one, setMarkerControl('m3', 0))
   await wait(2000)
@@ -591,7 +591,7 @@ test('a window behind another one with the same battle neither takes nor asks fo
   await wait(2000)
   for (const at of [two, watcher]) expect(at.session).toEqual(one.session)
 
-  // What is entered after the end comes into the record, of which no other window knows.
+  // Entries made after the end go into the record, which no other window knows.
   two.store.end('two')
   await wait(2000)
   activity.now = 'background'
@@ -603,7 +603,7 @@ test('a window behind another one with the same battle neither takes nor asks fo
   expect(lines(two.records.two!)).toContain('Late.')
 })
 
-test('the window that was last in front takes what the other phone says, also where the clock was set back before', async () => {
+test('the window that was last in front follows the other phone, even if the clock was set back before', async () => {
   const { one, two, code } = await linked()
   const hearWindow = (frontAt: number) => {
     for (const hear of windows) hear({ inRoom: code, frontAt })
@@ -620,19 +620,22 @@ test('the window that was last in front takes what the other phone says, also wh
   expect(two.session).toEqual(one.session)
 })
 
-test.each([-2, 2])('a window behind stays so where the clock is set by %i hours', async (hours) => {
-  const { one, two, code } = await linked()
-  const before = two.session
-  activity.now = 'background'
-  for (const hear of windows) hear({ inRoom: code, frontAt: Date.now() })
-  vi.setSystemTime(Date.now() + hours * 3_600_000)
-  await step(one, setMarkerControl('m1', 0))
-  await wait(2000)
-  activity.now = 'active'
-  expect(two.session).toEqual(before)
-})
+test.each([-2, 2])(
+  'a window behind another one still ignores updates if the clock is changed by %i hours',
+  async (hours) => {
+    const { one, two, code } = await linked()
+    const before = two.session
+    activity.now = 'background'
+    for (const hear of windows) hear({ inRoom: code, frontAt: Date.now() })
+    vi.setSystemTime(Date.now() + hours * 3_600_000)
+    await step(one, setMarkerControl('m1', 0))
+    await wait(2000)
+    activity.now = 'active'
+    expect(two.session).toEqual(before)
+  },
+)
 
-test('one phone holds a side, and another one that comes for it watches', async () => {
+test('only one phone can hold a side, and another one that joins on it becomes a spectator', async () => {
   const { channels, one, two, code } = await linked()
   const [mate, friend] = [phone(channels), phone(channels)]
   const all = [one, two, mate, friend]
@@ -667,7 +670,7 @@ test('one phone holds a side, and another one that comes for it watches', async 
   expect([one, two, friend].map(({ session }) => session.mission.control.m3)).toEqual([1, 1, 1])
 })
 
-test('who comes back with the battle keeps their side, also where another phone waits there without one', async () => {
+test('a player who comes back with the battle keeps their side, even if a phone without the battle is waiting there', async () => {
   const { channels, one, two, code } = await linked()
   const friend = phone(channels)
   await wait()
@@ -683,7 +686,7 @@ test('who comes back with the battle keeps their side, also where another phone 
   expect([one, two, friend].map(({ session }) => session.mission.control.m1)).toEqual([1, 1, 1])
 })
 
-test('who plays goes on doing so when a phone of an earlier version comes back on the same side', async () => {
+test('a player keeps playing when a phone with an earlier app version comes back on the same side', async () => {
   const { channels, one, two } = await linked()
   channels.shout('hh3here', { from: 'old', role: 'side1', rev: 0, by: 2, hasEnded: false })
   await wait(500)
@@ -698,7 +701,7 @@ test('a watcher who has missed a change gets it with the next sign of life', asy
   await wait()
   watcher.store.joinLink(code, 'watch')
   await wait(2000)
-  // It reaches the first of the others alone.
+  // The change reaches only the first of the other phones.
   const ways = [[1], []]
   channels.weather = () => ways.shift() ?? SOUND()
   await step(one, advance(TEST_PACK))
@@ -708,7 +711,7 @@ test('a watcher who has missed a change gets it with the next sign of life', asy
   expect(watcher.session).toEqual(one.session)
 })
 
-test('who ends the battle leaves the other player with it, on his own side', async () => {
+test('when one player ends the battle, the other one still has it, on their own side', async () => {
   const { one, two } = await linked()
   await two.restart()
   expect(two.state).toMatchObject({ ownSide: 1, link: { seat: 1 } })
@@ -721,7 +724,7 @@ test('who ends the battle leaves the other player with it, on his own side', asy
   expect(two.session.rosterIds).toEqual(['a', 'b'])
 })
 
-test('who ends the battle in a window that was open before the phones were linked ends it for both', async () => {
+test('ending the battle in a window that was open before the phones were linked ends it for both', async () => {
   const channels = createChannels()
   const [one, two] = [phone(channels), phone(channels)]
   const second = phone(channels, one.storage)
@@ -738,7 +741,7 @@ test('who ends the battle in a window that was open before the phones were linke
 test.each([
   ['first', 0],
   ['after the other player', 1],
-])('who has ended the battle by mistake comes back to it %s, on the side that it had', async (_, first) => {
+])('a player who ended the battle by mistake comes back to it %s, on their old side', async (_, first) => {
   const { one, two, code } = await linked()
   await step(one, setMarkerControl('m1', 0))
   await wait(500)
@@ -778,7 +781,7 @@ test('a battle that was given up by mistake comes back with what the other phone
   expect(two.session).toEqual(one.session)
 })
 
-test('two phones that have ended apart tell each other the rest, also where their clocks are set to another day', async () => {
+test('two phones that ended the battle while disconnected complete each other’s records, even if their clocks are set to another day', async () => {
   const { one, two, channels } = await linked()
   two.online(false)
   await step(one, setMarkerControl('m1', 0))
@@ -822,7 +825,7 @@ test('the next battle of a room stays out of the record of the one before', asyn
   expect(two.session.id).not.toBe(id)
 })
 
-test('the next battle of a room that was begun without a connection goes on there', async () => {
+test('a room’s next battle that was begun offline continues once the phone is connected', async () => {
   const { one, two, code } = await linked()
   await step(one, suddenDeath(1))
   await wait(500)
@@ -842,7 +845,7 @@ test('the next battle of a room that was begun without a connection goes on ther
 test.each([
   ['recorded a finished battle', suddenDeath(1)],
   ['finished a battle', advance(TEST_PACK)],
-])('who hasn’t %s keeps it when the other player begins the next one', async (_, played) => {
+])('a player who hasn’t %s keeps it when the other one begins the next battle', async (_, played) => {
   const { one, two } = await linked()
   const { id: unplayed } = two.session
   begin(one.store)
@@ -874,7 +877,7 @@ test('a battle that was recorded right before the app died is over, for the othe
   expect(two.state).toMatchObject({ endedByOther: true, session: { turn: { over: true } } })
 })
 
-test('who taps just as the other phone has moved the battle on has not seen that yet', async () => {
+test('a phone knows for a moment that the other one has just moved the battle on', async () => {
   const { one, two } = await linked()
   await wait(1000)
   await step(one, advance(TEST_PACK))

@@ -22,7 +22,7 @@ export function challengeRefusal(unit: HH3Unit, condition: HH3UnitCondition): st
 export const refuseChallenge = (condition: HH3UnitCondition, vehicle = false): HH3UnitCondition =>
   applyStatus(condition, 'disgraced', vehicle)
 
-/** The Leadership against which a unit panics: that of most of its models, or of a better leader. */
+/** The Leadership for a unit's panic check: that of most of its models, or of a better leader. */
 export function panicCheckTarget(unit: HH3Unit, modifier = 0): number {
   const values = valuesOf(unit, 'LD')
   const countOf = (ld: number) =>

@@ -24,7 +24,7 @@ export function mergeRefusal(data: HH3Data, first: HH3Roster, second: HH3Roster)
   if (both.length) return tr('one per team: both forces field {join}', { join: both.join(', ') })
 }
 
-/** What a force has chosen for itself. Its allies have their own. */
+/** The force's choices, for one of its own detachments. Those of its allies have their own. */
 const choicesFor = (
   { subFaction, secondSubFaction, oaths, oathLegion, oathChoices }: HH3Roster,
   { legion }: HH3Detachment,
@@ -46,7 +46,7 @@ export const forceOfUnit = (side: HH3Roster, key: string): string =>
 /** Between the names of the two forces of a side. */
 const AND = ' & '
 
-/** Those that a side of this name doesn't have yet. Two players may call theirs the same. */
+/** The forces that the side of this name doesn't have yet. Two players may have given theirs the same name. */
 export function notYetIn(side: string | undefined, forces: readonly HH3Roster[]): readonly HH3Roster[] {
   let left = AND + (side ?? '') + AND
   return forces.filter(({ name }) => {
@@ -62,7 +62,7 @@ export const mergeForces = (first: HH3Roster, second: HH3Roster): HH3Roster => (
   name: first.name + AND + second.name,
   pointsLimit: first.pointsLimit + second.pointsLimit,
   partners: [partnerOf(first), partnerOf(second)],
-  // Only this one list has them.
+  // Only Solar Auxilia forces have a designation.
   ...(first.legion !== 'solar-auxilia' && second.designation && { designation: second.designation }),
   detachments: [
     ...first.detachments,

@@ -7,8 +7,8 @@ import { modelTypeLine } from '../lists/unitTraits'
 import { isVehicleUnit, modelsOf } from './unitModels'
 
 /**
- * Names by which a unit has powers, gambits and reactions where it stands: its own, those of its rules and types, of what
- * it carries and what it has picked, and what its legion gives it.
+ * Names that grant a unit powers, gambits and reactions in its slot: its own name, those of its rules, types, wargear
+ * and picked options, and what its legion gives it.
  */
 export function giftsIn(seat: Seat, legion: string | undefined): ReadonlySet<string> {
   const { unit } = seat

@@ -3,7 +3,7 @@ import type { HH3BattleSession, HH3Step } from './records'
 import { newCondition } from './statuses'
 import { wreckedBy } from './vehicles'
 
-/** Hull points that both phones take from a vehicle, or give back. */
+/** Merges the hull points that both phones take from a vehicle, or give back. */
 
 const vehicleIn = ({ conditions = {} }: Partial<HH3BattleSession>, key: string) =>
   ownValue(conditions, key) ?? newCondition()
@@ -22,29 +22,32 @@ export function hitIn({ before, after }: HH3Step) {
     key,
     max: became.hullPoints ?? was.hullPoints,
     regained: lostIn(before, key) - lostIn(after, key),
-    /** The hits that it has made good. */
+    /** Ids of the hits that the step has repaired. */
     mended: was.hits?.filter((id) => !became.hits?.includes(id)) ?? [],
   }
 }
 
-/** A wreck has nothing left to lose, a whole vehicle nothing to get back, and no hit is made good twice. */
+/**
+ * Whether a step comes too late: a wreck has no hull points left to lose, an undamaged vehicle none to get back, and no
+ * hit is repaired twice.
+ */
 export function isBeyond(step: HH3Step, now: HH3BattleSession): boolean {
   const hit = hitIn(step)
   if (!hit) return false
   const { hullPointsLost = 0, hits = [] } = vehicleIn(now, hit.key)
   const lost = hullPointsLost - hit.regained
   if (lost < 0 || (hit.max !== undefined && lost > hit.max)) return true
-  // A phone of an earlier version doesn't tell all of them.
+  // Earlier app versions don't record all hits.
   return hits.length === hullPointsLost && hit.mended.some((id) => !hits.includes(id))
 }
 
-/** A vehicle that both phones have hit is destroyed by what it has lost in all, and no longer once it gets some back. */
+/** Works out whether a vehicle is destroyed from the hull points that it has lost on both phones. */
 export function withWreck(next: HH3BattleSession, step: HH3Step, now: HH3BattleSession): HH3BattleSession {
   const hit = hitIn(step)
   const condition = hit && ownValue(next.conditions, hit.key)
   if (!condition || !hit.max) return next
   const { destroyed } = vehicleIn(now, hit.key)
-  // Who has taken back the first hit has taken these back with it.
+  // Undoing the first hit may have removed these fields.
   const known = { ...condition, hullPoints: hit.max, destroyed }
   const changed = wreckedBy(known, hit.max, lostIn(now, hit.key))
   return { ...next, conditions: { ...next.conditions, [hit.key]: changed } }

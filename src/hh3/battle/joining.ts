@@ -16,26 +16,29 @@ import type {
 import { isToldAnew, joinedLog, linesLacking } from './retelling'
 import { stampOf } from './session'
 
-/** Carries out the rules by which the fields of a battle go on: `HH3_JOINING` has them. */
+/** Merges the fields of a battle that both phones have changed, by the rules in `HH3_JOINING`. */
 
 const SIDES = [0, 1] as const
 
 const isSet = (value: unknown): boolean => value !== undefined && value !== null
 const asList = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
-/** The entries that the other list has not. */
+/** The entries that the other list doesn't have. */
 const lacking = <T>(list: readonly T[], other: readonly T[]): T[] =>
   list.filter((entry) => !other.some((each) => isSame(entry, each)))
 
-/** A step on its way into a battle that has changed meanwhile. */
+/** A step that is being reapplied to, or undone in, a battle that has changed since. */
 export interface Redoing {
   step: HH3Step
-  /** It is being taken back. */
+  /** The step is being undone. */
   isBack: boolean
   now: HH3BattleSession
-  /** The step leads into another player turn, which brings its own points. */
+  /** The step ends the player turn, and the next one brings its own reaction points. */
   passes: boolean
-  /** By side, whether the battle is in the player turn of the step: it may have gone back and on since. */
+  /**
+   * By side, whether the step's player turn is still going on. If the battle has gone back and on since, the turn has
+   * begun afresh, with new points.
+   */
   isInTurn: BothSides<boolean>
   side?: HH3Side
 }
@@ -52,7 +55,7 @@ const joinedList = ([was, became, is]: Field): unknown[] => {
 
 function joinedMarkers([was, became, is]: Field<HH3Marker[]>): HH3Marker[] {
   const valueIn = (markers: HH3Marker[], id: string) => markers.find((one) => one.id === id)?.value ?? 0
-  // One that was worn down comes back with its points.
+  // Includes markers that have worn down to nothing: undoing the score brings them back.
   return distinctBy([...became, ...is], ({ id }) => id)
     .map(({ id }) => ({ id, value: valueIn(is, id) + valueIn(became, id) - valueIn(was, id) }))
     .filter(({ value }) => value > 0)
@@ -87,7 +90,7 @@ const OVERTAKEN: { readonly [How in Rule]?: (field: Field, redoing: Redoing) => 
   },
   turn(field) {
     const [was, became, is] = field as Field<HH3TurnState>
-    // It can end wherever it stands, and go on from there.
+    // A battle can be ended, or resumed, at any point.
     return was.over === became.over ? !isSame(was, is) : is.over === became.over
   },
   lastScored: ([, became, is]) => isSet(became) && became === is,
@@ -100,7 +103,7 @@ const OVERTAKEN: { readonly [How in Rule]?: (field: Field, redoing: Redoing) => 
 
 export type Part = readonly [key: string, how: HH3Joining, field: Field]
 
-/** The parts of a map or record. What isn't there has nothing in it: a unit without an entry is unharmed. */
+/** Splits a map or record into its parts. A missing value counts as empty: a unit without an entry is unharmed. */
 function partsOf(how: Exclude<HH3Joining, string | { inTurn: HH3Joining }>, field: Field): Part[] {
   const [was, became, is] = field.map((value) => (Array.isArray(value) ? value : asRecord(value)) ?? {}) as [
     Fields,
@@ -130,14 +133,14 @@ export function isOvertaken(how: HH3Joining, field: Field, redoing: Redoing): bo
 /** The single fields that a change has changed, each with its rule. */
 export function changedIn(how: HH3Joining, field: Field): (readonly [Rule, Field])[] {
   const [was, became] = field
-  // The first mark of a unit brings its empty list along.
+  // The first mark on a unit also adds its empty list of statuses, which is no change.
   if (isSame(was ?? [], became ?? [])) return []
   if (typeof how === 'string') return [[how, field]]
   if ('inTurn' in how) return changedIn(how.inTurn, field)
   return partsOf(how, field).flatMap(([, rule, part]) => changedIn(rule, part))
 }
 
-/** What counts on happens twice where both phones have done it. */
+/** Whether changes to the field add up: the same one made on both phones would count twice. */
 export const countsOn = (rule: Rule): boolean => rule === 'count' || rule === 'hull'
 
 export function joined(how: HH3Joining, field: Field, redoing: Redoing): unknown {

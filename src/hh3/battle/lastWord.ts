@@ -13,9 +13,9 @@ import { covers, readSync, type Synced, withoutKnown } from './sync'
  */
 
 const KEY = 'quorvel.hh3battleLast.v1'
-/** Whoever hasn't ended by then isn't waited for. */
+/** How long to wait for the other player to end the battle. */
 const WAIT_MS = 60 * 60_000
-/** Once both have the same, the other phone still has to learn of it. */
+/** How long to stay once both phones have the same, so that the other one learns of it too. */
 const PARTING_MS = 60_000
 
 export type AmendRecord = (id: string, session: HH3BattleSession) => void
@@ -76,7 +76,10 @@ export function createHH3LastWord(queue: TextQueue, client: Channels, amend: Ame
     },
   })
 
-  /** Until its time is up. That stays the same, whatever the phone's clock is set to meanwhile. */
+  /**
+   * Keeps the battle until its time is up. The timer isn't restarted for the same `until`, so later changes to the
+   * phone's clock don't matter.
+   */
   function keep(next: Last | undefined): void {
     const isTimed = next !== undefined && next.until === last?.until
     last = next
@@ -114,7 +117,7 @@ export function createHH3LastWord(queue: TextQueue, client: Channels, amend: Ame
     },
     /** The battle that this phone has ended in a room, as long as it waits there. */
     endedIn: (room: string): Ended | undefined => (last?.room === room ? last : undefined),
-    /** The room has another battle now. */
+    /** Call this when the room has another battle. */
     leave(room: string): void {
       if (last?.room === room) leave()
     },

@@ -14,7 +14,7 @@ export const SECONDARIES: readonly { key: HH3SecondaryKey; label: string }[] = [
   { key: 'lastManStanding', label: 'Last Man Standing' },
 ]
 
-/** Absent where the battle began with a pack that had another one. */
+/** Absent if the battle began with a data pack that had other missions. */
 export const missionOf = (data: HH3Data, { missionId }: HH3MissionState): HH3Mission | undefined =>
   data.battle?.missions?.find(({ id }) => id === missionId)
 
@@ -90,7 +90,7 @@ export function scoreVictory(
   return { state: { ...scored, markers, control }, scored: total }
 }
 
-/** The battle ends, and who still has models is paid for it. */
+/** Ends the mission by Sudden Death, with a bonus for a side that still has models. */
 export function applySuddenDeath(mission: HH3MissionState, survivor: HH3Side | null): HH3MissionState {
   if (mission.suddenDeath) return mission
   const paid = survivor === null ? mission : withPoints(mission, survivor, SUDDEN_DEATH_BONUS)

@@ -10,21 +10,21 @@ import { revokes } from './steps'
 import { wasRead } from './storedBattle'
 import { type HH3Sync, NOT_SYNCED, readSync, type Synced, withChange } from './sync'
 
-/** What a phone keeps beside its battle: plain functions from one record to the next. */
+/** What a phone stores beside its battle, and the functions that lead from one state of it to the next. */
 
 export interface HH3Phone {
-  /** By which the other phones of a room know it. */
+  /** Identifies this phone to the others in a room. */
   id: string
   seat: HH3Seat | undefined
   /** Which changes of both sides its battle holds. */
   sync: HH3Sync
-  /** Both as they were last stored. */
+  /** `seat` and `sync` as they were last stored. */
   kept?: { seat: HH3Seat | undefined; sync: HH3Sync }
-  /** The battle up to the changes that are counted there, or as it was read. */
+  /** The battle as of the last change that `sync` counts, or as it was read from the device. */
   known: HH3BattleSession | null
-  /** The step that was counted last: what the same event changes further belongs to it, as it does for the way back. */
+  /** The last step counted. Further changes from the same event are added to it, as in the undo history. */
   counted?: { past: object; before: HH3BattleSession | null; from: HH3Sync; to: HH3Sync }
-  /** What another phone has changed last, and when. */
+  /** The last change received from another phone, as the states before and after it, and when it came. */
   heard?: { at: number; states: readonly [HH3BattleSession, HH3BattleSession] }
   /** When another phone has last moved the battle on. */
   movedAt: number
@@ -35,20 +35,23 @@ export interface HH3Seat {
   /** Absent until the battle has begun. */
   battle?: string
   as: HH3BattleLink['seat']
-  /** It goes back there after a restart. */
+  /** The room to which the phone returns after a restart. */
   room?: string
-  /** When it was taken, as long as there is no battle. */
+  /** When the seat was taken; absent once there is a battle. */
   at?: number
   /** The other player has ended the battle. */
   ended?: true
-  /** The room in which that player has begun the next one: this phone goes there once it is through with its own. */
+  /**
+   * Room in which the other player has started the next battle; this phone joins it once its current battle is
+   * finished.
+   */
   next?: string
 }
 
-/** Nobody answers so fast to what they see: a tap was meant for what stood there before. */
+/** Nobody reacts this fast: a tap within this time was meant for what was shown before the change. */
 const UNSEEN_MS = 500
 
-/** Who comes back later begins anew. */
+/** How long a side is remembered if no battle begins. */
 const SETUP_KEPT_MS = 24 * 3_600_000
 
 export const newPhone = (): HH3Phone => ({
@@ -61,7 +64,7 @@ export const newPhone = (): HH3Phone => ({
 
 /* ---- On the device ---- */
 
-/** This phone with what the device has kept of it; where that is no seat, it stays as it is. */
+/** The phone with what the device has stored of it; unchanged if no valid seat was stored. */
 export function readPhone(text: string | null | undefined, phone: HH3Phone): HH3Phone {
   try {
     const stored = asRecord(JSON.parse(text ?? 'null')) ?? {}
@@ -92,13 +95,13 @@ export function phoneText({ id, seat, sync: { made, ...version } }: HH3Phone): s
 
 /* ---- In a room ---- */
 
-/** Its seat in the battle that is there. */
+/** The phone's seat in this battle, if it has one. */
 export const seatIn = ({ seat }: HH3Phone, session: HH3BattleSession | null): HH3Seat | undefined =>
   seat?.battle === session?.id ? seat : undefined
 
 /**
- * Only who comes back to a side of this battle knows what the other phones have of it. After the battle that this phone has
- * `ended` in the room, the next one there counts on: so it is the newer one.
+ * The phone as it enters a room. Its sync state is kept only if it comes back to the same side of this battle. After a
+ * battle that it has `ended` in the room, counting goes on, so that the next battle there is the newer one.
  */
 export function entering(
   phone: HH3Phone,
@@ -115,8 +118,8 @@ export function entering(
 }
 
 /**
- * Counts what was changed here, but not what came from the room, or from another window. `past` is the way back; without a
- * link, a phone counts for the side that it comes back to.
+ * Counts changes that were made here, but not those from the room or from another window. `past` is the undo history.
+ * Without a link, they count for the side to which the phone will come back.
  */
 export function withCounted(
   phone: HH3Phone,
@@ -134,7 +137,7 @@ export function withCounted(
   return { ...next, sync: to, counted: { ...step, to } }
 }
 
-/** Another phone's battle takes the place of this one's. */
+/** The phone after another phone's battle has replaced its own. */
 export function withHeard(
   phone: HH3Phone,
   before: HH3BattleSession | null,
@@ -152,10 +155,10 @@ export function withHeard(
 
 /* ---- Taps on what has just changed ---- */
 
-/** Whether another phone has moved the battle on before this one's player can have seen it. */
+/** Whether another phone moved the battle on so recently that this player can't have seen it yet. */
 export const hasJustMoved = ({ movedAt }: HH3Phone): boolean => isWithin(movedAt, UNSEEN_MS)
 
-/** Both players have marked the same: the second tap would take the mark away again. */
+/** Whether a tap would clear what another phone has just marked: both players meant to set the same mark. */
 export const isMeantBefore = (
   { heard }: HH3Phone,
   before: HH3BattleSession,

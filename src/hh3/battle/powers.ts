@@ -9,9 +9,9 @@ import { giftsIn } from './gifts'
 import { powersFor } from './psychic'
 import { modelsOf } from './unitModels'
 
-/** What a unit can do in battle beside its special rules. */
+/** What a unit can do in battle besides its special rules. */
 export interface Powers {
-  /** Psychic powers and cybertheurgic rites, as rules with what brings them. */
+  /** Psychic powers and cybertheurgic rites, as rules that name their source. */
   rules: RuleEntry[]
   gambits: HH3Gambit[]
 }
@@ -37,14 +37,14 @@ export function powersIn(seat: Seat): Powers {
   return powersBy(data, unit, giftsIn({ ...seat, unit }, legion), force.allegiance)
 }
 
-/** By what the unit has from the start, wherever it stands. */
+/** The powers that a unit has from the start, in any army. */
 export function powersPrinted(data: HH3Data, unit: HH3Unit): Powers {
   const wargear = modelsOf(unit).flatMap(({ fixedWeapons = [] }) => fixedWeapons)
   const usual = untouchedDefaults(unit, undefined).map(({ option }) => option)
   return powersBy(data, unit, new Set([unit, ...wargear, ...usual, ...unit.rules].map(({ name }) => name)))
 }
 
-/** What the options of a unit bring that its Legion can take. */
+/** The powers that a unit's options bring, as far as its Legion can take them. */
 export function powersOffered(
   data: HH3Data,
   unit: HH3Unit,

@@ -7,7 +7,7 @@ import { checkedValue, valuesOf } from './unitModels'
 
 /** Psychic powers: who has which, at what Willpower, and what goes wrong. */
 
-/** A blessing is manifested on 2D6 at or under it. */
+/** The Willpower with which a unit manifests powers: a blessing succeeds if 2D6 roll no higher. */
 export function focusWillpower(unit: HH3Unit): number | undefined {
   const values = valuesOf(unit, 'WP').map(({ value }) => value)
   return values.length ? Math.max(...values) : undefined
@@ -16,7 +16,7 @@ export function focusWillpower(unit: HH3Unit): number | undefined {
 /** A curse is resisted with the leader's Willpower, or with the lowest. */
 export const resistanceTarget = (unit: HH3Unit): number | undefined => checkedValue(unit, 'WP')?.led
 
-/** With this rule a unit has no more against it. */
+/** A unit with this rule counts as having this Willpower against a warp rupture. */
 const MALIGNANT = { rule: 'Malignant', willpower: 5 }
 
 export function warpRuptureWounds(unit: HH3Unit, rules: readonly string[] = []): number | undefined {
@@ -33,7 +33,7 @@ export const perilsFor = (battle: HH3Battle | undefined, roll: number) =>
 export const applyFeedback = (condition: HH3UnitCondition, vehicle: boolean): HH3UnitCondition =>
   applyStatus(condition, 'stunned', vehicle)
 
-/** Each power once, though a unit may have it by several names. Without a side those of both. */
+/** The powers that these gifts grant, each once even if several of them grant it. Without a side, those of both. */
 export function powersFor(
   battle: HH3Battle | undefined,
   gifts: ReadonlySet<string>,

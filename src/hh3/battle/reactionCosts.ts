@@ -11,9 +11,9 @@ interface Saving {
   rule: string
   /** The only reaction that it makes cheaper. */
   reaction?: string
-  /** For one unit in each of these. */
+  /** Only one unit can use it in each turn or phase. */
   once?: 'turn' | 'phase'
-  /** It costs something else, and so is only for who has no points left. */
+  /** It costs something else instead, so it only applies if the side can't pay the full price. */
   atWorst?: true
 }
 
@@ -24,10 +24,10 @@ const SAVINGS: readonly Saving[] = [
   { rule: 'Tactical Flexibility', once: 'turn' },
 ]
 
-/** What another unit takes off, where a check at the table has allowed it: the player says so. */
+/** A point that another unit takes off after passing a check at the table. The player tells the app that it did. */
 export interface ReactionHelp {
   rule: string
-  /** By which the ledger knows that it has done so in this player turn. */
+  /** Entry in the ledger that marks the help as used in this player turn. */
   saving: string
 }
 
@@ -35,7 +35,7 @@ const HELPS = ['Battlefield Coordinators', 'Programming Interrupt']
 /** However many models have it, one reaction in a player turn is cheaper. */
 const ONCE = 'Command Throne'
 
-/** What can help in this player turn, each as long as a unit is left that has not done so. */
+/** The help still available in this player turn: each rule for which a unit is left that hasn't used it. */
 export function helpsAmong(
   rows: readonly HH3BattleUnitRow[],
   { unitReacted }: HH3ReactionLedger,
@@ -52,11 +52,11 @@ export function helpsAmong(
 export interface PricedReaction extends HH3Reaction {
   /** The rule that has taken a point off. */
   savedBy?: string
-  /** By which the ledger knows that it has done so. */
+  /** Entry in the ledger that marks the rule as used. */
   saving?: string
 }
 
-/** The reaction as this unit would make it now. */
+/** The reaction at the price that this unit would pay now. */
 export function pricedFor(
   reaction: HH3Reaction,
   { rules }: HH3BattleUnitRow,

@@ -25,7 +25,7 @@ export function reactionAllotment(battle: HH3Battle | undefined, pointsLimit: nu
 
 export const newLedger = (pool: number): HH3ReactionLedger => ({ pool, unitReacted: {}, onceUsed: {} })
 
-/** Two phones can spend the same points at once. */
+/** Splits a balance into points left and points owed: two phones can spend the same points at once. */
 export const pointsLeft = (points: number): { pool: number; owed: number | undefined } => ({
   pool: Math.max(0, points),
   owed: points < 0 ? -points : undefined,
@@ -88,7 +88,7 @@ export interface HH3ReactionCard {
   legion?: string
 }
 
-/** What a legion has by its rite; that of the Astartes where the rite has none of its own. */
+/** A legion's rules, gambit and reaction under a rite. Falls back to those of the Legiones Astartes. */
 export function bundleFor(
   battle: HH3Battle | undefined,
   legion: string | undefined,
@@ -99,7 +99,7 @@ export function bundleFor(
   return (rite === 'hereticus' && ofRite('hereticus')) || ofRite('astartes') || bundles[0]
 }
 
-/** Why a unit doesn't have what its legion has under the other rite, as that of a teammate. */
+/** Why a unit can't make a reaction that its legion has only under the other rite, such as that of a teammate. */
 export function riteRefusal(
   battle: HH3Battle | undefined,
   { name }: HH3Reaction,
@@ -117,9 +117,9 @@ const RITES: Record<HH3RitePackage, string> = {
 
 const BY_ADVANTAGE = / prime advantage$/i
 
-/** What the force's units, wargear and advantages open to it. */
+/** Everything in a force that may grant it reactions. */
 function grantsOf(data: HH3Data, force: HH3Roster) {
-  /** With the gifts of each of their units. */
+  /** By legion, the gifts of each of its units. */
   const legions = new Map<string, ReadonlySet<string>[]>()
   const rites = new Map<string, Set<HH3RitePackage>>()
   const units = new Set<string>()
@@ -143,14 +143,14 @@ function grantsOf(data: HH3Data, force: HH3Roster) {
   return { legions, rites, units, advantages, gifts }
 }
 
-/** Rules whose bearers never react, or in no other way than these. */
+/** Rules whose bearers can make only these reactions, if any. */
 const HOLDING_BACK = new Map<string, readonly string[]>([
   ['Clone', []],
   ['Rite of Pure Thought', []],
   ['Automated Fire Protocols', ['Overwatch', 'Interceptor', 'Automated Fire']],
 ])
 
-/** Who makes one of these fights a challenge. */
+/** Reactions with which a unit fights a challenge, so it needs a champion. */
 const CHALLENGING = new Set(['Heroic Intervention'])
 
 /** Why a unit with these gifts is of the wrong kind for a reaction. */
@@ -217,7 +217,7 @@ function cardsOf(data: HH3Data, force: HH3Roster): readonly HH3ReactionCard[] {
   return dealt ? withoutLost(cards, dealt, new Set(legions.keys())) : cards
 }
 
-/** A regiment gives up one reaction for its own. Its allies keep that. */
+/** Removes the reaction that a regiment gives up for its own one. Its allies keep it. */
 function withoutLost(
   cards: readonly HH3ReactionCard[],
   { inPlaceOf, legionGate = [] }: HH3Reaction,
@@ -262,7 +262,10 @@ type Gifted = Pick<ReactingUnit, 'gifts'>
 
 export const hasController = ({ gifts }: Gifted): boolean => !!gifts?.has(CONTROLLER)
 
-/** Automata react only with one in their unit. Who has joined them, the players know alone. */
+/**
+ * Automata react only with a cortex controller in their unit. The app doesn't know who has joined the unit, so the
+ * players have to check.
+ */
 export const controllerReminder = (unit: Gifted): string | undefined =>
   unit.gifts?.has('Automata') && !hasController(unit)
     ? tr('needs {list}', { list: tg(CONTROLLER) })
@@ -270,7 +273,7 @@ export const controllerReminder = (unit: Gifted): string | undefined =>
 
 const COMBAT_SUB_PHASES = ['challenge', 'fight', 'resolution']
 
-/** What comes up where units fight is made by those that do. */
+/** Whether the reaction comes up in combat, so that units locked in combat can make it. */
 const isMadeInCombat = ({ window, altWindow }: HH3Reaction): boolean =>
   [window, altWindow].some((place) => place !== undefined && COMBAT_SUB_PHASES.includes(place.subPhase))
 

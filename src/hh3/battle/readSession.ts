@@ -23,8 +23,8 @@ import {
 import { HH3_SEQUENCE } from './turns'
 
 /**
- * The one door for battles, from other phones and from the device's store. What is cleaned is remembered by what it was
- * made of: neighbouring undo steps go on sharing their parts.
+ * Checks every battle that comes from another phone or from the device's store. Cleaned parts are cached by what they
+ * were read from, so that neighbouring undo steps go on sharing them.
  */
 
 /** Of a received log. */
@@ -40,7 +40,7 @@ const whole = (value: unknown, from = 0, to = Number.MAX_SAFE_INTEGER): number =
 
 const isPair = (value: unknown): value is [unknown, unknown] => Array.isArray(value) && value.length === 2
 
-/** The entries of a map that can be read; what would change the map itself is none. */
+/** The readable entries of a map. Drops `__proto__`, which would change the map itself. */
 function mapOf<T>(value: unknown, read: (entry: unknown, key: string) => T | undefined): Record<string, T> {
   const entries = Object.entries(asRecord(value) ?? {}).flatMap(([key, entry]) => {
     const known = key === '__proto__' || key.length > LONGEST_KEY ? undefined : read(entry, key)
@@ -161,7 +161,7 @@ function readLog(value: unknown): HH3LogEntry[] {
   })
 }
 
-/** A force whose detachments can be shown. */
+/** Reads a force, unless it is too damaged to show its detachments. */
 const readWholeForce = remember((value: Fields): HH3Roster | undefined => {
   const { detachments } = value
   const isWhole =
@@ -187,7 +187,7 @@ const readRecord = <T>(value: unknown, read: (record: Fields) => T): T | undefin
   return record && read(record)
 }
 
-/** The device's own battle keeps its whole log. */
+/** Reads a battle. With `isOwn`, for the device's own battle, it keeps the whole log. */
 export function readHH3Session(value: unknown, isOwn = false): HH3BattleSession | undefined {
   const record = asRecord(value)
   if (!record) return

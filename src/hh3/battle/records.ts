@@ -12,23 +12,24 @@ export const otherSide = (side: HH3Side): HH3Side => (side === 0 ? 1 : 0)
 /* ---- The running battle ---- */
 
 /**
- * How a field goes on where the other phone has changed it, too, or where a player takes back their own change. `joining.ts`
- * carries it out. Each record names all of its fields below it, so that the compiler asks for the rule of a new one.
+ * How to merge a field that the other phone has changed too, or that a player changes back by an undo. `joining.ts`
+ * applies these rules. Each record below is followed by the rules for all of its fields, so that the compiler asks for
+ * one for each new field.
  */
 export type HH3Joining =
   /** No player's step changes it. */
   | 'fixed'
-  /** As it was set last. */
+  /** The last change wins. */
   | 'latest'
-  /** A number counts on. */
+  /** A number: changes add up. */
   | 'count'
   /** A list gains and loses entries. */
   | 'entries'
-  /** Hull points count on within what the vehicle has, with what has taken them: `hits.ts` says when a step is too late. */
+  /** Hull points and hits: changes add up, within what the vehicle has. `hits.ts` says when a step is too late. */
   | 'hull'
-  /** What is set, or stands in a list, counts once: the step of who comes second doesn't count. */
+  /** A value or list entry that can only be set once: the second player's step doesn't count. */
   | 'once'
-  /** From where it was. */
+  /** Changes only if it is still as it was before the step. */
   | 'place'
   | 'turn'
   | 'lastScored'
@@ -43,20 +44,20 @@ export type HH3Joining =
 type JoiningOf<T> = { readonly [Field in keyof T]-?: HH3Joining }
 
 export interface HH3BattleSession {
-  /** The time it began, in milliseconds, to the base 36. */
+  /** The time at which it began, in milliseconds, in base 36. */
   id: string
   /** Two forces that play together have "first+second". */
   rosterIds: BothSides<string>
   pointsLimit: number
   turn: HH3TurnState
   ledgers: BothSides<HH3ReactionLedger>
-  /** By unit key, as all maps of units. A unit without an entry is unharmed. */
+  /** By unit key, like all maps of units. A unit without an entry is unharmed. */
   conditions: Record<string, HH3UnitCondition>
   sorties?: Record<string, HH3Sortie>
   /** The player turn in which a unit last manifested a power, as `turnStamp` writes it. */
   psychicUsed?: Record<string, string>
   mission: HH3MissionState
-  /** The player turn whose held objectives have been scored, likewise. */
+  /** The last player turn whose held objectives have been scored, in the same form. */
   lastScored?: string
   /** All player turns whose held objectives have been scored. */
   scored?: Record<string, true>
@@ -67,7 +68,7 @@ export interface HH3BattleSession {
   linkCode?: string
 }
 
-/** What one change has done to a battle, kept so that it can be done anew on top of what the other phone has changed. */
+/** What one change has done to a battle, kept so that it can be reapplied on top of the other phone's changes. */
 export interface HH3Step {
   /** The player turn in which it was made. */
   at: string
@@ -76,7 +77,10 @@ export interface HH3Step {
   after: Partial<HH3BattleSession>
 }
 
-/** What a phone's earlier states are kept as: its player has made the step that follows, unless it was `heard`. */
+/**
+ * An earlier state of the battle. The step that followed was made by this phone's player, unless the state is marked as
+ * `heard`.
+ */
 export type HH3Past = HH3BattleSession & { heard?: true }
 
 export interface HH3TurnState {
@@ -85,7 +89,7 @@ export interface HH3TurnState {
   /** Who plays first in every battle turn. */
   firstSide: HH3Side
   activeSide: HH3Side
-  /** The place in `HH3_SEQUENCE`. */
+  /** Index into `HH3_SEQUENCE`. */
   step: number
   over: boolean
 }
@@ -93,11 +97,11 @@ export interface HH3TurnState {
 export interface HH3ReactionLedger {
   /** Points left in this player turn. */
   pool: number
-  /** Points that weren't there any more: both phones have spent the last ones at once. */
+  /** Overspent points: both phones have spent the last ones at once. */
   owed?: number
-  /** By unit key, for this player turn; rules that have made one of them cheaper as well. */
+  /** Units that have reacted in this player turn, by unit key, and rules that have made a reaction cheaper. */
   unitReacted: Record<string, true>
-  /** By the reaction's name, for the whole battle. */
+  /** Once-per-battle reactions that have been used, by name. */
   onceUsed: Record<string, true>
 }
 
@@ -122,9 +126,9 @@ export interface HH3UnitCondition {
   destroyed?: boolean
   embarked?: boolean
   hullPointsLost?: number
-  /** Those that the vehicle has, once it was hit. Phones of earlier versions tell neither these nor the hits. */
+  /** All hull points of the vehicle, set once it was hit. Earlier app versions send neither these nor the hits. */
   hullPoints?: number
-  /** What has taken hull points, oldest first: each hit by an id of its own. */
+  /** Hits that have cost a hull point, oldest first, each with an id of its own. */
   hits?: string[]
 }
 
@@ -139,9 +143,9 @@ const CONDITION = {
   hits: 'hull',
 } as const satisfies JoiningOf<HH3UnitCondition>
 
-/** Where a flyer stands. */
+/** What a flyer is doing. */
 export interface HH3Sortie {
-  /** What it needs to arrive from the Aerial Reserves. */
+  /** The roll it needs to arrive from the Aerial Reserves. */
   tn: number
   /** What it is flying now; without it the flyer waits in reserve. */
   assignment?: string
@@ -168,7 +172,7 @@ export interface HH3MissionState {
   /** The secondary objectives that each side has scored. */
   secondaries: BothSides<HH3SecondaryKey[]>
   counterOffensive: HH3Side | null
-  /** Without a survivor neither side had models left. */
+  /** `survivor` is null if neither side had models left. */
   suddenDeath: { survivor: HH3Side | null } | null
 }
 
@@ -211,7 +215,7 @@ export const turnStamp = (battleTurn: number, side: HH3Side): string => `${battl
 
 export interface HH3LogEntry {
   at: string
-  /** In English, for readers that don't know the phrase. */
+  /** In English, for app versions that don't know the phrase. */
   text: string
   said?: Phrase
 }
@@ -233,7 +237,7 @@ export function hh3LogText({ said, text }: HH3LogEntry): string {
 export interface HH3BattleRecord {
   id: string
   createdAt: string
-  /** Of the last change of its title or notes. */
+  /** When the player last changed it. */
   updatedAt?: string
   /** The day it was played: "2026-03-09". */
   date: string
@@ -256,7 +260,7 @@ export interface HH3BattleRecord {
   /** Entered after it was played elsewhere. */
   logged?: true
   firstTurn?: 'me' | 'them'
-  /** Milliseconds used, in whole seconds. */
+  /** Time used, in milliseconds, rounded to whole seconds. */
   clock?: { me: number; opponent: number }
   /** Only the newest records keep their armies and their log. */
   armies?: BothSides<HH3RecordUnit[]>
@@ -271,7 +275,7 @@ export type HH3NewRecord = Omit<HH3BattleRecord, 'id' | 'createdAt' | 'updatedAt
   Required<Pick<HH3BattleRecord, 'vp'>>
 
 export interface HH3RecordUnit {
-  /** By which the battle knew it. */
+  /** The unit's key in the battle. */
   key?: string
   name: string
   points: number

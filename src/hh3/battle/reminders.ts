@@ -6,7 +6,7 @@ import { type HH3Side, type HH3UnitCondition, otherSide } from './records'
 import { HH3_TRIGGERS, type HH3Trigger } from './triggers'
 import { isAt } from './turns'
 
-/** Which special rules and oaths of the units on the table have their moment now. */
+/** Special rules and oaths of the units on the table that matter at this point of the turn. */
 
 export interface RuleBearer {
   key: string

@@ -43,13 +43,13 @@ const roomFor =
 /** Whether a phone's player can change the battle that it shows. */
 const plays = ({ session, state }: Phone): boolean => session !== null && state.link?.seat !== 'watch'
 
-/** What was noted in a battle, and what its log tells of that. */
+/** The notes made in a battle, and those in its log. */
 const notesOf = ({ id, log }: HH3BattleSession, { notes }: Room) => ({
   noted: notes.filter(({ battle }) => battle === id).map(({ line }) => line),
   told: log.map(hh3LogText).filter((line) => line.startsWith('Note')),
 })
 
-/** Nobody comes for the next battle before both players are through with the last one. */
+/** Whether both players are finished with the recorded battles: before that, nobody joins the next one. */
 const isThrough = (room: Room): boolean =>
   room.phones
     .flatMap(({ records }) => Object.values(records))
@@ -58,7 +58,7 @@ const isThrough = (room: Room): boolean =>
       return noted.length === told.length && room.phones.every(({ session }) => session?.id !== record.id)
     })
 
-/** Does what the player of one of the phones could do now. */
+/** Lets the player of one of the phones do something, if any of them can do it now. */
 const phone =
   (act: (at: Phone, room: Room) => string | undefined | Promise<string | undefined>): Move<Room> =>
   async (room, chance) => {

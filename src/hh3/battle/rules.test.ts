@@ -84,7 +84,7 @@ test.each<[string, HH3UnitCondition, string]>([
   ['disgraced', { statuses: ['disgraced'] }, 'react move aim'],
   ['in combat', { statuses: [], lockedInCombat: true }, 'move aim'],
   ['stupefied', { statuses: [], legionState: 'stupefied' }, 'control move'],
-])('what a unit may do: %s', (_, condition, allowed) => {
+])('a unit that is %s can do only what the rules allow', (_, condition, allowed) => {
   const rules = {
     react: canReact(condition),
     control: canControlObjective(condition),
@@ -100,7 +100,7 @@ test.each<[string, HH3UnitCondition, string]>([
 
 const reaction = (name: string) => battle.reactions!.find((row) => row.name === name)!
 
-test('the points of a side refuse what they do not cover, and a battle’s single use outlasts the refill', () => {
+test('a reaction that a side can’t afford is refused, and a once-per-battle one stays used after the points refill', () => {
   const ledger = newLedger(1)
   expect(refusalFor(ledger, reaction('Great Volley'), 'u')).toBe('needs 2 reaction points, 1 left')
   const used = declareReaction(newLedger(3), reaction('Last Stand'), 'u')
@@ -110,7 +110,7 @@ test('the points of a side refuse what they do not cover, and a battle’s singl
   expect(refusalFor(refilled, reaction('Last Stand'), 'v')).toBe('already used this battle')
 })
 
-test('what a discipline or a unit brings is for those that have it', () => {
+test('a reaction granted by a discipline or a unit is refused to units without it', () => {
   const raise = { ...reaction('Shoot Back'), discipline: 'Thaumaturgy', source: 'Lodge Priest' }
   const refusal = (...gifts: string[]) =>
     unitReactionRefusal(raise, { condition: { statuses: [] }, gifts: new Set(gifts) })
@@ -143,7 +143,7 @@ test('a reaction for one kind of unit is refused to all others, and not offered 
   ]).toEqual([1, 0])
 })
 
-test('automata react with a cortex controller in their unit, which an army without one never has', () => {
+test('automata can’t react in an army without a cortex controller, and are otherwise reminded that their unit needs one', () => {
   const refusal = (controller: boolean, ...gifts: string[]) =>
     unitReactionRefusal(reaction('Shoot Back'), {
       condition: { statuses: [] },
@@ -191,7 +191,7 @@ test('a unit in combat makes only the reactions that come up there', () => {
   expect(unitReactionRefusal(intervene, { condition })).toBeUndefined()
 })
 
-test('a reaction that another phone’s next turn overtakes is paid, and paid back, by the side of its unit', () => {
+test('a reaction is paid by its unit’s side, and refunded to it, even if another phone has already begun the next turn', () => {
   const shootBack = reaction('Shoot Back')
   const declared = declare(shootBack, '1:a', 'A')
   const failed = refund(shootBack, '1:a', 'A')
@@ -202,7 +202,7 @@ test('a reaction that another phone’s next turn overtakes is paid, and paid ba
   expect(points(declared)).toEqual([2, 1])
   expect(points(declared, ...turn, failed)).toEqual([2, 2])
   expect(points(...turn, declared)).toEqual([2, 1])
-  // Refilled by then.
+  // The points have been refilled by then, so nothing is refunded.
   expect(points(declared, ...turn, ...turn, failed)).toEqual([2, 2])
   const told = (...changes: (typeof declared)[]) =>
     changes.reduce((session, change) => change(session), begun).log.at(-1)?.text
@@ -210,7 +210,7 @@ test('a reaction that another phone’s next turn overtakes is paid, and paid ba
   expect(told(declared, ...turn, ...turn, failed)).toMatch(/failed its Manifestation Check\.$/)
 })
 
-test('an army reacts as its legions do under their rite; empty detachments bring nothing', () => {
+test('an army has the reactions of its legions under their rite, and empty detachments add none', () => {
   const own = (force: Parameters<typeof armyReactionCards>[1]) =>
     armyReactionCards(TEST_PACK, force).flatMap(({ reaction: { name }, via }) =>
       via === 'core' ? [] : `${name} (${via})`,
@@ -232,7 +232,7 @@ test('an army reacts as its legions do under their rite; empty detachments bring
   ])
 })
 
-test('statuses: routed stands alone, vehicles never rout, the lowest Cool counts', () => {
+test('a routed unit has no other status, vehicles never rout, and checks use the lowest Cool', () => {
   const pinned = applyStatus({ statuses: [] }, 'pinned')
   const routed = applyStatus(pinned, 'routed')
   expect(routed.statuses).toEqual(['routed'])
@@ -253,7 +253,7 @@ test('statuses: routed stands alone, vehicles never rout, the lowest Cool counts
 const [crossing, breach] = battle.missions! as [NonNullable<HH3Battle['missions']>[0], never]
 const last = { battleTurn: 4, totalTurns: 4 }
 
-test('a Counter Offensive is for who has half or less in the last turn, and doubles the markers', () => {
+test('a side with at most half of the other’s points can declare a Counter Offensive in the last turn, which doubles its objectives', () => {
   const at = (vp: [number, number]): HH3MissionState => ({ ...newMissionState(crossing), vp })
   expect(canDeclareCounterOffensive(at([3, 7]), 0, last)).toBe(true)
   expect(canDeclareCounterOffensive(at([4, 7]), 0, last)).toBe(false)
@@ -330,7 +330,7 @@ test('a power that a unit has by two names is one power, and some are for one si
   expect([namesFor('loyalist'), namesFor('traitor')]).toEqual([['Fate'], ['Fate', 'Breach']])
 })
 
-test('a challenge takes a champion in combat who is not routed', () => {
+test('only a unit in combat that has a champion and isn’t routed can fight a challenge', () => {
   const men = squad(
     model('Hero', { Type: 'Paragon (Unique)' }),
     model('Man', { Type: 'Infantry (Sergeant)' }),
@@ -347,7 +347,7 @@ test('a challenge takes a champion in combat who is not routed', () => {
   expect(gambits.map(({ via }) => via)).toEqual(['core', 'legion', 'character'])
 })
 
-test('most models set the Leadership of a panic check, and a better leader lifts it', () => {
+test('a panic check uses the Leadership of most models, or that of a better leader', () => {
   const men = squad(
     model('Man', { LD: '7' }, { min: 4 }),
     model('Sergeant', { LD: '8', Type: 'Infantry (Sergeant)' }),
@@ -364,7 +364,7 @@ test.each<[string, number, Partial<HH3UnitCondition>, Partial<HH3UnitCondition>]
   expect({ hullPointsLost, destroyed }).toEqual(after)
 })
 
-test('damage: a status twice costs a hull point, and so does every roll for a flyer', () => {
+test('a status that a vehicle already has costs a hull point instead, and so does every damage roll against a flyer', () => {
   const stunned: HH3UnitCondition = { statuses: ['stunned'] }
   expect(applyDamageRoll(battle, tank('Vehicle'), stunned, 6)).toEqual({
     kind: 'hull-point',
@@ -379,7 +379,7 @@ test('damage: a status twice costs a hull point, and so does every roll for a fl
   })
 })
 
-test('a flyer’s target rises with each return, and only a transport extracts', () => {
+test('a flyer’s arrival roll gets harder with each return, and only a transport can fly an extraction', () => {
   let sortie = newSortie(battle)
   const targets = [0, 1, 2, 3].map(() => {
     sortie = returnToReserves(battle, { ...sortie, assignment: 'strike' })
@@ -391,7 +391,7 @@ test('a flyer’s target rises with each return, and only a transport extracts',
   expect([refusal('-'), refusal('10')]).toEqual(['needs the Transport sub-type', undefined])
 })
 
-test('armour is told for each part of a vehicle, and as missing where it has none', () => {
+test('each part of a vehicle has its own armour profile, with "-" where it has no armour', () => {
   const gun = squad(
     model('Ordinatus', undefined, { vehicle: { Primary: '14', HP: '12' }, gun: { HP: '4' } }),
     model('Knight', undefined, { vehicle: { 'Front Armour': '13', HP: '10', 'Access Points': '-' } }),
@@ -404,7 +404,7 @@ test('armour is told for each part of a vehicle, and as missing where it has non
   expect(isVehicleUnit(gun)).toBe(true)
 })
 
-test('units with one rule are one reminder, which names up to six of them', () => {
+test('units with the same rule share one reminder, which names up to six of them', () => {
   const men = (count: number) =>
     Array.from({ length: count }, (_, at) => ({
       key: `0:${at}`,
@@ -426,7 +426,7 @@ test('units with one rule are one reminder, which names up to six of them', () =
 })
 
 test.each([{ rules: ['Aberrant'] }, { rules: [], oaths: ['The Eternal Vendetta'] }])(
-  'a whole army that must charge leaves its vehicles out: %o',
+  'if a whole army must charge, its vehicles are exempt: %o',
   (bound) => {
     const warband = [false, true].map((vehicle, at) => ({
       key: `0:${at}`,
@@ -452,7 +452,7 @@ test('what only Psykers can use reminds of them alone, though their whole army h
   expect(due(host.slice(1))).toEqual([])
 })
 
-test('a unit is told with its force where both armies have its like', () => {
+test('a unit is shown with the name of its force if another force has the same unit', () => {
   const force = (name: string, troops: string) =>
     withUnits(testForce({ name }), { 'primary/Troops#0': troops })
   const forcesIn = (theirs: string) =>
@@ -514,7 +514,7 @@ test('a unit fights as it was mustered, with what its prime advantage gives it',
   expect(totalHullPoints(tanks!.unit)).toBe(8)
 })
 
-test('two forces fight as one, unless they quarrel over a hero', () => {
+test('two forces can fight as one side, unless both have the same unique unit or their allegiances differ', () => {
   const one = testForce({ id: 'a', name: 'A', pointsLimit: 2000 })
   const two = testForce({ id: 'b', name: 'B', pointsLimit: 2000, legion: 'mechanicum' })
   const merged = mergeForces(one, addDetachment(TEST_PACK, two, 'allied', { legion: 'blackshields' }))
@@ -539,7 +539,7 @@ test.each([
   ['one of two that are called the same', 'A', ['A', 'A'], ['A']],
   ['both of these', 'A & A', ['A', 'A'], []],
   ['a name like those of two', 'A & B', ['A & B', 'C'], ['C']],
-])('which forces a side lacks yet: %s', (_, side, names, missing) => {
+])('only the forces that a side doesn’t have yet are missing: %s', (_, side, names, missing) => {
   const forces = names.map((name) => testForce({ name }))
   expect(notYetIn(side, forces).map(({ name }) => name)).toEqual(missing)
 })

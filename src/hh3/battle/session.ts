@@ -40,7 +40,7 @@ import { clearAutoStatuses } from './statuses'
 import { advanceTurn, endNow, isAt, newTurnState, position, reactiveSide } from './turns'
 import { battleUnits, extraReactionPoints } from './units'
 
-/** All that can happen in a battle: plain functions from one battle to the next, with their lines in the log. */
+/** Everything that can happen in a battle, as functions from one state to the next. They also write the log. */
 
 type Change = (session: HH3BattleSession) => HH3BattleSession
 
@@ -111,7 +111,7 @@ export const hasBegun = ({ turn, log }: HH3BattleSession): boolean =>
 
 /* ---- The turn ---- */
 
-/** What has to be resolved by itself as the Statuses sub-phase begins. */
+/** Clears the statuses that end by themselves when the Statuses sub-phase begins. */
 function clearStatuses(session: HH3BattleSession): HH3BattleSession {
   const entries = Object.entries(session.conditions)
   const cleared = entries.map(([key, condition]) => [key, clearAutoStatuses(condition)] as const)
@@ -152,7 +152,10 @@ export const endEarly: Change = (session) =>
 
 /* ---- Reactions ---- */
 
-/** Of the unit's side: another phone may have gone on to the player turn in which the other one reacts. */
+/**
+ * Changes the ledger of the unit's side. That needn't be the side that reacts now: another phone may have begun the
+ * next player turn.
+ */
 const withLedgerOf = (
   unit: string,
   session: HH3BattleSession,
@@ -162,7 +165,7 @@ const withLedgerOf = (
   return { ...session, ledgers: setSide(session.ledgers, side, change(session.ledgers[side])) }
 }
 
-/** Asked first whether the ledger allows it. */
+/** The caller has to check first that the ledger allows it. */
 export const declare =
   (reaction: HH3Reaction, key: string, unitLabel: PhraseValue): Change =>
   (session) =>
@@ -228,11 +231,14 @@ const isYetToScore = (session: HH3BattleSession, side: HH3Side): boolean => {
   return !over && !isPast && !isScored(session, turnStamp(battleTurn, side))
 }
 
-/** It doubles what a side scores afterwards, and so is for one that still does. */
+/** A Counter Offensive doubles what a side scores afterwards, so it needs something left to score. */
 export const mayDeclareCounterOffensive = (session: HH3BattleSession, side: HH3Side): boolean =>
   isYetToScore(session, side) && canDeclareCounterOffensive(session.mission, side, session.turn)
 
-/** What the acting side would score for the objectives that it holds, once the turn is about to end without that. */
+/**
+ * The points that the acting side would miss by ending its turn now, without scoring the objectives that it holds. 0
+ * before the last sub-phase.
+ */
 export function pointsLeftOut(data: HH3Data, session: HH3BattleSession): number {
   const { turn, mission } = session
   const isLast = !turn.over && isAt(position(turn), 'end', 'victory')
@@ -243,7 +249,10 @@ export function pointsLeftOut(data: HH3Data, session: HH3BattleSession): number 
 /** A line that older logs have. */
 trk('{scored} VP scored ({vp} : {vp2}).')
 
-/** Once in a player turn, and only where something is held. `passed` is one that the other phone has ended meanwhile. */
+/**
+ * Scores the held objectives, once per player turn. `passed`: the turn to score, if the other phone has ended it
+ * meanwhile.
+ */
 export const scoreObjectives =
   (data: HH3Data, passed?: HH3TurnState): Change =>
   (session) => {
@@ -290,7 +299,7 @@ export const scoreSecondaryOf =
     return logged(line)({ ...session, mission: state })
   }
 
-/** What was scored for the wrong side, or by mistake. */
+/** Removes a secondary objective that was scored for the wrong side, or by mistake. */
 export const takeBackSecondary =
   (data: HH3Data, side: HH3Side, key: HH3SecondaryKey, label: string): Change =>
   (session) => {
@@ -318,7 +327,7 @@ export const linesToRead = (log: readonly HH3LogEntry[]): HH3LogEntry[] =>
     return said?.key !== CORRECTED || next?.key !== CORRECTED || next.vars?.label !== said.vars?.label
   })
 
-/** Brings a side's points in line with the rulebook. */
+/** Corrects a side's points where the player's rulebook has other values than the app. */
 export const correctPoints =
   (side: HH3Side, by: number, label: string): Change =>
   (session) => {

@@ -35,7 +35,7 @@ test.each([
   expect(keyOf(session, force, seat)).toBe(key)
 })
 
-test('a slot that was refilled since has no mark', () => {
+test('a slot that has got another unit since the battle began has no mark', () => {
   const session = setCondition('1:primary:Troops#0', { statuses: [], destroyed: true })(
     battle(machines, wolves),
   )

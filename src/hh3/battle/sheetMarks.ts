@@ -11,7 +11,7 @@ export const HH3_DESTROYED_ROLE = trk('Destroyed Units')
 /** Where a force stands in the battle. */
 export interface HH3SheetSide {
   side: HH3Side
-  /** Before its detachments' keys: set for the second force of a doubles side. */
+  /** Prefix of its detachments' keys, if it is the second force of a doubles side. */
   detPrefix: '' | typeof PARTNER_MARK
   /** The side as it was mustered. */
   mustered?: HH3Roster
@@ -45,7 +45,7 @@ const slotsOf = ({ detachments }: Pick<HH3Roster, 'detachments'>, prefix = ''): 
     .flatMap(({ key, fills }) => fills.map((fill) => `${prefix}${key}:${fill.slotKey}:${fill.unitId}`))
     .sort()
 
-/** A force that reached the other phone under an id of its own still has the same slots. */
+/** Whether both have the same slots: a force may have reached the other phone under a different id. */
 function isSameShape(force: HH3Roster, mustered: HH3Roster, prefix: Place['detPrefix']): boolean {
   const ofPartner = prefix !== ''
   const slots = slotsOf(force, prefix)
@@ -72,7 +72,10 @@ function placeOf(session: HH3BattleSession, force: HH3Roster, seat: LinkSeat): P
   return seat === 0 || seat === 1 ? placeByShape(session, force, seat) : undefined
 }
 
-/** Nothing where the force doesn't fight, or fights itself on a phone that holds no side. */
+/**
+ * Finds the force in the battle. Undefined if it doesn't fight there, or if it is on both sides and this phone plays
+ * neither.
+ */
 export function hh3SheetBattle(
   session: HH3BattleSession | null | undefined,
   force: HH3Roster | undefined,
@@ -88,12 +91,12 @@ export const hh3SheetUnitKey = ({ side, detPrefix }: Place, detKey: string, slot
   unitKey(side, detPrefix + detKey, slotKey)
 
 export interface HH3SheetMark {
-  /** Names the unit in the battle. */
+  /** The unit's key in the battle. */
   key: string
   destroyed: boolean
 }
 
-/** Nothing where the slot was changed since the battle began: another unit fights there. */
+/** Undefined if the slot's unit was changed since the battle began: another one fights there. */
 export function hh3SheetMark(
   session: HH3BattleSession | null | undefined,
   place: HH3SheetSide | undefined,
@@ -110,7 +113,7 @@ export function hh3SheetMark(
   return { key, destroyed: conditionOf(session, key).destroyed === true }
 }
 
-/** Moves the destroyed rows into a last group; a group that loses all of its rows goes. */
+/** Moves the destroyed rows into a last group, and drops groups that are left empty. */
 export function hh3SinkDestroyed<Row>(
   groups: readonly (readonly [role: string, rows: readonly Row[]])[],
   isDestroyed: (row: Row) => boolean,

@@ -4,7 +4,7 @@ import type { HH3Unit } from '../data/records'
 import type { HH3LegionState, HH3Status, HH3UnitCondition } from './records'
 import { checkedValue, isVehicleUnit } from './unitModels'
 
-/** What a unit has suffered, what that forbids, and how it ends. A refused change gives the very same record. */
+/** Statuses of units: what they forbid, and how they end. A refused change returns the same record. */
 
 const AUTO_CLEARING: ReadonlySet<HH3Status> = new Set(['disgraced'])
 
@@ -64,10 +64,10 @@ export const toggleMark = (
 export type HH3RemovalCheck =
   | { kind: 'auto' }
   | { kind: 'repair'; target: number }
-  /** `leaderless` is the target once the unit has lost who makes it better. */
+  /** `leaderless`: the target once the unit has lost the leader whose value it uses. */
   | { kind: 'check'; stat: 'CL' | 'LD'; statName: string; target: number; leaderless?: number }
 
-/** A 6, or less for a vehicle that repairs itself; a Scion's does so worse by 1. */
+/** A 6, or less for a vehicle with Auto-Repair, which is worse by 1 for a Scion Aspirant. */
 function repairTarget(rules: readonly string[]): number {
   const worse = rules.includes('Scion Aspirant') ? 1 : 0
   const own = rules.flatMap((rule) => /^Auto-Repair \((\d)\+\)/i.exec(rule)?.[1] ?? [])

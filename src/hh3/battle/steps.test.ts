@@ -172,7 +172,7 @@ test.each<[string, Change[], Change[], object]>([
     [endEarly, undo],
     { turn: { step: 1, over: false }, log: [{}] },
   ],
-])('what both phones have done is done once: %s', (_, ones, twos, expected) => {
+])('changes made on both phones are merged: %s', (_, ones, twos, expected) => {
   const theirs = ones.reduce((session, change) => change(session), begun)
   let mine = begun
   const steps = twos.map((change) => {
@@ -186,7 +186,7 @@ test.each<[string, Change[], Change[], object]>([
   expect(new Set(log.map(hh3LogText)).size).toBe(log.length)
 })
 
-test('what a phone has counted back to where it began while it was away stays there', () => {
+test('points that a phone has added and taken away again while offline stay as they were', () => {
   const [declared, failed] = [declare, refund].map((change) => change(shootBack, '1:a', 'A'))
   const states = [begun]
   for (const change of [warlord, correctPoints(0, -3, 'Wolves'), declared!, failed!])
@@ -202,28 +202,28 @@ test('a secondary objective that both phones take back costs its points once', (
   expect(redo(without, stepOf(scored, without)).mission).toMatchObject({ vp: [4, 0], secondaries: [[], []] })
 })
 
-test('a secondary objective that is taken back stays so for both phones, though lines after it are alike', () => {
+test('undoing a secondary objective holds on both phones, even if the log has identical lines after it', () => {
   const scored = warlord(begun)
   const now = ['1', '2'].reduce((session, at) => logged({ key: 'It goes on.' }, at)(session), scored)
   const without = takeBack(now, stepOf(begun, scored))!
   expect(redo(now, stepOf(now, without)).mission).toMatchObject({ vp: [0, 0], secondaries: [[], []] })
 })
 
-test('a line that is taken back is gone for both phones, also after a vehicle was hit, mended and hit again', () => {
+test('a log line that was undone is gone on both phones, even after a vehicle was hit, repaired and hit again', () => {
   const before = [hit, mend, hit].reduce((session, change) => change(session), begun)
   const now = logged({ key: 'It holds.' })(before)
   const without = takeBack(now, stepOf(before, now))!
   expect(redo(now, stepOf(now, without)).log).toEqual(before.log)
 })
 
-test('an end is taken back wherever the battle stood for the other phone', () => {
+test('the end of the battle can be undone even if the other phone had moved on to another sub-phase', () => {
   const ending = stepOf(begun, endEarly(begun))
   const both = redo(next(begun), ending)
   expect(both.turn).toMatchObject({ step: 1, over: true })
   expect(takeBack(both, ending)).toMatchObject({ turn: { step: 1, over: false }, log: [{}] })
 })
 
-test('what the other phone has scored since is told without the points that are taken back', () => {
+test('after an undo, log lines of the other phone no longer include the undone points', () => {
   const scored = score(begun)
   const both = scoreSecondaryOf(TEST_PACK, 1, 'giantKiller', 'Machines')(scored)
   expect(takeBack(both, stepOf(begun, scored))!.log.map(hh3LogText).slice(1)).toEqual([
@@ -231,7 +231,7 @@ test('what the other phone has scored since is told without the points that are 
   ])
 })
 
-test('a correction of two taps that is taken back tap by tap leaves the right score in the lines after it', () => {
+test('undoing a correction tap by tap leaves the right score in the lines after it', () => {
   vi.useFakeTimers()
   const correct: Change = (session) => {
     vi.advanceTimersByTime(1)
@@ -274,7 +274,7 @@ test.each<[string, Change[], Change[]]>([
   ['on a whole vehicle', [], [mend]],
   ['on one that was hit before', [hit], [mend]],
   ['before it has noted one of its own', [], [mend, hit]],
-])('a hit that the other phone has made good is made good once: %s', (_, earlier, later) => {
+])('a hit that the other phone has repaired isn’t repaired again: %s', (_, earlier, later) => {
   const before = earlier.reduce((session, change) => change(session), begun)
   const struck = hit(before)
   const now = later.reduce((session, change) => change(session), struck)
@@ -282,11 +282,11 @@ test.each<[string, Change[], Change[]]>([
   expect(redo(now, stepOf(struck, mend(struck)))).toBe(now)
 })
 
-test('a hit that is taken back leaves what the log tells of another vehicle', () => {
+test('undoing a hit doesn’t change log lines about another vehicle', () => {
   const line = (unit: string, left: number) =>
     hh3LogLine({ key: '{unit} has {left} of {max}.', vars: { unit, left, max: 4 } }, unit)
   const before = { ...begun, log: [line('Walker', 4)] }
-  // The other phone's hits have told the walker's line anew.
+  // The other phone's hits have corrected the number in the walker's line.
   const struck = { ...hit(begun), log: [line('Walker', 3), line('Tank', 3)] }
   const now = { ...struck, log: [...struck.log, line('Walker', 1)] }
   expect(takeBack(now, stepOf(before, struck))!.log.map(hh3LogText)).toEqual([
@@ -295,7 +295,7 @@ test('a hit that is taken back leaves what the log tells of another vehicle', ()
   ])
 })
 
-test('what is taken back on a unit leaves what the other phone has marked there', () => {
+test('undoing a unit’s status keeps what the other phone has marked on it', () => {
   const pinned = setCondition(PACK, { statuses: ['pinned'] })(begun)
   const both = setCondition(PACK, { statuses: ['pinned', 'stunned'], lockedInCombat: true })(pinned)
   expect(takeBack(both, stepOf(begun, pinned))!.conditions).toEqual({
@@ -303,7 +303,7 @@ test('what is taken back on a unit leaves what the other phone has marked there'
   })
 })
 
-test('an objective that was worn down is there again, also once the other side has worn down its own', () => {
+test('undoing a score brings back an objective that had worn down, even if the other side has since worn down its own', () => {
   const breach = missions!.find(({ specialRules }) => specialRules?.length)!
   const fresh = newSession(TEST_PACK, [wolves, machines], 0, breach)
   const worn = { ...fresh.mission, markers: fresh.mission.markers.map((marker) => ({ ...marker, value: 1 })) }
@@ -317,7 +317,7 @@ test('an objective that was worn down is there again, also once the other side h
   )
 })
 
-test('a reaction is taken back without a point, once the points are new', () => {
+test('undoing a reaction refunds no point if the points have been refilled since', () => {
   const declared = declare(shootBack, '1:a', 'A')(begun)
   const refilled = { ...declared, ledgers: begun.ledgers }
   expect([declared, refilled].map((now) => takeBack(now, stepOf(begun, declared))!.ledgers[1].pool)).toEqual([

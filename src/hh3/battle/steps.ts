@@ -13,14 +13,17 @@ import {
 import { tellsScore } from './retelling'
 import { stampOf } from './session'
 
-/** Steps: what a change has done to a battle, done anew where that has changed meanwhile, or taken back from there. */
+/**
+ * A step records what a change has done to a battle, so that it can be reapplied or undone after the battle has
+ * changed.
+ */
 
 export const PARTS = (Object.keys(HH3_JOINING) as (keyof HH3BattleSession)[]).map(
   (name): [keyof HH3BattleSession, HH3Joining] => [name, HH3_JOINING[name]],
 )
 const STEPPED = PARTS.filter(([, how]) => how !== 'fixed')
 
-/** The entries that the other map has not, or not so. */
+/** The entries that the other map doesn't have, or has with another value. */
 const differing = (map: Fields = {}, other: Fields = {}): Fields =>
   Object.fromEntries(Object.entries(map).filter(([key, value]) => !isSame(value, other[key])))
 
@@ -29,7 +32,7 @@ export function stepOf(before: HH3BattleSession, after: HH3BattleSession): HH3St
   for (const [name, how] of STEPPED) {
     const [was, became] = [before[name], after[name]]
     if (how === 'log') {
-      // From the first line that comes or goes: those after it may be told anew.
+      // Keep all lines from the first one that differs: the numbers in later lines may be corrected.
       const from = before.log.findIndex((line, at) => !isSame(line, after.log[at]))
       const shared = from < 0 ? before.log.length : from
       step.before.log = before.log.slice(shared)
@@ -49,13 +52,13 @@ export function stepOf(before: HH3BattleSession, after: HH3BattleSession): HH3St
   return step as HH3Step
 }
 
-/** Its text says all that a line tells. */
+/** Keeps the known object if the line hasn't changed. Its text contains all of its values. */
 const sameLine = (line: HH3LogEntry, known: HH3LogEntry | undefined): HH3LogEntry =>
   known && known.at === line.at && known.text === line.text && !known.said === !line.said ? known : line
 
 /**
- * A later state of a battle with the same parts as the same records, so that nothing is stored, drawn or derived anew for
- * them. Its forces never change.
+ * A later state of a battle, with unchanged parts kept as the same objects, so that nothing is stored, rendered or
+ * computed again for them. Its forces never change.
  */
 export function sharing(known: HH3BattleSession, later: HH3BattleSession): HH3BattleSession {
   const lines = later.log.map((line, at) => sameLine(line, known.log[at]))
@@ -73,7 +76,7 @@ export function sharing(known: HH3BattleSession, later: HH3BattleSession): HH3Ba
     : withFields<HH3BattleSession>({ ...next, ...Object.fromEntries(same) })
 }
 
-/** Nothing where the step is overtaken. */
+/** The battle with the step reapplied or undone. Undefined if the step is overtaken. */
 function redone(now: HH3BattleSession, step: HH3Step, isBack = false): HH3BattleSession | undefined {
   const { before, after } = step
   const redoing = redoingOf(step, now, isBack)
@@ -93,7 +96,7 @@ function redone(now: HH3BattleSession, step: HH3Step, isBack = false): HH3Battle
   return next && sharing(now, next)
 }
 
-/** What a step has scored that has passed the turn as well. */
+/** The scoring part of a step that has also moved the battle on. */
 function scoringIn({ at, before, after }: HH3Step): HH3Step | undefined {
   if (!after.turn || !after.scored) return
   const scoring = ({ mission, lastScored, scored, log = [] }: Partial<HH3BattleSession>) =>
@@ -101,18 +104,17 @@ function scoringIn({ at, before, after }: HH3Step): HH3Step | undefined {
   return { at, before: scoring(before), after: scoring(after) }
 }
 
-/** Does a step anew in a battle that has changed meanwhile, unless it's overtaken. */
+/** Reapplies a step to a battle that has changed since, unless the step is overtaken. */
 export function redo(now: HH3BattleSession, step: HH3Step): HH3BattleSession {
   const next = redone(now, step)
   if (next) return next
-  // Where the other phone has passed the turn first, its points still count.
+  // If the other phone has ended the turn first, the points scored here still count.
   const scoring = scoringIn(step)
   return (scoring && redone(now, scoring)) ?? now
 }
 
 /**
- * The steps but those that were taken back at once: where the other phone has done the same, only its own step would be
- * left to take back.
+ * Leaves out steps that were undone right away: if the other phone had made the same one, the undo would revert that.
  */
 export function lasting(steps: readonly HH3Step[]): HH3Step[] {
   const kept: HH3Step[] = []
@@ -131,11 +133,14 @@ const reversed = ({ at, before, after }: HH3Step): HH3Step => ({
   after: before,
 })
 
-/** Takes a step back, and leaves what the other phone has done since. Nothing where it has moved on from there. */
+/**
+ * Undoes a step, but keeps what the other phone has done since. Undefined if that phone has moved the battle on from
+ * there.
+ */
 export const takeBack = (now: HH3BattleSession, step: HH3Step): HH3BattleSession | undefined =>
   redone(now, reversed(step), true)
 
-/** All that a change has changed but the log, with what is there now. */
+/** Every field that a change has changed, except the log, with its present value. */
 const changesIn = (
   before: Partial<HH3BattleSession>,
   after: Partial<HH3BattleSession>,
@@ -145,7 +150,10 @@ const changesIn = (
     changedIn(how, [before[name], after[name], now[name]]),
   )
 
-/** Whether a change takes away again what was `heard`, a change from the first state to the second. Numbers alone don't tell. */
+/**
+ * Whether a change reverts the one that was `heard`, given as the states before and after it. Changed numbers alone
+ * don't prove it.
+ */
 export function revokes(
   before: HH3BattleSession,
   after: HH3BattleSession,
@@ -157,15 +165,15 @@ export function revokes(
   )
 }
 
-/** A step of this phone that was done anew, with the state on which. */
+/** A step of this phone that was reapplied, and the state to which it was applied. */
 export interface HH3Redone {
   step: HH3Step
   on: HH3BattleSession
 }
 
 /**
- * Whether a step counts to a number to which the other player has come as well: both have noted the same. Who has counted
- * back to where their steps `began` may be the only one.
+ * Whether both players have entered the same, so that the step must not count again: their numbers have changed to the
+ * same value. If a number is back where this phone's steps `began`, perhaps only this player has changed it.
  */
 function isNoted(
   step: HH3Step,
@@ -182,7 +190,10 @@ function isNoted(
   return there.length > 0 && changesOn(mine).every(isBoth)
 }
 
-/** Does the steps anew that have led to this phone's battle, one on top of the other, in the one of the other phone. */
+/**
+ * Reapplies this phone's steps, one on top of the other, to the other phone's battle. `mine` is this phone's own
+ * battle.
+ */
 export function redoAll(session: HH3BattleSession, steps: readonly HH3Step[], mine: HH3BattleSession) {
   const made: HH3Redone[] = []
   const began = Object.assign({}, ...steps.map(({ before }) => before).reverse())

@@ -14,7 +14,7 @@ function readPast(value: object): HH3Past | undefined {
 
 const fromDevice = new WeakSet<HH3BattleSession>()
 
-/** Whether a battle was read from the device: the window that has changed it has counted that, too. */
+/** Whether a battle was read from the device. Its changes were then counted by the window that made them. */
 export const wasRead = (session: HH3BattleSession): boolean => fromDevice.has(session)
 
 function readBattle(text: string, undoText: string | null) {
@@ -33,7 +33,7 @@ function readBattle(text: string, undoText: string | null) {
 /** The texts made last: one change asks for the same ones several times. */
 const texts: { session: HH3BattleSession; text: string }[] = []
 
-/** As the reader gives it back, so that the same battle is always the same text. */
+/** Normalised by the reader, so that the same battle always gives the same text. */
 export function battleText(session: HH3BattleSession): string {
   const made = texts.find((entry) => entry.session === session)
   if (made) return made.text

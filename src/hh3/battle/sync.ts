@@ -3,11 +3,11 @@ import { asRecord, asWhole, type Fields } from '@/basics/readers'
 import type { BothSides, HH3BattleSession, HH3Side, HH3Step } from './records'
 import { type HH3Redone, redoAll, sharing, stepOf } from './steps'
 
-/** How much of a battle on several phones one of them holds. */
+/** Which changes of a linked battle a phone has. */
 export interface HH3Version {
-  /** The changes of each side's phone. Phones of earlier versions don't count them. */
+  /** Number of changes from each side's phone. Earlier app versions don't count them. */
   has?: BothSides<number>
-  /** For phones of earlier versions: the higher one counts, and of equal ones that of Side One's phone. */
+  /** For earlier app versions: the higher one wins, or if both are equal, that of Side One's phone. */
   rev: number
   by: number
 }
@@ -18,14 +18,14 @@ export interface HH3Sync extends HH3Version {
   made: readonly HH3Step[]
 }
 
-/** A battle with what this phone knows of it. */
+/** A battle with its sync state. */
 export interface Synced {
   session: HH3BattleSession
   sync: HH3Sync
 }
 
 export interface Merged extends Synced {
-  /** What this phone has done anew on top of what it heard. */
+  /** Steps that this phone has reapplied on top of the received battle. */
   redone?: readonly HH3Redone[]
 }
 
@@ -53,7 +53,7 @@ export function covers(one: HH3Version, other: HH3Version): boolean {
   return one.rev > other.rev || (one.rev === other.rev && one.by <= other.by)
 }
 
-/** The player of a side has changed the battle on this phone. */
+/** Counts a change that the player of a side has made on this phone. */
 export function withChange(
   { has: [one, two], rev, made }: HH3Sync,
   side: HH3Side,
@@ -72,8 +72,8 @@ export function withoutKnown(sync: HH3Sync, { has }: HH3Version): HH3Sync {
 }
 
 /**
- * The battle as it goes on once another phone's is heard; nothing where that is no news. Where both sides have changed
- * something, Side Two's phone does its changes anew on top of Side One's, which waits for that.
+ * Merges a battle received from another phone; undefined if it brings nothing new. If both sides have changed
+ * something, Side Two's phone reapplies its changes on top of Side One's, and Side One's phone waits for the result.
  */
 export function merged(
   mine: Synced | undefined,
@@ -83,7 +83,7 @@ export function merged(
   const { version } = heard
   const { has, rev, by } = version
   const own = mine?.sync ?? NOT_SYNCED
-  // Who only watches changes nothing, and follows the newest.
+  // A spectator makes no changes, and follows the newest version.
   const known = side === undefined ? { rev: own.rev, by: own.by } : own
   if (mine && covers(known, version)) return
   const isNext = mine?.session.id !== heard.session.id
@@ -102,7 +102,7 @@ export function merged(
   // Of two battles in one room the one that began later goes on.
   if (isNext) return { session: session.id > mine.session.id ? session : mine.session, sync: both }
   const next = redoAll(session, withoutKnown(own, version).made, mine.session)
-  // From now on each is what it has changed there.
+  // From now on, each step is what it has changed in the merged battle.
   const made = next.redone.map(({ on }, at, all) => stepOf(on, all[at + 1]?.on ?? next.session))
   return { ...next, sync: { ...both, made } }
 }

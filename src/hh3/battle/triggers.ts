@@ -1,6 +1,6 @@
 import type { HH3Window } from '../data/records'
 
-/** When the special rules of units have their moment, and what it asks of their player. */
+/** When the special rules of units come into play, and what their player has to do then. */
 
 export interface HH3Trigger {
   /** Without its value, as `ruleStem` compares rules. */
@@ -10,13 +10,13 @@ export interface HH3Trigger {
   turn: 'active' | 'reactive' | 'any'
   prompt: 'mandatory' | 'choice' | 'constraint' | 'applies'
   text: string
-  /** It has its moment in the first battle turn alone. */
+  /** It only comes up in the first battle turn. */
   firstTurn?: true
 }
 
 type Row = [rule: string, turn: HH3Trigger['turn'], prompt: HH3Trigger['prompt'], text: string]
 
-/** Rows under the moment, or the moments, at which they are told. */
+/** Rows by when they are shown: "movement/move", or several such moments with commas between them. */
 type Table = Record<string, Row[]>
 
 const BY_MOMENT: Table = {

@@ -1,14 +1,14 @@
 import { remember } from '@/basics/remember'
 import type { HH3Cells, HH3Model, HH3Unit } from '../data/records'
 
-/** What the rules of a battle ask of a unit's models, those of its sub-units among them. */
+/** What the battle rules need to know about a unit's models, including those of its sub-units. */
 
 export const modelsOf = remember((unit: HH3Unit): readonly HH3Model[] => [
   ...unit.models,
   ...(unit.subUnits ?? []).flatMap((sub) => sub.models),
 ])
 
-/** Each part of the brackets; the sources forget a comma here and there. */
+/** The parts in brackets. Also splits at "(", which the source data sometimes has instead of a comma. */
 const inBrackets = (type: string): string[] =>
   (/\((.*?)\)/.exec(type)?.[1] ?? '')
     .split(/[,(]/)
@@ -34,17 +34,17 @@ export interface ModelValue {
   value: number
 }
 
-/** The models that have a number for a characteristic that is checked. Guns have a 1, which no two dice come to. */
+/** The models with a number for a characteristic that is checked. Guns are left out: two dice can't roll their 1. */
 export const valuesOf = (unit: HH3Unit, stat: string): ModelValue[] =>
   modelsOf(unit).flatMap((model) => {
     const value = Number(model.statline?.[stat]?.trim())
     return value > 1 ? [{ model, value }] : []
   })
 
-/** Models that a unit may have make its checks. */
+/** Models whose value a unit may use for its checks. */
 const LEADERS = ['Paragon', 'Command', 'Sergeant']
 
-/** What a unit rolls a check against: its leader's value or the lowest, and the lowest alone once the leader is gone. */
+/** The value that a unit rolls a check against: `led` by a leader, or the `lowest` once the leader is gone. */
 export function checkedValue(unit: HH3Unit, stat: string): { led: number; lowest: number } | undefined {
   const models = valuesOf(unit, stat)
   if (!models.length) return
@@ -53,7 +53,7 @@ export function checkedValue(unit: HH3Unit, stat: string): { led: number; lowest
   return { led: Math.max(lowest, ...leaders.map(({ value }) => value)), lowest }
 }
 
-/** Titans have characteristics for each of their parts alone. */
+/** Titans only have characteristics for each of their parts. */
 const vehicleCells = ({ vehicle, blocks }: HH3Model): HH3Cells | undefined => vehicle ?? blocks?.[0]?.cells
 
 export const isVehicleUnit = (unit: HH3Unit): boolean =>

@@ -44,14 +44,14 @@ export interface HH3BattleUnitRow {
   side: HH3Side
   /** Its English name. */
   label: string
-  /** Counts those of one name; absent where there is only one. */
+  /** Numbers units of the same name; absent if there is only one. */
   number?: number
   /** The name of its force, where another one has units of this name too. */
   force?: string
   /** The name of its force, where two fight as one side. */
   partner?: string
   photoKey: string
-  /** By whose rules it fights, not always those of its force. */
+  /** The legion whose rules it uses, not always that of its force. */
   legion?: string
   /** The rite under which its legion fights here. */
   rite: HH3RitePackage
@@ -61,15 +61,15 @@ export interface HH3BattleUnitRow {
   oaths: readonly string[]
   vehicle: boolean
   flyer: boolean
-  /** With the models that it has in its list alone: their number is `min`. */
+  /** With only the models that it has in its list; `min` is their number. */
   unit: HH3Unit
-  /** By which it has powers and gambits. */
+  /** Names that grant it powers, gambits and reactions, see `giftsIn`. */
   gifts: ReadonlySet<string>
   /** What kind of detachment it stands in. */
   within?: HH3DetachmentKind
 }
 
-/** Counts those of one name; a name that stands alone has no number. */
+/** Numbers equal names in order; a name that occurs once gets no number. */
 export function numbersOfNamesakes(names: readonly string[]): (number | undefined)[] {
   const met = new Map<string, number>()
   return names.map((name, at) => {
@@ -141,7 +141,7 @@ const rowsOf = (side: HH3Side) =>
 
 const ROWS = [rowsOf(0), rowsOf(1)] as const
 
-/** Remembered for each force as it was mustered. A unit that the pack lacks has no row. */
+/** The units of a force, computed once for each mustered force. Units missing from the data are left out. */
 export const battleUnits = (data: HH3Data, force: HH3Roster, side: HH3Side): readonly HH3BattleUnitRow[] =>
   ROWS[side](data, withPresentNames(data, force))
 
@@ -172,11 +172,11 @@ export const conditionOf = (
 
 interface MorePoints {
   stem: string
-  /** The list of the primary detachment. */
+  /** The army list that the primary detachment must have. */
   primary?: string
-  /** Where the unit has to stand. */
+  /** The kinds of detachment in which the unit counts. */
   kinds?: readonly HH3DetachmentKind[]
-  /** In place of one. */
+  /** Number of points, if it isn't one. */
   points?: number
 }
 
@@ -189,7 +189,7 @@ const MORE_POINTS: readonly MorePoints[] = [
     primary: 'daemons-of-the-ruinstorm',
     kinds: ['primary', 'lord-of-war'],
   },
-  // The player rolls a D3 in place of the usual point: these are the most that it can bring.
+  // The player rolls a D3 instead of the usual point, which gives up to 2 more.
   { stem: 'tides of change', points: 2 },
 ]
 
@@ -214,7 +214,10 @@ export const extraReactionPoints = (rows: readonly HH3BattleUnitRow[], session?:
     })
     .reduce((sum, points) => sum + points, 0)
 
-/** The states that a unit can enter: those of its legion's rite, and those that one of its kin brings. */
+/**
+ * The legion states that a unit can enter: those of its legion's rite, and those that another unit of the legion
+ * brings.
+ */
 export function legionStatesFor(
   battle: HH3Battle | undefined,
   { legion, rite }: HH3BattleUnitRow,

@@ -11,7 +11,7 @@ import { battleLog } from './log/useHH3Log'
 
 export const watcherText = () => tr('You only watch: the devices of the two sides change the battle.')
 
-/** One for the whole run of the app, like the forces'. Changes are made through it. */
+/** One store for the lifetime of the app, like that of the forces. Change the battle through it. */
 export const hh3Battle = createHH3BattleStore(
   storage,
   backend,
@@ -33,6 +33,6 @@ export const hh3Battle = createHH3BattleStore(
 hh3Battle.data.subscribe(followBattle)
 void hydrateClock().then(() => followBattle(hh3Battle.data.getState()))
 
-/** Draws the caller anew when what it selects changes; on a covered page, once that is seen again. */
+/** Re-renders the caller when what it selects changes; on a covered page, only once the page is visible again. */
 export const useHH3Battle = <T>(select: (state: HH3BattleState) => T): T =>
   useStoreOfPage(hh3Battle.data, select)

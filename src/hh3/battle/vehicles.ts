@@ -72,7 +72,7 @@ export function wreckedBy(condition: HH3UnitCondition, max: number, before: numb
   })
 }
 
-/** Some more or fewer, within what the vehicle has. */
+/** Takes this many hull points from the vehicle, or gives them back if negative, within what it has. */
 export function loseHullPoints(unit: HH3Unit, condition: HH3UnitCondition, by: number): HH3UnitCondition {
   const max = totalHullPoints(unit)
   // Two phones may have counted more than there were.
@@ -83,7 +83,7 @@ export function loseHullPoints(unit: HH3Unit, condition: HH3UnitCondition, by: n
   const changed = withFields(condition, {
     hullPointsLost: lost || undefined,
     hullPoints: max,
-    // What is made good is the last hit.
+    // A repair removes the last hit.
     hits: unlessEmpty(by > 0 ? [...hits, randomText(6)] : hits.slice(0, -1)),
   })
   return wreckedBy(changed, max, before)
@@ -91,7 +91,7 @@ export function loseHullPoints(unit: HH3Unit, condition: HH3UnitCondition, by: n
 
 /* ---- Damage ---- */
 
-/** What a shot does whose Strength and die come to this penetration. */
+/** What a hit does whose Strength plus its die `roll` comes to this penetration. */
 export function apOutcome(
   penetration: number,
   armour: number,
@@ -125,7 +125,7 @@ export function applyDamageRoll(
   return { kind: 'status', row, status, condition: applyStatus(condition, status, true) }
 }
 
-/** With a Decurion Magna aboard these are made against any unit. */
+/** With a Decurion Magna aboard, the vehicle can make these reactions to any unit. */
 const OF_MAGNA = ['Overwatch', 'Return Fire']
 
 export function superHeavyReminder(

@@ -8,11 +8,11 @@ export interface HH3Way {
   past: readonly HH3Past[]
 }
 
-/** The last state becomes one from which the battle went on without this phone's player. */
+/** Notes that after `state`, the battle went on without this phone's player. */
 const heardFrom = (past: readonly HH3Past[], state: HH3BattleSession): readonly HH3Past[] =>
   past.length && !past.at(-1)!.heard ? [...past, { ...state, heard: true }] : past
 
-/** Without this phone's last step; nothing where there is none, or the other phone has moved on from it. */
+/** Undoes this phone's last step. Undefined if there is none, or if the other phone has moved on from it. */
 export function wayBack({ session: now, past }: HH3Way): HH3Way | undefined {
   const at = past.findLastIndex(({ heard }) => !heard)
   const before = past[at]
@@ -27,13 +27,13 @@ export function wayBack({ session: now, past }: HH3Way): HH3Way | undefined {
   const session = takeBack(now, stepOf(before, after))
   // The other phone has moved on from there, be it to the end of the battle.
   if (!session && !after.turn.over && !isSame(before.turn, after.turn)) return
-  // Where nothing is left of the step, it's the one before that the player means.
+  // If nothing was left of the step, undo the one before it.
   return session && session !== now ? { ...way, session } : wayBack(way)
 }
 
 /**
- * The way back once the battle goes on as the room has it. Steps that were done anew lead from there, as far as they have
- * changed anything: what the other phone had done already is not for this one to take back.
+ * The undo history after the room's battle has replaced this phone's. Includes reapplied steps if they have changed
+ * anything: what the other phone had already done isn't this one's to undo.
  */
 export function wayOn(
   { session: now, past }: HH3Way,
@@ -44,7 +44,7 @@ export function wayOn(
   const isOwn = redone.map(() => false)
   for (let at = redone.length - 1; at >= 0; at--) {
     const before = past[left - 1]
-    // What isn't on the way has taken an older step back.
+    // A reapplied step that isn't in the history was the undo of an older one.
     if (!before || before.heard || !isSame(stepOf(before, past[left] ?? now), redone[at]!.step)) continue
     isOwn[at] = true
     left -= 1

@@ -44,7 +44,9 @@ const load = oneLoad(
 
 export const getHH3 = (): HH3Data | undefined => held
 
-/** Gives the data, from the device or the web service. Whoever waits for a download hears of its progress. */
+/**
+ * Resolves with the data, from the device or the web service. Callers that wait for a download can follow its progress.
+ */
 export const ensureHH3 = async (...args: Parameters<typeof load.ensure>): Promise<HH3Data> => {
   await load.ensure(...args)
   return held!
@@ -65,12 +67,12 @@ export function onHH3(take: (data: HH3Data) => void): void {
   changed.on(() => held && take(held))
 }
 
-/** Draws the screen anew whenever newer data takes the place of what was there. */
+/** Re-renders the screen whenever newer data replaces what was there. */
 export const useHH3Swap = () => void useSyncExternalStore(changed.on, getHH3, getHH3)
 
 const failed = () => tr('The Horus Heresy data could not be loaded.')
 
-/** The data for a screen, which starts the load where it is the first to need it. */
+/** The data for a screen. The first screen that needs it starts loading it. */
 export function useHH3Data(): LoadState & { data: HH3Data | undefined } {
   useHH3Swap()
   return { data: held, ...useLoad(load, held !== undefined, failed) }

@@ -19,7 +19,7 @@ function Screen() {
   return data && !loading ? 'There' : 'Loading'
 }
 
-test('a screen has the data that arrives between its first drawing and its effects', async () => {
+test('a screen gets data that arrives between its first render and its effects', async () => {
   const page = document.body.appendChild(document.createElement('div'))
   void ensureHH3()
   createRoot(page).render(<Screen />)

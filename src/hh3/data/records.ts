@@ -1,8 +1,8 @@
 /**
- * The records of the Horus Heresy data pack. Nobody writes to them once the pack is read, so readers may
- * remember what they derive from a record by the record's identity. Texts are English and are the keys of the
- * game-content translation; characteristics are texts exactly as printed. What is marked optional is left out
- * of the pack where it says nothing: no nulls, no empty lists.
+ * The records of the Horus Heresy data pack. They never change once the pack is read, so anything derived from a record
+ * can be cached by the record itself. Texts are English and are the keys of the game-content translation;
+ * characteristics are texts exactly as printed. Optional fields are left out of the pack if they say nothing: no nulls,
+ * no empty lists.
  */
 export interface HH3Data {
   id: 'hh3'
@@ -44,7 +44,7 @@ export interface HH3UnitBody {
   /** Models that share one size between them. */
   modelPools?: HH3ModelPool[]
   subUnits?: HH3SubUnit[]
-  /** Their places count in the keys of the groups they offer: a removed one moves those behind it. */
+  /** Group keys contain the upgrade's index, so removing one changes the keys of all that follow. */
   upgrades?: HH3Upgrade[]
 }
 
@@ -63,7 +63,7 @@ export interface HH3Unit extends HH3UnitBody {
   armyRequires?: string
   /** The provenance that opens it to its army. */
   subFactionGate?: string
-  /** The Legion whose survivor it is: closed to a force of others. */
+  /** The unit's Legion, if it is a survivor: closed to a force that has chosen other Legions. */
   oathGate?: string
   rules: HH3Rule[]
   conditionalRules?: HH3ConditionalRule[]
@@ -71,7 +71,7 @@ export interface HH3Unit extends HH3UnitBody {
 
 export interface HH3SubUnit extends HH3UnitBody {
   id?: string
-  /** Copies of it, each with the least number of its models. */
+  /** Fewest copies of this sub-unit; each copy starts at its minimum number of models. */
   min?: number
   max?: number
   rules?: HH3Rule[]
@@ -93,7 +93,7 @@ export interface HH3ConditionalRule extends HH3Rule {
   hides?: true
 }
 
-/** One of these, `choice` only beside `oath`, and `without` beside `provenance`. */
+/** Only one of these is set, except that `choice` goes with `oath`, and `without` with `provenance`. */
 export interface HH3RuleWhen {
   any?: HH3RuleWhen[]
   all?: HH3RuleWhen[]
@@ -102,7 +102,7 @@ export interface HH3RuleWhen {
   choice?: string
   /** The chosen sub-faction. */
   provenance?: string
-  /** Options and upgrades that take the unit out of it. */
+  /** Options and upgrades that exclude the unit from its provenance. */
   without?: string[]
   /** The name of a unit, or a part of it. */
   armyUnit?: string
@@ -113,7 +113,7 @@ export interface HH3RuleWhen {
   advantage?: string
   /** An option, an upgrade or a model of the unit. */
   option?: string
-  /** A condition that only words can tell: it never holds, and is shown. */
+  /** A condition that the app can't check: it never holds, but its text is shown. */
   raw?: string
 }
 
@@ -133,21 +133,21 @@ export interface HH3Model {
   variants?: { label: string; statline: HH3Cells }[]
   /** In place of a statline: M, BS, "Front Armour", "Side Armour", "Rear Armour", HP, Type and what else is printed. */
   vehicle?: HH3Cells
-  /** Of the gun that a carriage carries. */
+  /** Characteristics of the gun on a carriage. */
   gun?: HH3Cells
-  /** Of a model built of several parts. */
+  /** The parts of a model that is built of several. */
   blocks?: { label: string; cells: HH3Cells }[]
-  /** The same parts with a crew that it may take. */
+  /** Crews that the model may take, with its parts as they are under each. */
   crews?: { label: string; blocks: NonNullable<HH3Model['blocks']> }[]
   /** What its army and its unit's choices change about it: a provenance, a trait. */
   changes?: { when: HH3RuleWhen; statMods: HH3StatMod[] }[]
   fixedWeapons?: HH3Weapon[]
-  /** Their places count in the keys of stored picks. */
+  /** Keys of stored picks contain the group's index. */
   weaponGroups?: HH3OptionGroup[]
 }
 
 export interface HH3ModelPool {
-  /** By name. The first one makes up the least number. */
+  /** By name. The first one makes up what is missing to the minimum. */
   models: string[]
   min?: number
   max?: number
@@ -173,7 +173,7 @@ export interface HH3Weapon {
   /** Empty for wargear without a profile. */
   modes: HH3WeaponMode[]
   wargearText?: string
-  /** As of a gate. */
+  /** The Primarch beside whom the unit doesn't have it, by name. */
   notBeside?: string
 }
 
@@ -197,21 +197,24 @@ export interface HH3WeaponMode {
   traits?: string
 }
 
-/** When a group, an option or an upgrade is there at all. */
+/** Conditions for a group, an option or an upgrade to be there at all. */
 export interface HH3Gates {
   /** Its condition couldn't be read: it is never open. */
   gateUnresolved?: true
   /** Ids of army lists. */
   legionGate?: string[]
   /**
-   * Beside `legionGate`: open to others too that use the armoury of one of these. Shattered Legions need survivors of one
-   * of them.
+   * Together with `legionGate`: also open to other armies that use the armoury of one of these Legions. Shattered
+   * Legions need survivors of one of them.
    */
   panoplyGate?: string[]
-  /** Of the others only survivors have it: a warband's oath opens no more than what takes the place of its wargear. */
+  /**
+   * Not opened by a warband's oath, which only covers what replaces the warband's own wargear. Survivors of the Legion
+   * still have it.
+   */
   survivorsOnly?: true
   oathGate?: string
-  /** What the army must fight for. */
+  /** The allegiance that the army must have. */
   allegianceGate?: HH3Allegiance
   /** A provenance that the army must have. */
   subFactionGate?: string
@@ -243,10 +246,10 @@ export interface HH3OptionGroup extends HH3Gates {
   leaves?: HH3Weapon
   /** Options or groups whose picks close this group, by name. */
   zeroedBy?: string[]
-  /** As many picks as picks of these options allow. */
+  /** Other picks on which the group's cap depends: how many picks each pick of these options allows. */
   capFromPicks?: Record<string, number>
   requiresOption?: string
-  /** Carried as printed, for each bearer; with "always" also beside picks. */
+  /** What each bearer carries without picking it; with "always", also in addition to picks. */
   printedKit?: { keep?: 'always'; items: Record<string, number> }
 }
 
@@ -308,7 +311,7 @@ export interface HH3DetachmentDef {
   slots: HH3SlotDef[]
   auxCost?: number
   apexCost?: number
-  /** Of an unlocked one: so many in place of one for each that unlocks it. */
+  /** How many an army may have. If absent, each unit that unlocks the detachment allows one. */
   maxPerArmy?: number
   gate?: HH3DetachmentGate
   gateUnresolved?: true
@@ -321,23 +324,23 @@ export interface HH3DetachmentDef {
   free?: true
   /** Roles or rules: each unit with one of them unlocks one copy. */
   requiresRole?: string[]
-  /** Likewise, or names of units: a single one of them unlocks any number. */
+  /** Roles, rules or names of units: a single unit with one of them unlocks any number of copies. */
   requiresAny?: string[]
-  /** Of an unlocked one: as many copies as the army has detachments of this name. */
+  /** An unlocked detachment may be taken once for each detachment of this name. */
   forEach?: string
   earnsNoCredits?: true
   /** Whether it counts towards the points for Warlord and Lords of War; by default a Lord of War detachment does. */
   lowPool?: boolean
-  /** Of its units the Lords of War count towards those points. */
+  /** Its Lords of War count towards the points for Warlord and Lords of War. */
   countsLords?: true
   requiredWarlord?: string
   /** The army list whose sub-factions it chooses from, in place of its army's. */
   subFactionsOf?: string
   /** Lords of War bring it along, also where another army has hired them. */
   followsLords?: true
-  /** Only for the army of the primary detachment: a Legion's own ones are closed to it as an ally. */
+  /** Only for the main army: a Legion's own detachments are closed to it when it is an ally. */
   neverAllied?: true
-  /** Of the Mechanicum, its units have one Faction Trait. */
+  /** If the detachment is of the Mechanicum, all its units must have the same Faction Trait. */
   sharesTrait?: true
   /** What each of its units must have. */
   demands?: HH3Demands
@@ -347,23 +350,23 @@ export interface HH3DetachmentDef {
   ownAdvantage?: true
   /** Missions that it is for. */
   missions?: string
-  /** Of a primary detachment that an army chooses in place of the usual one. */
+  /** Only for a primary detachment that an army may choose in place of the usual one. */
   terms?: HH3ArmyTerms
 }
 
 /** What a primary detachment brings, and what it asks of the whole army. */
 export interface HH3ArmyTerms {
-  /** In words, with what nothing below tells. */
+  /** The rules in words, including what the fields below don't cover. */
   effect: string
   /** The only detachments that may stand beside it, by id, and how many of each; 0 for any number. */
   beside: Record<string, number>
-  /** The roles of the only slots that prime advantages may add to a detachment. */
+  /** Prime advantages may only add slots of these roles to a detachment. */
   addedRoles?: string[]
   /** The sub-type that every Lord of War needs. */
   lordsOf?: string
   /** A rule that some unit of the army needs. */
   needs?: string
-  /** A rule that units need: those with one of these sub-types, or those with models that aren't of this type. */
+  /** A rule that some units need: those with one of `subTypes`, or those with models that aren't of `unlessType`. */
   onlyWith?: { rule: string; subTypes?: string[]; unlessType?: string }
   /** No units that never move. */
   mobile?: true
@@ -372,7 +375,7 @@ export interface HH3ArmyTerms {
   rules?: HH3TermsRule[]
 }
 
-/** A rule that units have by it: those that each of these fields admits. */
+/** A rule that the detachment gives to units that meet all of these conditions. */
 export interface HH3TermsRule extends HH3Rule {
   modelType?: string
   /** Of the slots that they fill. */
@@ -419,7 +422,7 @@ export interface HH3SlotDef {
 export interface HH3PrimeAdvantage {
   name: string
   description?: string
-  /** The rule of this name that the unit gains. */
+  /** Text of the rule that the unit gains. The rule has the advantage's name. */
   ruleText?: string
   /** Further rules that it gains. */
   grants?: HH3Rule[]
@@ -427,7 +430,7 @@ export interface HH3PrimeAdvantage {
   unlocksDetachment?: string
   grantsSlots?: { count: number; role: string; factionOnly?: string; subTypeOnly?: string }
   grantsSlotChoice?: HH3SlotChoice
-  /** What a unit gains that fills a slot of it. */
+  /** What a unit gains by filling a slot that the advantage has added. */
   seated?: { statMods?: HH3StatMod[]; grants?: HH3Rule[] }
   grantsWeaponSwap?: HH3WeaponSwap
   grantsWargear?: string[]
@@ -450,7 +453,7 @@ export interface HH3PrimeAdvantage {
   oathGate?: string
   /** Another advantage, which its detachment can't have beside it. */
   neverBeside?: string
-  /** Offered in the detachment of this name alone. */
+  /** Only offered in the detachment of this name. */
   detachmentGate?: string
   oncePerDetachment?: true
   oncePerArmy?: true
@@ -466,12 +469,12 @@ export interface HH3StatMod {
   add?: number
   min?: number
   max?: number
-  /** Of its Type: a sub-type. */
+  /** A sub-type added to its Type. */
   gains?: string
   loses?: string
-  /** Of its Type: what stands before the sub-types. */
+  /** The new main type, which comes before the sub-types. */
   becomes?: string
-  /** Only for a model of this type, and for none of this sub-type. */
+  /** Only for models of the type `of`, and not for those of the sub-type `notOf`. */
   of?: string
   notOf?: string
 }
@@ -489,12 +492,12 @@ export interface HH3SlotChoice {
 
 export interface HH3WeaponSwap {
   from: string
-  /** What a unit gives up that begins without that weapon. */
+  /** What a unit gives up instead if it doesn't have that weapon. */
   elseFrom?: string
   alsoFrom?: readonly string[]
   to: readonly string[]
   optional?: true
-  /** Must name the prices that the app knows for this trade. */
+  /** Must be the same as the prices in `WEAPON_SWAPS`, which are the ones charged. */
   points?: Readonly<Record<string, number>>
   /** It takes the place of the model's own exchange of that weapon. */
   inPlaceOfUsual?: true
@@ -504,9 +507,9 @@ export interface HH3SubFactionSystem {
   faction: string
   label: string
   note?: string
-  /** What units print until one is chosen. */
+  /** The trait that units print until a sub-faction is chosen. */
   placeholder: string
-  /** The unit with which an army may have two. */
+  /** An army with this unit may choose two sub-factions. */
   secondWith?: string
   options: {
     name: string
@@ -582,7 +585,7 @@ export interface HH3LegionStateRecord {
   legion: string
   name: string
   effect: string
-  /** A rule of a unit by which others of its legion can enter it, whatever their rite. */
+  /** A unit with this rule lets all units of its legion enter the state, whatever their rite. */
   broughtBy?: string
 }
 
@@ -608,7 +611,7 @@ export interface HH3Reaction {
   /** The name of a unit, or of an advantage followed by " prime advantage". */
   source?: string
   sourceUnits?: string[]
-  /** What a unit of those has by which it may: a rule, a type, or something that it carries. */
+  /** What allows units in `sourceUnits` to make it: a rule, a type, or something that they carry. */
   carriedBy?: string[]
   discipline?: string
   allegiance?: HH3Allegiance
@@ -618,7 +621,7 @@ export interface HH3Reaction {
   subFactionGate?: string
   /** Types, traits or rules of which a unit that reacts needs one. */
   modelGate?: string[]
-  /** Those that no model of it may have. */
+  /** Types, traits or rules that no model of the unit may have. */
   modelBan?: string[]
   zoneMortalis?: boolean
 }

@@ -7,7 +7,7 @@ import type { HH3Weapon, HH3WeaponMode } from '../data/records'
 import { modeRuleTokens, weaponRuleEntry, weaponRuleTokens } from './weaponRules'
 
 interface HH3RuleChipsProps {
-  /** All its modes together; goes before `mode`. */
+  /** Shows the rules of all its modes. Takes precedence over `mode`. */
   weapon?: HH3Weapon
   mode?: HH3WeaponMode
 }

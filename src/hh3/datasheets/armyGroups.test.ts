@@ -21,7 +21,7 @@ test.each([
   [' ', ['Troops: Breacher Squad', 'War-engine: Walker', 'Transport: Rhino', 'Warlord: Titan', ...LAST]],
   ['squad', ['Troops: Breacher Squad', 'Prime Troops: Tactical Squad']],
   ['troops', []],
-])('an army list, searched for "%s"', (query, expected) => {
+])('searching an army list for "%s" finds units by name, grouped by role', (query, expected) => {
   const groups = armyGroups(FACTION, query)
   expect(groups.flatMap(({ role, units }) => units.map(({ name }) => `${role}: ${name}`))).toEqual(expected)
 })

@@ -40,7 +40,7 @@ const allGroups = remember(({ units }: HH3Faction): readonly ArmyGroup[] =>
 
 const nameOf = remember((unit: HH3Unit) => searchable(unit.name))
 
-/** The datasheets of an army list by role, each group by name. A query keeps those whose name holds it. */
+/** The datasheets of an army list by role, each group by name. With a query, only those whose name contains it. */
 export function armyGroups(faction: HH3Faction, query: string): readonly ArmyGroup[] {
   const sought = normalizeSearch(query)
   if (!sought) return allGroups(faction)

@@ -58,7 +58,7 @@ test.each([
   ['The Emperor’s Gift', ['Emperor’s Gift']],
   ['Pinned, not Pinnedly. unPinned', ['Pinned']],
   ['Power (2), Old Guard, No Text, A (2)', []],
-])('keywords in: %s', (text, keywords) => {
+])('the right keywords are marked in: %s', (text, keywords) => {
   expect(marked(text)).toEqual(keywords)
   expect(
     source
@@ -68,12 +68,12 @@ test.each([
   ).toBe(text)
 })
 
-test('a rule that English names by "Special Rule" is found in a translation', () => {
+test('a rule that the English text marks as a "Special Rule" is also found in a translation', () => {
   const english = 'The Fear Special Rule counts, but A does not.'
   expect(marked('Die Sonderregel Fear zählt, A aber nicht.', english)).toEqual(['Fear'])
 })
 
-test('the card of a keyword has the title that the text prints and the first text of the name', () => {
+test('a keyword’s card is titled as in the text, and shows the first rules text under that name', () => {
   expect(source.lookup(' Rending (5+)')).toMatchObject({ title: 'Rending (5+)', text: 'Rending is a rule.' })
   expect(source.lookup('constructor')).toBeNull()
   expect(hh3KeywordSource(DATA)).toBe(source)

@@ -26,7 +26,7 @@ interface Rule {
   text: string
 }
 
-/** Battle statuses and the states of legions: in prose, too, their names mean nothing else. */
+/** Battle statuses and legion states. Even in prose, their names never mean anything else. */
 const statesOf = ({ battle }: HH3Data): Rule[] =>
   [...(battle?.statuses?.list ?? []), ...(battle?.legionStates ?? [])]
     .filter(({ name }) => name)
@@ -42,7 +42,7 @@ function* rulesOf(data: HH3Data): Generator<{ name: string; text?: string }> {
   yield* statesOf(data)
 }
 
-/** By their base form; of several rules with the same one the first counts. */
+/** The rules by the base form of their names. Of several with the same one, the first counts. */
 function indexOf(data: HH3Data): ReadonlyMap<string, Rule> {
   const index = new Map<string, Rule>()
   // Units print the same few hundred names again and again.
@@ -64,17 +64,20 @@ const VALUE = String.raw`\s*\([^()\n]{1,16}\)`
 
 const patternOf = (name: string) => name.replace(/[.*+?^${}()|[\]\\/]/g, '\\$&').replace(/['’]/g, "['’]")
 
-/** One of the names, the longest first, before what has to follow it. */
+/**
+ * A pattern for any of the names, followed by `follows`. Longer names come first, so that shorter ones don't match in
+ * their place.
+ */
 const oneOf = (names: readonly string[], follows: string): string[] => {
   const longestFirst = [...names].sort((a, b) => b.length - a.length)
   return names.length ? [`(?:${longestFirst.map(patternOf).join('|')})${follows}`] : []
 }
 
-/** What finds the names that begin with one word, at the place of that word. */
+/** A regex for all names that begin with the same word, to be run where that word is found. */
 function finderOf(names: readonly string[], states: ReadonlySet<string>): RegExp {
   const rules = names.filter((name) => !states.has(name))
   const long = rules.filter((name) => SEVERAL_WORDS.test(name))
-  // Prose uses such words in their plain sense, too.
+  // Prose also uses single words in their plain sense, so these need a value or "Special Rule" after them.
   const short = rules.filter((name) => !SEVERAL_WORDS.test(name))
   const forms = [
     ...oneOf(long, `(?:${VALUE})?(?![\\w\\-])`),
@@ -88,7 +91,7 @@ function finderOf(names: readonly string[], states: ReadonlySet<string>): RegExp
   return new RegExp(forms.join('|'), 'uy')
 }
 
-/** Each text asks only for the few names that begin with one of its words: a thousand in one pattern take too long. */
+/** Finds the regex for a name by its first word: a single pattern with a thousand names would be too slow. */
 function findersOf(data: HH3Data, index: ReadonlyMap<string, Rule>): (word: string) => RegExp | undefined {
   const states = new Set(statesOf(data).map(({ name }) => name))
   const printed = [...index.values()].map(({ name }) => name.replace(IN_BRACKETS, '').trim())
@@ -125,7 +128,7 @@ function runsOf(
   return runs
 }
 
-/** What a source works with; made when it is first asked, or ahead of that by `prepareKeywords`. */
+/** The index and regexes of a source, built on first use, or ahead of that by `prepareKeywords`. */
 const made = remember((data: HH3Data) => {
   const index = indexOf(data)
   return { index, finderAt: findersOf(data, index) }
@@ -135,7 +138,8 @@ const sources = remember(
   (data: HH3Data): Source => ({
     runs: (text, english = '') => {
       const { finderAt } = made(data)
-      // "The Line Special Rule" is "die Sonderregel Line": a translation has the names that English marks.
+      // "The Line Special Rule" is "die Sonderregel Line": in a translation, also mark the names that are marked in
+      // English.
       const named = new Set(runsOf(english, finderAt).map(({ keyword }) => keyword))
       return runsOf(text, finderAt, named)
     },

@@ -3,7 +3,7 @@ import { remember, rememberPair } from '@/basics/remember'
 import type { HH3Data, HH3Option, HH3Rule, HH3Unit } from '../data/records'
 import { foldSpaces } from '../lists/names'
 
-/** What the data tells of an option by its name: a choice is easier with its rules beside it. */
+/** What the data says about an option of this name, so that players see its rules while they choose. */
 
 export interface GrantedRule {
   name: string
@@ -14,7 +14,7 @@ export interface OptionDetail {
   text?: string
   /** Rules, powers and gambits that come with the option. */
   grants: readonly GrantedRule[]
-  /** The effect of the rite that the option is. */
+  /** The effect of the option, if it is a rite. */
   rite?: string
 }
 

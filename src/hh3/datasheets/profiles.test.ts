@@ -22,7 +22,7 @@ test.each<[string, HH3StatMod, string, string]>([
   expect(changed!.statline!.LD).toBe(after)
 })
 
-test('an advantage reaches the models in its scope alone, and no model gains a characteristic', () => {
+test('an advantage changes only the models in its scope, and adds no characteristic that they lack', () => {
   const models = deepFreeze([
     infantry('Trooper', { A: '1' }),
     {
@@ -39,7 +39,7 @@ test('an advantage reaches the models in its scope alone, and no model gains a c
   expect(withAdvantageStats(models, { name: 'X' })).toBe(models)
 })
 
-test('a Sergeant who is a Champion already leads better still as Master Sergeant', () => {
+test('a Sergeant who already is a Champion gains one more Leadership as Master Sergeant', () => {
   const statMods = [mod('LD', { scope: 'sergeant', add: 1 })]
   const types = ['Infantry (Sergeant)', 'Infantry (Champion, Sergeant)', 'Infantry (Champion)']
   const models = deepFreeze(types.map((type) => infantry(type, { LD: '8' }, type)))
@@ -86,7 +86,7 @@ test('a tank has armour and notes, a carriage a gun, a titan a table of its part
   })
 })
 
-test('a shared type stands once, others with their models; variants follow their model', () => {
+test('a type that all models share is listed once, others with their models, and variants follow their model', () => {
   const [one, two] = [infantry('One', {}), infantry('Two', {})]
   expect(unitTypeLines([one, two, { name: 'Gun' }])).toEqual([{ type: 'Infantry' }])
   expect(unitTypeLines([one, vehicle({})]).map(({ label }) => label)).toEqual(['One', 'Tank'])
@@ -99,7 +99,7 @@ test('a shared type stands once, others with their models; variants follow their
   ).toEqual(['One', 'Angry'])
 })
 
-test('a datasheet has the profiles that its Legion may take, a force those that somebody wears', () => {
+test('a datasheet lists every profile its Legion may take, a force only those its models use', () => {
   const packs = ['Jump Pack', { name: 'Raven Pack', legionGate: ['raven-guard'] }]
   const variants = ['Jump Pack', 'Raven Pack'].map((label) => ({ label, statline: { M: '12' } }))
   const squad = {

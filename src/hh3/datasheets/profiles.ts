@@ -36,7 +36,7 @@ export const statRows = (models: readonly HH3Model[]): HH3StatRow[] =>
       : [],
   )
 
-/** The unit's models on a Legion's datasheet: without profiles of what others alone may take. */
+/** The unit's models on a Legion's datasheet, without profiles that only other Legions may take. */
 export const modelsPrintedFor = (unit: HH3Unit, legion: string | undefined): readonly HH3Model[] =>
   allModels(unit).map((model) => {
     const { variants, weaponGroups = [] } = model
@@ -51,8 +51,8 @@ export const modelsPrintedFor = (unit: HH3Unit, legion: string | undefined): rea
   })
 
 /**
- * The models with the one profile that their jump packs, jetbikes, armour or crew give them, once all of a kind have it.
- * What none of them has gives them no profile.
+ * The models with the profile that their jump packs, jetbikes, armour or crew give them, if all of a kind have it.
+ * Profiles that none of them has are left out.
  */
 export const modelsAsWorn = (unit: HH3Unit, config: HH3FillConfig | undefined): HH3Model[] =>
   unit.models.map((model) => {
@@ -62,7 +62,7 @@ export const modelsAsWorn = (unit: HH3Unit, config: HH3FillConfig | undefined): 
       if (ownValue(config?.upgrades, label)) return all
       const counts = weaponGroups.map((group, at) => {
         const picked = ownValue(picksIn(config, groupKeyOf(model.name, at)), label) ?? 0
-        // What is paid for every model is picked once.
+        // An option paid for per model is picked once for all of them.
         return picked > 0 && optionNamed(group, label)?.perModel ? all : picked
       })
       return Math.max(0, ...counts)
@@ -116,7 +116,7 @@ export interface HH3Chip {
 export interface HH3ModelProfile {
   type?: string
   chipRows: { label?: string; chips: HH3Chip[] }[]
-  /** Of a model built of several parts. */
+  /** The parts of a model that is built of several. */
   structures?: { label: string; cells: HH3Chip[] }[]
   notes: string[]
 }

@@ -10,7 +10,7 @@ const FORCE = withUnits(testForce(), {
   'warlord/Warlord#0': 'Wolf Lord',
 })
 
-test('units stand by their role, the unlisted roles last, each group by name', () => {
+test('units are grouped by role, with unlisted roles last, and sorted by name', () => {
   const { groups, shown, total } = groupHH3SheetRows(TEST_PACK, FORCE, '  ')
   expect(groups.map(([role, rows]) => [role, rows.map(({ name }) => name)])).toEqual([
     ['Command', ['Wolf Captain']],
@@ -25,7 +25,7 @@ test.each([
   ['squad TRO', ['primary:Troops#1']],
   ['troops primary', ['primary:Troops#0', 'primary:Troops#1']],
   ['xyz', []],
-])('the search for "%s"', (query, keys) => {
+])('searching for "%s" finds units by name, role and detachment', (query, keys) => {
   const found = hh3SearchKeys(TEST_PACK, FORCE, query)
   expect(found && [...found]).toEqual(keys)
 })

@@ -12,7 +12,7 @@ import { modelsInForce } from './profiles'
 
 /** The units of a force as flat rows, by the part that they play in battle. */
 
-/** Roles written in any other way stand behind these. */
+/** Any other role, or spelling of one, comes after these. */
 export const HH3_ROLE_ORDER: readonly string[] = [
   'High Command',
   'Command',
@@ -31,7 +31,7 @@ export const HH3_ROLE_ORDER: readonly string[] = [
 /** The characteristics that a row shows. */
 export const HH3_ROW_STATS: readonly string[] = ['M', 'WS', 'BS', 'S', 'T', 'W', 'I', 'A', 'LD', 'SAV']
 
-/** From so many units on, a force's list has a search. */
+/** Number of units from which a force's list has a search. */
 export const HH3_SEARCHABLE_FROM = 8
 
 export interface HH3SheetRow {
@@ -92,7 +92,7 @@ export const hh3SheetRows = (
 
 const textOf = remember((row: HH3SheetRow) => searchable(`${row.name} ${row.role} ${row.detachment}`))
 
-/** The rows whose name, role and detachment, one after the other, hold the query. */
+/** The rows whose name, role and detachment, joined in this order, contain the query. */
 function matching(rows: readonly HH3SheetRow[], query: string): readonly HH3SheetRow[] {
   const sought = normalizeSearch(query)
   return sought ? rows.filter((row) => nameAnswers(textOf(row), sought)) : rows
@@ -125,7 +125,9 @@ export function groupHH3SheetRows(
 
 export const slotText = (detKey: string, slotKey: string): string => `${detKey}:${slotKey}`
 
-/** The slots whose units match the query, as `slotText` writes them; none, and so no filter, for a blank one. */
+/**
+ * The slots whose units match the query, as `slotText` writes them. Undefined for a blank query, which filters nothing.
+ */
 export function hh3SearchKeys(
   data: HH3Data | undefined,
   force: HH3Roster | undefined,

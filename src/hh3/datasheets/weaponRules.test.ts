@@ -6,13 +6,13 @@ test.each([
   ['Breaching (5+), Poisoned (3+, 4+)', ['Breaching (5+)', 'Poisoned (3+, 4+)']],
   [' Heavy\n(D) ,, - , NONE', ['Heavy (D)']],
   [undefined, []],
-])('the rules in a cell: %s', (cell, rules) => {
+])('a cell is split into its rules: %s', (cell, rules) => {
   expect(splitRuleCell(cell)).toEqual(rules)
 })
 
 const mode = (special: string, traits?: string): HH3WeaponMode => ({ kind: 'ranged', special, traits })
 
-test('two values of one rule are two chips with one text; a trait needs no data', () => {
+test('each value of a rule has a chip of its own, all with the same text, and a trait’s text needs no data', () => {
   const tokens = weaponRuleTokens({
     name: 'Gun',
     modes: [mode('Rending (5+), Shock’s End', 'Bolt'), mode('Rending (6+), SHOCK’S END', 'bolt')],

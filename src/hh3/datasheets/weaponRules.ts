@@ -22,7 +22,7 @@ export const weaponRuleBase = (name: string): string =>
     .replace(/[^a-z0-9]+/g, ' ')
     .trim()
 
-/** No comma inside brackets. */
+/** A comma that isn't inside brackets. */
 const CUT = /,(?![^(]*\))/
 
 /** The names in a printed cell, such as "Breaching (5+), Poisoned (3+, 4+)". */
@@ -41,7 +41,7 @@ export const modeRuleTokens = remember((mode: HH3WeaponMode): readonly HH3RuleTo
   ...tokensIn(mode.traits, 'trait'),
 ])
 
-/** Of all modes, each once. */
+/** The rules and traits of all the weapon's modes, each once. */
 export const weaponRuleTokens = remember((weapon: HH3Weapon): readonly HH3RuleToken[] => {
   const found = new Map<string, HH3RuleToken>()
   for (const token of weapon.modes.flatMap(modeRuleTokens)) {

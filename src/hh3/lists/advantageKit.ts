@@ -13,7 +13,7 @@ import type { HH3FillConfig } from './records'
 
 // The wargear that a prime advantage brings: a weapon traded for another, and items gained.
 
-/** For advantages whose records don't tell it. The prices here are the ones that count. */
+/** Weapon trades that the data's records lack. The prices here always count. */
 const WEAPON_SWAPS: ReadonlyMap<string, HH3WeaponSwap> = new Map<string, HH3WeaponSwap>([
   ['Phoenix Warden', { from: 'Combi-bolter', alsoFrom: ['Power weapon'], to: ['Phoenix power spear'] }],
   [
@@ -36,7 +36,7 @@ const swapFor = rememberPair((unit: HH3UnitBody, trade: HH3WeaponSwap): HH3Weapo
     : { ...trade, from: elseFrom }
 })
 
-/** The trade as the unit makes it. */
+/** An advantage's weapon trade, with the weapon that this unit gives up for it. */
 export function weaponSwapOf(
   advantage: HH3PrimeAdvantage | undefined,
   unit?: HH3UnitBody,
@@ -84,7 +84,7 @@ export function advantageSwapGroup(
 /* ---- Items by name ---- */
 
 export interface NamedItem {
-  /** With firing modes. */
+  /** Absent for wargear without a profile. */
   weapon?: HH3Weapon
   wargearText?: string
 }
@@ -128,7 +128,10 @@ const itemTable = remember((data: HH3Data): ReadonlyMap<string, NamedItem> => {
 export const itemNamed = (data: HH3Data, name: string): NamedItem | undefined =>
   itemTable(data).get(foldSpaces(name))
 
-/** Whether one of the unit's own models, or a pick or default anywhere in it, is an item of this name. */
+/**
+ * Whether the unit carries an item of this name: as fixed wargear of its own models, or as a pick or default anywhere
+ * in it.
+ */
 export function carriesItem(unit: HH3UnitBody, config: HH3FillConfig | undefined, name: string): boolean {
   const folded = foldSpaces(name)
   const isIt = (item: { name: string }) => foldSpaces(item.name) === folded

@@ -25,7 +25,7 @@ const choicesAt = (force: HH3Roster, slotKey: string) => {
   return Object.fromEntries(choices.map(({ advantage, blocked }) => [advantage.name, blocked ?? 'open']))
 }
 
-test('an advantage once per army is open for its holder alone', () => {
+test('a once-per-army advantage stays available only to the unit that has it', () => {
   const force = withUnits(testForce(), {
     [`primary/${PRIME}`]: 'Wolf Captain',
     'primary/Troops+#0': 'Line Squad',
@@ -52,7 +52,7 @@ test('an advantage once per army is open for its holder alone', () => {
   })
 })
 
-test('slots that an advantage brought go with its last holder', () => {
+test('slots that an advantage added are removed with its last holder', () => {
   let force = withUnits(testForce(), {
     [`primary/${PRIME}`]: 'Wolf Captain',
     'primary/Troops+#0': 'Line Squad',
@@ -69,7 +69,7 @@ test('slots that an advantage brought go with its last holder', () => {
   ])
 })
 
-test('a slot of a chosen role goes when no holder of the advantage grants that role any more', () => {
+test('a slot of a chosen role is removed once no holder of the advantage grants that role', () => {
   let force = withUnits(testForce(), {
     [`primary/${PRIME}`]: 'Wolf Captain',
     'primary/Troops+#0': 'Line Squad',

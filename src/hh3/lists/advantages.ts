@@ -27,7 +27,7 @@ export interface AdvantageChoice {
   blocked?: string
 }
 
-/** What a unit in a prime slot may claim. Other legions' advantages, and the other side's, aren't mentioned. */
+/** The advantages for a unit in a prime slot. Leaves out those of other legions and of the other allegiance. */
 export function primeAdvantageChoices(seat: Seat): AdvantageChoice[] {
   const { data, force, detachment, fill } = seat
   const legion = fillLegion(data, force, detachment, fill)
@@ -42,13 +42,13 @@ export function primeAdvantageChoices(seat: Seat): AdvantageChoice[] {
     }))
 }
 
-/** Without the models that it could have and has not. */
+/** The unit without models that it could have, but doesn't. */
 const asFielded = (unit: HH3Unit, config: HH3FillConfig | undefined): HH3Unit => ({
   ...unit,
   models: unit.models.filter(({ name }) => modelCount(unit, config, name) > 0),
 })
 
-/** Why a unit may not hold the advantage. The text reads on from "is". */
+/** Why a unit may not hold the advantage. The text continues a sentence after "is". */
 export function primeAdvantageBlock(
   { data, force, detachment, fill, unit }: Seat,
   advantage: HH3PrimeAdvantage,
@@ -166,7 +166,7 @@ const change = (fill: HH3Fill, fields: Partial<HH3Fill>): HH3Fill => {
   return next
 }
 
-/** Claims an advantage, or none. The slots that the old one alone had brought go with their units. */
+/** Sets or clears a unit's advantage. Slots that only the old one had added are removed, with their units. */
 export const setFillAdvantage = (
   force: HH3Roster,
   detKey: string,

@@ -19,7 +19,7 @@ import type { HH3FillConfig } from './records'
 type Config = HH3FillConfig | undefined
 type Owner = Pick<GroupPlace, 'model' | 'sub'>
 
-/** The Legions of the force that have the option in their armouries; none for what everybody has. */
+/** The Legions of the force that have the option in their armouries; empty for options that everybody has. */
 function armouriesWith(
   group: HH3OptionGroup,
   option: HH3Option,
@@ -29,7 +29,7 @@ function armouriesWith(
   return survivors ? legions.filter((legion) => survivors.includes(legion)) : legions
 }
 
-/** Those of the Legions that the unit can be of, by what it carries. */
+/** The Legions that the unit can belong to, judging by what it carries. */
 export function kinOf(unit: HH3Unit, config: Config, survivors: readonly string[]): readonly string[] {
   const armouries = pickedOptions(unit, config)
     .map(({ group, option }) => armouriesWith(group, option, { survivors }))
@@ -38,7 +38,7 @@ export function kinOf(unit: HH3Unit, config: Config, survivors: readonly string[
   return kin.length ? kin : survivors
 }
 
-/** What a model has one of: options with the same mark take each other's place. */
+/** Identifies the place that an option takes up on a model: options with the same result replace each other. */
 const handOf = ({ key, group }: GroupPlace, name: string): string =>
   group.exchangeSlot ?? (group.max === 1 ? key : `${key} ${name}`)
 
@@ -51,7 +51,7 @@ interface Share {
   bearers: number
 }
 
-/** What the models of one kind have of each armoury, but for one hand. */
+/** What models of one kind have from each armoury, apart from options in the `emptied` place. */
 function sharesOf(unit: HH3Unit, config: Config, context: HH3OfferContext, owner: Owner, emptied?: string) {
   const all = bearersOf(unit, config, owner)
   const picks = borneGroups(unit, config)
@@ -62,13 +62,13 @@ function sharesOf(unit: HH3Unit, config: Config, context: HH3OfferContext, owner
         const legions = option ? armouriesWith(place.group, option, context) : []
         const hand = handOf(place, name)
         if (!legions.length || hand === emptied) return []
-        // What the unit chooses as a whole, each of them has.
+        // What the unit takes as a whole, each of its models has.
         return { name, legions, hand, count: place.model ? Math.min(count, all) : all }
       }),
     )
   const shares = new Map<string, Share>()
   const held = new Map<string, number>()
-  // What two armouries have comes from the one that is used anyway.
+  // An option that two armouries have counts for the one that is already in use.
   for (const { name, legions, hand, count } of picks.sort((a, b) => a.legions.length - b.legions.length)) {
     if (legions.length > 1 && legions.some((each) => shares.has(each))) continue
     const legion = legions[0]!
@@ -82,7 +82,7 @@ function sharesOf(unit: HH3Unit, config: Config, context: HH3OfferContext, owner
 
 const sum = (shares: readonly Share[]) => shares.reduce((total, { bearers }) => total + bearers, 0)
 
-/** Whether a model is left for an option of the group with this key that has nothing of another armoury. */
+/** Whether the option can still be taken: some model must have nothing from another armoury. */
 export function armouryOpen(
   unit: HH3Unit,
   config: Config,

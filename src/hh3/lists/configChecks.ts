@@ -40,7 +40,7 @@ import {
 } from './optionGroups'
 import type { HH3Counts, HH3FillConfig } from './records'
 
-// Every breach of a unit's own rules, as finished sentences in a fixed order. Gates are not asked here.
+// Every breach of a unit's own rules, as complete sentences in a fixed order. Gates are checked elsewhere.
 
 /** "Or: Power fist" as "Power fist". */
 const bareName = (name: string) => optionsTitle(name.replace(/^Or:?\s+/, ''))
@@ -82,7 +82,7 @@ const poolIssues = (unit: HH3UnitBody, config: HH3FillConfig): string[] =>
     return issues
   })
 
-/** The picks of one group against a cap. */
+/** Checks the picks of one group against its cap. */
 export function groupPickIssues(
   group: HH3OptionGroup,
   picks: HH3Counts,
@@ -129,7 +129,7 @@ export function groupPickIssues(
   return issues
 }
 
-/** The picks of one group against picks elsewhere that open or close it. */
+/** Checks the picks of one group against picks elsewhere that open or close it. */
 export function zeroedIssues(
   unit: HH3UnitBody,
   config: HH3FillConfig | undefined,
@@ -189,7 +189,7 @@ export function zeroedIssues(
   return issues
 }
 
-/** The caps that options share across the unit. */
+/** Checks the caps that several options of the unit share. */
 export function subsetCapIssues(
   unit: HH3UnitBody,
   config: HH3FillConfig | undefined,
@@ -214,7 +214,7 @@ export function subsetCapIssues(
   })
 }
 
-/** The exchanges of one item, made in several groups of a model. */
+/** Checks that the groups of a model don't exchange the same item more often than the models can. */
 function exchangeIssues(
   unit: HH3UnitBody,
   config: HH3FillConfig,

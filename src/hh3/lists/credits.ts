@@ -20,7 +20,7 @@ export interface HH3Allowance {
   /** Never below 0. */
   auxAvailable: number
   apexAvailable: number
-  /** So much of the next detachments of tanks alone is paid for. */
+  /** How much of the next tank-only detachments is already paid for. */
   tanksPaid: number
   /** Below 0 where more was spent than earned. */
   rawAux: number
@@ -36,14 +36,14 @@ export function officerOfTheLine(seat: Seat): number {
 
 const TANK_COMMANDER = /^tank commander\s*\((\d+)\)/i
 
-/** So many detachments of tanks alone the unit brings in place of one of any kind. */
+/** How many tank-only detachments the unit brings in place of one of any kind. */
 export const tankCommander = ({ rules }: HH3Unit): number =>
   Math.max(1, ...rules.map(({ name }) => Number(TANK_COMMANDER.exec(name)?.[1] ?? 1)))
 
 export const isOfTanks = ({ auxCost, slots }: HH3DetachmentDef): boolean =>
   !!auxCost && slots.every(({ role }) => /^Armour\b/.test(role))
 
-/** Half of it where a doctrine opens two in place of one. */
+/** What a detachment costs in auxiliary credits: half if a doctrine opens two in place of one. */
 export const auxCostOf = (
   data: HH3Data,
   force: HH3Roster,
@@ -78,7 +78,8 @@ function worked(data: HH3Data, force: HH3Roster, contingent: string): HH3Allowan
       if (unit && unitHasRule(unit, CONSUL_DELEGATUS)) delegatusCredits++
     }
   }
-  // Of two detachments with tanks alone, a Tank Commander brings the second. Half a one leaves no room for a whole one.
+  // With a Tank Commander, two tank-only detachments cost as much as one. Round up: the other half of a credit doesn't
+  // pay for a whole detachment.
   const pairs = Math.min(Math.ceil(tanks / 2), moreTanks)
   auxUsed = pairs + Math.ceil(auxUsed + Math.max(0, tanks - pairs * 2))
   const rawAux = commandCredits + highCommandCredits - apexUsed - auxUsed

@@ -52,7 +52,7 @@ const choices = (force: ReturnType<typeof testForce>, forAlly?: string) =>
     detachmentChoices(TEST_PACK, force, { forAlly }).map(({ def, blocked }) => [def.name, blocked ?? 'open']),
   )
 
-test('what a force may add: bought, unlocked, under a rite, and as often as the data says', () => {
+test('a force is offered detachments that it can buy, has unlocked or may take under its rite, as often as the data allows', () => {
   const bare = {
     'Armoured Fist': 'needs 1 auxiliary',
     'Gun Line': 'needs 2 auxiliarys',
@@ -82,14 +82,14 @@ test('what a force may add: bought, unlocked, under a rite, and as often as the 
   expect(choices(allied, 'nobody')).toEqual({})
 })
 
-test('what allies have of the detachments that are closed to them is told', () => {
+test('a detachment that is closed to allies is reported if an ally has it', () => {
   const allied = addDetachment(TEST_PACK, testForce(), 'allied', { legion: 'mechanicum' })
   const theirs = { key: 'line', defId: 'gun-line', legion: 'mechanicum', linkedTo: 'allied-1', fills: [] }
   const { issues } = rosterTotals(TEST_PACK, { ...allied, detachments: [...allied.detachments, theirs] })
   expect(issues).toContain('Gun Line is closed to allies')
 })
 
-test('an allied detachment has credits of its own, and takes what extends it along', () => {
+test('an allied detachment has credits of its own, and is removed together with the detachments that extend it', () => {
   const allied = addDetachment(TEST_PACK, testForce(), 'allied', { legion: 'mechanicum' })
   const led = withUnits(allied, { 'allied-1/Command#0': 'Thallax Magos' })
   expect(credits(led).rawAux).toBe(0)
@@ -106,7 +106,7 @@ test('an allied detachment has credits of its own, and takes what extends it alo
   expect(detachmentDraw(TEST_PACK, led, detachmentIn(led, 'allied-1'))).toEqual(['mechanicum'])
 })
 
-test('a key that an earlier detachment left free isn’t given to two', () => {
+test('a detachment added after another was removed gets a key of its own', () => {
   const officers = withUnits(testForce(), { 'primary/Command#0': 'Centurion' })
   const two = ['armoured-fist', 'armoured-fist'].reduce(
     (all, id) => addDetachment(TEST_PACK, all, id),
@@ -122,7 +122,7 @@ test.each([
   ['allied', undefined, 'an allied detachment must name its legion'],
   ['allied', { legion: 'space-wolves' }, 'an allied detachment must come from a different legion'],
   ['gun-line', { linkedTo: 'primary' }, 'a linked detachment must extend an allied detachment'],
-])('adding %s with %o: %s', (defId, options, message) => {
+])('adding %s with %o fails: %s', (defId, options, message) => {
   expect(() => addDetachment(TEST_PACK, testForce(), defId, options)).toThrow(message)
 })
 
@@ -132,7 +132,7 @@ test('an army with a list of its own isn’t offered the Legions’ units', () =
   expect(names).toEqual(['Thallax Cohort', 'Thrall Band'])
 })
 
-test('a rule brings slots for the units that it names, and takes them along', () => {
+test('a rule adds slots for the units that it names, and these are removed together with its bearer', () => {
   const magos = withUnits(testForce({ legion: 'mechanicum' }), { 'primary/Command#0': 'Thallax Magos' })
   const keysOf = (force: typeof magos) =>
     detSlots(TEST_PACK, force, detachmentIn(force, 'primary'))
@@ -191,12 +191,12 @@ test.each([
   ['Armoured only', ['Armoured Carrier']],
   ['Old Guards, Gun Team Units', ['Gun Team', 'Old Guard']],
   ['Only', []],
-])('"%s" admits %j', (restriction, names) => {
+])('a slot for "%s" admits %j', (restriction, names) => {
   const admitted = TEST_PACK.factions[0]!.units.filter((unit) => slotRestrictionAllows(unit, restriction))
   expect(admitted.map((unit) => unit.name).sort()).toEqual(names)
 })
 
-test('another warlord court keeps the fills whose slots it has', () => {
+test('changing the warlord court keeps units whose slots the new one has too', () => {
   const force = testForce({ ritePackage: 'hereticus', allegiance: 'traitor' })
   const held = withUnits(force, { 'warlord/Warlord#0': 'Wolf Lord', 'warlord/Elites#0': 'Old Guard' })
   const sworn = swapWarlordDef(TEST_PACK, held, 'wolf-court')
@@ -207,7 +207,7 @@ test('another warlord court keeps the fills whose slots it has', () => {
   )
 })
 
-test('a Lord of War detachment draws any list, then that of its first unit', () => {
+test('a Lord of War detachment takes its first unit from any list, and the others from the same one', () => {
   const force = addDetachment(TEST_PACK, testForce(), 'lord-of-war')
   expect(slotCandidates(TEST_PACK, force, 'lord-of-war-1', 'Lord of War#0')).toHaveLength(2)
   const drawn = withUnits(force, { 'lord-of-war-1/Lord of War#0': 'Fenris Walker' })

@@ -36,7 +36,7 @@ const calledOf = remember(
     new Set([name, ...roles, ...rules.map((rule) => rule.name)]),
 )
 
-/** How many detachments the units unlock that are called by one of the names. */
+/** How many detachments are unlocked by units with one of these names, roles or rules. */
 export function unitUnlockCount(data: HH3Data, force: HH3Roster, names: readonly string[]): number {
   if (names.length === 0) return 0
   const unlocks = ({ key }: HH3Detachment, fill: HH3Fill): number => {
@@ -80,7 +80,7 @@ export const unlockNames = remember((data: HH3Data): ReadonlySet<string> => {
   ])
 })
 
-/** What advantages and sub-factions unlock, each as often as it does. */
+/** Detachments unlocked by advantages and sub-factions, each listed as often as it is unlocked. */
 function unlockedByChoice(data: HH3Data, force: HH3Roster): string[] {
   const fills = force.detachments.flatMap((detachment) => detachment.fills)
   return present([
@@ -89,7 +89,7 @@ function unlockedByChoice(data: HH3Data, force: HH3Roster): string[] {
   ])
 }
 
-/** The names of those that this force has unlocked. */
+/** The names of the detachments that this force has unlocked. */
 export const unlockedNames = rememberPair(
   (data: HH3Data, force: HH3Roster): ReadonlySet<string> =>
     new Set([
@@ -127,7 +127,7 @@ function unlockedCap(data: HH3Data, force: HH3Roster, def: HH3DetachmentDef): nu
 const copiesOf = (force: HH3Roster, { id }: HH3DetachmentDef): number =>
   force.detachments.filter((detachment) => detachment.defId === id).length
 
-/** What the force still holds although that which unlocked it is gone. */
+/** Detachments that the force still has although nothing unlocks them any more. */
 export const noLongerUnlocked = (data: HH3Data, force: HH3Roster): HH3DetachmentDef[] =>
   detachmentDefs(data).filter((def) => {
     const copies = copiesOf(force, def)
@@ -147,7 +147,7 @@ export interface ForContingent {
   forAlly?: string
 }
 
-/** In English in every language, as the plural is made by the bare "s". */
+/** Not translated, since the plural is made by adding "s". */
 const shortfall = (count: number, kind: string) => `needs ${count} ${kind}${count === 1 ? '' : 's'}`
 
 /** The detachments that a contingent may take, now or later, in the pack's order. */
@@ -235,7 +235,7 @@ export interface NewDetachment {
   linkedTo?: string
 }
 
-/** Counts on from the detachments there are; a number that a removed one left behind isn't given to two. */
+/** Continues the numbers of the existing detachments, and skips those still in use after one was removed. */
 function freeKey(force: HH3Roster, defId: string): string {
   let number = force.detachments.filter((detachment) => detachment.defId === defId).length + 1
   while (detachmentOf(force, `${defId}-${number}`)) number++
@@ -292,7 +292,8 @@ export function detachmentDraw(
   const legion = detLegion(force, detachment)
   const ofAnother = detachment?.legion !== undefined && detachment.legion !== force.legion
   const own = (!ofAnother && def?.gate?.legion) || legion
-  // An army of its own, such as the Mechanicum, has no use for the Legions' list; an unknown one has no other.
+  // An army with its own list, such as the Mechanicum, doesn't use that of the Legions. An unknown army falls back to
+  // it.
   if (own && !drawsSharedAstartes(data, own) && factionById(data, own)) return [own]
   return legion && legion !== SHARED_LIST ? [SHARED_LIST, legion] : [SHARED_LIST]
 }
@@ -316,7 +317,7 @@ export const primaryDefsFor = (data: HH3Data, force: HH3Roster): HH3DetachmentDe
     (def) => def.kind === 'primary' && !def.gateUnresolved && gateAdmits(data, def.gate, force.legion),
   )
 
-/** The force without the units of its primary detachment for which that has no slot. */
+/** The force without units of its primary detachment that no longer have a slot there. */
 function keptInPrimary(data: HH3Data, force: HH3Roster): HH3Roster {
   const detachment = detachmentOf(force, PRIMARY_KEY)!
   const slots = detSlots(data, force, detachment)
@@ -329,7 +330,7 @@ function keptInPrimary(data: HH3Data, force: HH3Roster): HH3Roster {
       )
 }
 
-/** Musters the army around another primary detachment. What can't stand beside that stays, and is told. */
+/** Changes the primary detachment. Other detachments that it doesn't allow stay, and are reported as issues. */
 export function swapPrimaryDef(data: HH3Data, force: HH3Roster, defId: string): HH3Roster {
   const def = primaryDefsFor(data, force).find(({ id }) => id === defId)
   if (!def) throw new Error(`${detachmentDef(data, defId)?.name ?? defId} is not open to this army`)
@@ -352,7 +353,10 @@ export function warlordDefsFor(data: HH3Data, force: HH3Roster): HH3DetachmentDe
   )
 }
 
-/** Keeps what stands in slots that the new court has too; a slot goes with the unit that brought it. */
+/**
+ * Keeps units whose slots the new court has too. Removing a unit can also remove slots that it had added, so this
+ * repeats until nothing changes.
+ */
 function keptUnder(data: HH3Data, court: HH3DetachmentDef, detachment: HH3Detachment): HH3Detachment {
   const slots = new Set(expandSlots(court, grantedSlots(data, detachment)).map((slot) => slot.slotKey))
   const fills = detachment.fills.filter((fill) => slots.has(fill.slotKey))
@@ -361,7 +365,7 @@ function keptUnder(data: HH3Data, court: HH3DetachmentDef, detachment: HH3Detach
     : keptUnder(data, court, { ...detachment, fills })
 }
 
-/** Swears another warlord court. */
+/** Changes the warlord court. */
 export function swapWarlordDef(data: HH3Data, force: HH3Roster, defId: string): HH3Roster {
   const court = detachmentDef(data, defId)
   if (court?.kind !== 'warlord') throw new Error(`${court?.name ?? defId} is not a warlord court`)

@@ -40,7 +40,7 @@ export function nextCourt(data: HH3Data, force: HH3Roster): HH3DetachmentDef | u
 
 export const unitsLost = (before: HH3Roster, after: HH3Roster): number => unitCount(before) - unitCount(after)
 
-/** What an allied detachment's own Command slots have earned it, or what hired Lords of War bring along. */
+/** The detachments that an allied one has earned with its own Command slots, or that hired Lords of War bring along. */
 export interface AllyExtension {
   ally: HH3Detachment
   defs: readonly HH3DetachmentDef[]

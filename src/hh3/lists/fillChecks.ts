@@ -35,9 +35,9 @@ import {
 import { termRefusal, termsOf } from './terms'
 import { isUnique, unitFitsRole } from './unitTraits'
 
-// Breaches of one unit where it stands, as finished sentences in a fixed order.
+// Rules that a unit breaks in its slot, as complete sentences in a fixed order.
 
-/** A unit in its slot against what the slot asks for. */
+/** Checks a unit against what its slot asks for. */
 export function seatIssues({ data, force, detachment, fill, unit }: Seat, slot: HH3Slot): string[] {
   const { name } = unit
   const { role, unitLock, factionOnly, fillFactions, restriction } = slot
@@ -69,17 +69,17 @@ export function seatIssues({ data, force, detachment, fill, unit }: Seat, slot: 
   return [...issues, ...locked, ...barred]
 }
 
-/** Something taken, with all that may close it to its bearer. */
+/** A chosen option, with every gate that can rule it out for its bearer. */
 interface Taken {
   optName: string
-  /** Without one it is the whole unit's. */
+  /** Absent if the whole unit has it. */
   model?: HH3Model
   nodes: HH3Gates[]
 }
 
 /**
- * What was taken and isn't open to the unit where it stands: all that one oath would open in one line. The wargear of
- * sub-units isn't asked.
+ * Options that the unit has taken, but that aren't open to it in this slot. Those that need the same oath are reported
+ * together. The wargear of sub-units isn't checked.
  */
 export const gateIssues = rememberInPlace((unit, config, context: HH3OfferContext): readonly string[] => {
   const picked = borneGroups(unit, config).flatMap(({ key, group, model, sub }) =>
@@ -111,7 +111,7 @@ const oathIssue = ({ name }: HH3Unit, names: readonly string[], oath: string): s
     { name, optName: names.join(', '), oath },
   ).replace('the The', 'The')
 
-/** Why a thing is closed to its bearer by anything but an oath. */
+/** Why an option is closed to its bearer, unless only an oath is missing. */
 function closedGate(
   unit: HH3Unit,
   { optName, model, nodes }: Taken,
@@ -143,7 +143,7 @@ function closedGate(
   return tr('{name}: {optName} is gated to another legion', values)
 }
 
-/** The unit's own rules, and the company that it or its options ask for. */
+/** Breaches of the unit's own rules, and units missing from the army that it or its options need. */
 export function configIssues({ data, force, detachment, fill, unit }: Seat): string[] {
   const { name } = unit
   const own = validateConfig(unit, fill.config, advantageNamed(data, fill.advantage))
@@ -173,7 +173,7 @@ export function configIssues({ data, force, detachment, fill, unit }: Seat): str
   ]
 }
 
-/** What its detachment and the primary one ask of the unit. */
+/** What its own and the primary detachment ask for, and the unit lacks. */
 export function demandIssues(seat: Seat): string[] {
   const { data, force, unit } = seat
   const ofArmy = termRefusal(termsOf(data, force), unit)

@@ -57,7 +57,9 @@ export const detachmentOf = (force: HH3Roster, key: string): HH3Detachment | und
 export const fillOf = (detachment: HH3Detachment | undefined, slotKey: string): HH3Fill | undefined =>
   detachment?.fills.find((fill) => fill.slotKey === slotKey)
 
-/** Whom a detachment's oaths and credits belong to: the army itself, or the allied detachment of this key. */
+/**
+ * The contingent whose oaths and credits apply to a detachment: the army itself, or an allied detachment by its key.
+ */
 export function contingentOf(data: HH3Data, detachment: HH3Detachment): string {
   if (detachmentDef(data, detachment.defId)?.kind === 'allied') return detachment.key
   return detachment.linkedTo ?? MAIN_CONTINGENT
@@ -66,7 +68,10 @@ export function contingentOf(data: HH3Data, detachment: HH3Detachment): string {
 export const detLegion = (force: HH3Roster, detachment?: HH3Detachment): string | undefined =>
   detachment?.legion ?? force.legion
 
-/** The list by whose rules a unit fights: its own, whoever hires it. A Legion's ranks fight by those of the Legion. */
+/**
+ * The army list whose rules a unit uses: its own, even if another army has hired it. Units in the ranks of a Legion use
+ * those of the Legion.
+ */
 export function fillLegion(
   data: HH3Data,
   force: HH3Roster,
@@ -85,7 +90,7 @@ export function detListOf(force: HH3Roster, detachment: HH3Detachment): string |
   return lists.size === 1 ? [...lists][0] : force.legion
 }
 
-/** Whether other detachments may go with this one: with allies, or with Lords of War hired from another list. */
+/** Whether other detachments can extend this one: it must be an allied one, or Lords of War hired from another list. */
 export function isExtendable(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): boolean {
   const kind = detachmentDef(data, detachment.defId)?.kind
   return kind === 'allied' || (kind === 'lord-of-war' && detListOf(force, detachment) !== force.legion)
@@ -123,14 +128,14 @@ export const withDetachment = (
   ),
 })
 
-/** Lays fields over one fill and stamps the force; what is undefined goes. */
+/** Sets fields of one fill and stamps the force. Undefined fields are removed. */
 const withFill = (force: HH3Roster, detKey: string, slotKey: string, fields: Partial<HH3Fill>): HH3Roster =>
   withDetachment(force, detKey, (detachment) => ({
     ...detachment,
     fills: detachment.fills.map((fill) => (fill.slotKey === slotKey ? withFields(fill, fields) : fill)),
   }))
 
-/** Takes out a detachment, and with an allied one those that extend it. */
+/** Removes a detachment, and those that extend it. */
 export function removeDetachment(force: HH3Roster, key: string): HH3Roster {
   if (key === PRIMARY_KEY || key === WARLORD_KEY) {
     throw new Error('the primary and warlord detachments are fixed')
@@ -143,7 +148,7 @@ export function removeDetachment(force: HH3Roster, key: string): HH3Roster {
   }
 }
 
-/** What fights for the other side alone stays, and is told. */
+/** Units that only fight for the other side stay, and are reported as issues. */
 export const setAllegiance = (force: HH3Roster, allegiance: HH3Allegiance): HH3Roster =>
   force.allegiance === allegiance ? force : { ...touch(force), allegiance }
 

@@ -14,10 +14,13 @@ export interface ForceGroup {
   forces: HH3Roster[]
 }
 
-/** The forces that no list of their own has are the shared list's. */
+/** The army list of a force: the shared one if it has none of its own. */
 export const listOf = ({ legion }: Pick<HH3Roster, 'legion'>): string => legion ?? SHARED_LIST
 
-/** The order that is chosen for all lists of the app, of which one kind exists in another game alone. */
+/**
+ * The sort order chosen for all lists in the app. One of the orders exists only in another game: newest first takes its
+ * place here.
+ */
 export const forceSort = (sort: RosterSort): RosterSort => (sort === 'disposition' ? 'newest' : sort)
 
 /** The forces by army list: that of the active one first, the others by name. */

@@ -129,7 +129,8 @@ const ofUnit = (choose: (place: Place, chance: Chance) => Change | undefined) =>
   })
 
 const clears = ofUnit(({ force, detachment: { key }, fill: { slotKey }, unit }) =>
-  // Whoever has unlocked a detachment stays: it may hold a unit that would unlock it, but not from a text.
+  // Keep units that may have unlocked a detachment. A unit inside it may still unlock it here, but couldn't when the
+  // force is read from a text.
   force.detachments.length > 2 ? undefined : [`removes ${unit.name}`, (now) => clearSlot(now, key, slotKey)],
 )
 
@@ -200,7 +201,7 @@ const takesSubFaction = changes((force, chance) => {
     ({ allegiance = force.allegiance }) => allegiance === force.allegiance,
   )
   const option = options && chance.oneOf(options)
-  // Given up again, it would come back from a text by the wargear that only it allows.
+  // Don't give one up again: wargear in the text that only it allows would bring it back.
   if (!option || subFactionsOf(force).includes(option.name)) return
   return [
     option.name,
@@ -227,7 +228,10 @@ const swears = changes((force, chance) => {
   ]
 })
 
-/** What the text of a force says, piece by piece: it tells neither which models carry them nor all places of units. */
+/**
+ * The pieces of a force's text, sorted: the text doesn't tell which models carry them, nor the exact slots of all
+ * units.
+ */
 const pieces = (force: HH3Roster) =>
   hh3RosterToText(data, force)
     .split('\n')

@@ -19,7 +19,7 @@ async function opened(stored: unknown = [], storage = createMemoryStore({ [KEY]:
   return { ...store, storage, items, names: () => items().map(({ name }) => name) }
 }
 
-test('a copy has a free name, stands first, unlocked, with an id and times of its own', async () => {
+test('a copy gets a free name, is listed first and unlocked, and has an id and times of its own', async () => {
   const old = force('a', 'Alpha', { locked: true })
   const store = await opened([old, force('b', 'Alpha (copy)'), force('c', 'Alpha (copy 2)')])
   store.duplicateRoster('a')
@@ -46,7 +46,7 @@ test('a locked force refuses changes and its removal, and unlocking it changes n
   expect(store.removeRoster('a')).toBe(true)
 })
 
-test('what is saved while the stored forces cannot be read joins them', async () => {
+test('a force saved while the stored ones can’t be read is added to them', async () => {
   const storage = createMemoryStore({ [KEY]: JSON.stringify([force('a', 'Old')]) })
   storage.fail = true
   const store = await opened(undefined, storage)
@@ -59,7 +59,7 @@ test('what is saved while the stored forces cannot be read joins them', async ()
   expect(next.names()).toEqual(['New', 'Old'])
 })
 
-test('text that is no list is put aside before anything is written over it', async () => {
+test('stored text that can’t be read is backed up before anything overwrites it', async () => {
   const storage = createMemoryStore({ [KEY]: '[{"id":"a"' })
   const store = await opened(undefined, storage)
   store.saveRoster(force('b'))
@@ -68,7 +68,7 @@ test('text that is no list is put aside before anything is written over it', asy
   expect(JSON.parse(storage.texts.get(KEY)!)).toHaveLength(1)
 })
 
-test('the force in use: the chosen one, else the first; a new one where the player wants that', async () => {
+test('a new or changed force becomes the active one if none is chosen, or if the player’s settings say so', async () => {
   const store = await opened([force('a'), force('b')])
   const active = () => store.data.getState().extras.active
   store.setActive('b')
@@ -86,13 +86,13 @@ test('the force in use: the chosen one, else the first; a new one where the play
   expect(active()).toBe('c')
 })
 
-test('each change is made to the newest force', async () => {
+test('each change is applied to the latest version of the force', async () => {
   const store = await opened([force('a', '')])
   for (const letter of 'ab') store.edit('a', (now) => ({ ...now, name: now.name + letter }))
   expect(store.names()).toEqual(['ab'])
 })
 
-test('names come to the present in one write, in locked forces too, and no edit is told of', async () => {
+test('outdated names are updated in one write, even in locked forces, without counting as an edit', async () => {
   const stored = [force('a', 'Old', { locked: true }), force('b', 'New'), force('c', 'Old')]
   const storage = createMemoryStore({ [KEY]: JSON.stringify(stored) })
   const store = createForcesStore(storage)
@@ -112,7 +112,7 @@ test('names come to the present in one write, in locked forces too, and no edit 
 
 const fill = { slotKey: 'Troops#0', role: 'Troops', prime: false, factionId: 'x', unitId: 'y' }
 
-test('a sound force is read as it is; of a damaged one only the damage goes', () => {
+test('a valid force is read unchanged, and a damaged one loses only what is damaged', () => {
   const sound = testForce({
     detachments: [{ key: 'primary', defId: 'p', fills: [{ ...fill, config: { choices: { a: { b: 1 } } } }] }],
   })

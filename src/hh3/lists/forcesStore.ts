@@ -19,11 +19,11 @@ export function createForcesStore(storage: TextStore) {
   const device = createDeviceStore(storage, FORCES)
   const { data, get } = device
   data.subscribe(({ items }) => noteHeld(FORCES.name, items.length ? 'device' : null))
-  // Before that, nothing that is made would be kept.
+  // Forces made before this call would not be saved.
   device.follow(ANON)
 
   let toPresent = (force: HH3Roster) => force
-  /** Locked ones, too, and in one write: this is no edit of the player's. */
+  /** Updates the names in all forces in one write, even in locked ones: it doesn't count as the player's edit. */
   function bringToPresent() {
     const { items } = data.getState()
     const now = items.map((force) => {
@@ -34,7 +34,7 @@ export function createForcesStore(storage: TextStore) {
   }
   device.on(({ type }) => type === 'opened' && bringToPresent())
 
-  /** Whether a force that was just made or changed becomes the one in use. */
+  /** What makes a new or changed force the active one, if it is to become that. */
   function seat(id: string) {
     const { items, extras } = data.getState()
     const exists = (other: string) => items.some((force) => force.id === other)
@@ -49,7 +49,9 @@ export function createForcesStore(storage: TextStore) {
       isLocked(force) === locked ? force : stampAside(withLock(force, locked), time),
     )
 
-  /** Changes the force as it is stored now; false where it is gone or locked, of which the player is told. */
+  /**
+   * Changes the latest version of a force. Returns false if it is gone, or if it is locked, which the player is told.
+   */
   function edit(id: string, change: (force: HH3Roster) => HH3Roster): boolean {
     const before = get(id)
     const after = before && change(before)
@@ -73,18 +75,18 @@ export function createForcesStore(storage: TextStore) {
     saved: device.saved,
     stop: device.stop,
     setActive: (id: string | null) => device.change({ extras: { active: id || null } }),
-    /** Keeps a new force, or puts a whole one in the place of an old one; false where that is locked. */
+    /** Adds a new force, or replaces an existing one. Returns false if that one is locked. */
     saveRoster(force: HH3Roster): boolean {
       if (get(force.id)) return edit(force.id, () => force)
       add(force)
       return true
     },
-    /** Names all forces as the present data does, also those that are still to be read. */
+    /** Updates the names in all forces to those of the current data, even in forces that are still to be read. */
     renameAll(rename: (force: HH3Roster) => HH3Roster): void {
       toPresent = rename
       bringToPresent()
     },
-    /** Gives a force what the present data asks, which is no edit of the player's. A locked one stays as it is. */
+    /** Adapts a force to the current data, which doesn't count as the player's edit. A locked one stays as it is. */
     upkeep: (id: string, change: (force: HH3Roster) => HH3Roster) =>
       device.replace(id, (force, time) => {
         const after = isLocked(force) ? force : change(force)

@@ -21,11 +21,11 @@ import type { HH3Detachment, HH3FillConfig, HH3Roster } from './records'
 import { withAdvantageStats } from './statMods'
 import { hasParagonModel, modelTypeLine } from './unitTraits'
 
-/** Where a unit stands, as far as its wargear depends on it. */
+/** What decides which wargear a unit may take in its slot. */
 export interface HH3OfferContext {
   legion?: string
   oaths?: readonly string[]
-  /** Empty where none is chosen; without it no provenance is asked for. */
+  /** Empty if none is chosen. If absent, gates for sub-factions aren't checked. */
   subFactions?: readonly string[]
   allegiance?: HH3Allegiance
   /** The legion whose armoury a sworn oath opens. */
@@ -36,7 +36,7 @@ export interface HH3OfferContext {
   primarchs?: readonly string[]
   advantage?: HH3PrimeAdvantage
   advantageKit?: HH3AdvantageKit
-  /** Of the models at hand; without them no gate on models closes anything. */
+  /** Sub-types of the models in question. If absent, gates for models aren't checked. */
   subTypes?: readonly string[]
   modelType?: string
 }
@@ -50,7 +50,7 @@ export const primarchsIn = rememberPair((data: HH3Data, force: HH3Roster): reado
     .map(({ name }) => name),
 )
 
-/** For a unit that stands in a slot, or for anything that holds the name of an advantage. */
+/** The context of a slot. `fill` can be its unit, or anything with the name of an advantage. */
 export function offerCtxFor(
   data: HH3Data,
   force: HH3Roster,
@@ -82,7 +82,7 @@ const placeOf = remember(({ advantage, advantageKit, ...army }: HH3OfferContext)
   JSON.stringify([army, advantage?.name, !advantageKit]),
 )
 
-/** Remembers what is worked out for a unit as it is configured, for each place where it may stand. */
+/** Caches what `derive` returns for each unit, configuration and context. */
 export function rememberInPlace<C extends HH3OfferContext | undefined, T>(
   derive: (unit: HH3Unit, config: HH3FillConfig, context: C) => T,
 ) {
@@ -99,7 +99,7 @@ const promotedType = rememberPair((model: HH3Model, advantage: HH3PrimeAdvantage
   modelTypeLine(withAdvantageStats([model], advantage)[0]!),
 )
 
-/** What a model is with its unit's prime advantage: a Master Sergeant is a Champion. */
+/** The type of a model with its unit's prime advantage: a Master Sergeant is a Champion. */
 const typeIn = ({ advantage }: HH3OfferContext, model: HH3Model) =>
   advantage ? promotedType(model, advantage) : modelTypeLine(model)
 
@@ -109,7 +109,7 @@ export function modelCtx(context: HH3OfferContext, model: HH3Model): HH3OfferCon
   return { ...context, subTypes, ...(type && { modelType: type }) }
 }
 
-/** Narrowed to models together: all their sub-types, and their type where they share one. */
+/** Narrowed to several models: has all their sub-types, and their type if they share one. */
 export function unitCtx(context: HH3OfferContext, models: readonly HH3Model[]): HH3OfferContext {
   const lines = models.map((model) => typeIn(context, model))
   const types = [...new Set(lines.map((line) => line.type).filter(Boolean))]
@@ -149,7 +149,7 @@ export const modelAllows = (
   (!subTypeGate || !subTypes || subTypeGate.some((type) => subTypes.includes(type))) &&
   (!modelTypeGate || !modelType || modelTypeGate.includes(modelType))
 
-/** The gates that a screen can judge which knows no more than a legion. */
+/** Checks only gates for legions, for screens that know nothing else about the army. */
 export const gateAllows = (node: HH3Gates, legion: string | undefined): boolean =>
   !node.gateUnresolved && (!node.legionGate || (!!legion && node.legionGate.includes(legion)))
 
@@ -158,7 +158,7 @@ export function legionAllows(
   { legion, panoply, survivors }: HH3OfferContext,
 ): boolean {
   if (!legionGate || (panoply && !survivorsOnly && panoplyGate?.includes(panoply))) return true
-  // What one Legion's armoury holds, only its own survivors have.
+  // Only a Legion's own survivors have what is in its armoury.
   const isTheirs = !survivors || !panoplyGate || survivors.some((each) => panoplyGate.includes(each))
   return !!legion && legionGate.includes(legion) && isTheirs
 }
@@ -175,6 +175,6 @@ export const nodeOpen = (node: HH3Gates, context: HH3OfferContext): boolean =>
 export const upgradeOpen = (upgrade: HH3Upgrade, context: HH3OfferContext): boolean =>
   !upgrade.unresolved && nodeOpen(upgrade, context)
 
-/** The options that are open here, beside what is there anyway. */
+/** The options that are open here, without those that the bearers have anyway. */
 export const choosableOptions = (group: HH3OptionGroup, context: HH3OfferContext): HH3Option[] =>
   group.options.filter((option) => !isPrinted(group, option.name) && nodeOpen(option, context))

@@ -42,7 +42,7 @@ export interface LoadoutBlock {
 
 const UPGRADES = 'Upgrades'
 
-/** "Rapier · Gunner", or what belongs to no model. */
+/** "Rapier · Gunner", or "Upgrades" for what belongs to no model. */
 export const blockTitle = ({ subUnit, model, count }: LoadoutBlock): string =>
   [...(subUnit === undefined ? [] : [tg(subUnit)]), count === 0 ? tr('Upgrades') : tg(model)].join(' · ')
 
@@ -51,7 +51,7 @@ const isNamed = (name: string) => {
   return (line: { name: string }) => foldSpaces(line.name) === folded
 }
 
-/** What an item is, of an option, a weapon or an upgrade; without fields that it lacks. */
+/** The line for an option, a weapon or an upgrade, without fields that it lacks. */
 const lineOf = (
   item: { name: string; weapon?: HH3Weapon; wargearText?: string },
   more: Partial<LoadoutLine> = {},
@@ -62,7 +62,7 @@ const lineOf = (
 
 const counted = (shown: boolean, count: number) => (shown ? { count } : {})
 
-/** The options picked in a group, as lines. A weapon that every model pays for, each of the bearers has. */
+/** The options picked in a group, as lines. A weapon paid for per model is carried by every bearer. */
 function pickLines(
   config: HH3FillConfig | undefined,
   key: string,
@@ -90,7 +90,7 @@ interface Loadout {
   carried: (weapon: HH3Weapon) => boolean
   /** Whether a group's defaults and printed kit may show; `models` are those that bear it. */
   shown: (group: HH3OptionGroup, models: readonly HH3Model[], ofUpgrade?: boolean) => boolean
-  /** How many of the bearers no pick elsewhere closes. */
+  /** For how many of the bearers no pick elsewhere closes the group. */
   free: (group: HH3OptionGroup, bearers: number) => number
   /** How many bearers give a default up for picks elsewhere. */
   givenUp: (group: HH3OptionGroup, usual: HH3Option | undefined) => number
@@ -149,7 +149,7 @@ function modelLines(
   const exchangesFixed = ({ group, isShown }: Entry) =>
     isShown && group.max !== 0 && group.default !== undefined && fixed.some(isNamed(group.default))
 
-  // What an oath exchanges is mostly told by another list.
+  // What an oath exchanges is usually listed by another group with the same default.
   const isToldElsewhere = ({ oathGate, default: usual }: HH3OptionGroup) =>
     oathGate && groups.some(({ group, isShown }) => isShown && !group.oathGate && group.default === usual)
 
@@ -195,7 +195,7 @@ function modelLines(
     const at = lines.findIndex((line) => line.isDefault && line.name === usual)
     const there = lines[at]
     if (there) {
-      // Two arms bear the same gun twice. What is printed kit is there already.
+      // The same gun on both arms counts twice. Printed kit is already listed.
       if (!there.kit) lines[at] = { ...there, count: (there.count ?? bearers) + left }
       continue
     }
@@ -205,7 +205,10 @@ function modelLines(
   return lines
 }
 
-/** Takes one, or more, from a line; it goes when nothing is left. `there` is what a line without a number holds. */
+/**
+ * Takes this many items from a line, and drops the line if none is left. `there`: how many a line without a count
+ * stands for.
+ */
 const less = (line: LoadoutLine, taken: number, there: number, showCount: boolean): LoadoutLine[] => {
   const left = (line.count ?? there) - taken
   const { count: _count, ...rest } = line
@@ -254,7 +257,7 @@ function subUnitBlocks(loadout: Loadout, sub: HH3SubUnit): LoadoutBlock[] {
   if (copies <= 0) return []
   const place = { subUnit: sub.name, subCount: copies }
 
-  // What the sub-unit's upgrades exchange stands on the model that carries it.
+  // What the sub-unit's upgrades exchange is listed with the model that carries it.
   const replacements = upgradeGroups(sub)
     .filter(({ group }) => !ofDetachment(group))
     .map(({ upgrade, group, index }) => {
@@ -302,7 +305,7 @@ function upgradeLines({ unit, config, shown, free }: Loadout): LoadoutLine[] {
     }))
     const { printedKit, default: usual } = group
     const isOpen = shown(group, unit.models, true) && free(group, 1) !== 0
-    // What all of them carry can be what they exchange together.
+    // The group may exchange an item that is already listed for the whole unit: its line is replaced.
     const own = usual === undefined ? -1 : lines.findIndex(isNamed(usual))
     if (own >= 0 && (isOpen || picks.length > 0)) lines.splice(own, 1)
     lines.push(...picks.map(({ line }) => line))
@@ -347,7 +350,10 @@ function build(unit: HH3Unit, config: HH3FillConfig, context?: HH3OfferContext):
 
 const inPlace = rememberInPlace(build)
 
-/** What the models of a unit carry as it is configured, kind by kind, and its upgrades. Nobody may change it. */
+/**
+ * What a unit's models carry with this configuration, by kind of model, and its upgrades. Cached, so callers must not
+ * change it.
+ */
 export const configuredLoadout = (
   unit: HH3Unit,
   config?: HH3FillConfig,

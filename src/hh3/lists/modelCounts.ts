@@ -18,7 +18,7 @@ export const modelPoolOf = (unit: HH3UnitBody, modelName: string): HH3ModelPool 
 
 const sum = (counts: readonly number[]) => counts.reduce((total, count) => total + count, 0)
 
-/** What a pool's least number leaves for its first model, beside the least numbers of the others. */
+/** How many of its first model a pool needs to reach its minimum, if the others are at theirs. */
 export function leadCount(unit: HH3UnitBody, pool: HH3ModelPool): number {
   const others = pool.models.slice(1).map((name) => modelNamed(unit, name))
   return (pool.min ?? 0) - sum(others.map((model) => (model ? modelMinCount(model) : 0)))
@@ -34,7 +34,10 @@ const defaultCounts = remember((unit: HH3UnitBody): ReadonlyMap<string, number> 
   return new Map(unit.models.map((model) => [model.name, countOf(model)]))
 })
 
-/** Of the unit's own models. A stored count is taken as it is: the checks tell when it is out of bounds. */
+/**
+ * How many of one of its own models a unit has. A stored count is used as it is: the checks report it if it is out of
+ * bounds.
+ */
 export function modelCount(unit: HH3UnitBody, config: HH3FillConfig | undefined, modelName: string): number {
   const usual = defaultCounts(unit).get(modelName)
   return usual === undefined ? 0 : (ownValue(config?.modelCounts, modelName) ?? usual)
@@ -105,7 +108,7 @@ export const subUnitMinCount = (sub: HH3SubUnit): number => Math.max(0, sub.min 
 export const subUnitMaxCount = (sub: HH3SubUnit): number =>
   Math.max(subUnitMinCount(sub), sub.max ?? sub.min ?? 0)
 
-/** The ones that a player can configure. */
+/** The sub-units that a player can configure. */
 export const subUnitEntries = (unit: HH3UnitBody): { sub: HH3SubUnit; index: number }[] =>
   (unit.subUnits ?? []).map((sub, index) => ({ sub, index })).filter(({ sub }) => subUnitMaxCount(sub) >= 1)
 

@@ -45,7 +45,7 @@ export interface SubFactionsInForce {
   subFactions: readonly string[]
 }
 
-/** An app that knows of one only can choose the second once more. */
+/** Without duplicates: an app version that knows only the first one can set it to the same as the second. */
 export const subFactionsOf = ({ subFaction, secondSubFaction }: HH3SubFactions): readonly string[] =>
   [...new Set([subFaction, secondSubFaction])].filter((name) => name !== undefined)
 
@@ -62,7 +62,10 @@ export function detSubFaction(
   return { system, subFactions: system ? subFactionsOf(chooserFor(data, force, detachment)) : [] }
 }
 
-/** Hired knights choose the sub-faction of those whom they bring along, unless these have one of another list. */
+/**
+ * The detachment whose sub-faction applies: one that hired knights bring along uses theirs, unless it chooses from
+ * another list.
+ */
 export const chooserFor = (data: HH3Data, force: HH3Roster, detachment: HH3Detachment): HH3Detachment =>
   (!detachmentDef(data, detachment.defId)?.subFactionsOf && lordsOf(data, force, detachment)) || detachment
 
@@ -79,7 +82,7 @@ export const chosenSubFactions = rememberPair((data: HH3Data, force: HH3Roster) 
 export const isDoubled = (data: HH3Data, force: HH3Roster, defName: string): boolean =>
   chosenSubFactions(data, force).some(({ doublesDetachment }) => doublesDetachment === defName)
 
-/** One less, or one more, which takes the place of the last one where there is no room. */
+/** Removes the name if it was chosen, or else adds it. If there is no room, it replaces the last one. */
 export const toggled = (chosen: readonly string[], name: string, max: number): readonly string[] =>
   chosen.includes(name) ? chosen.filter((other) => other !== name) : [...chosen.slice(0, max - 1), name]
 
@@ -239,7 +242,7 @@ export const setDetOathLegion = (force: HH3Roster, detKey: string, armoury?: str
 
 export interface DesignationChoice {
   name: string
-  /** The reaction that it deals, and the one that it takes away. */
+  /** The reaction that it grants, and the one that it takes away. */
   card: string
   lost?: string
 }
@@ -247,7 +250,7 @@ export interface DesignationChoice {
 const isUndesignated = (data: HH3Data, force: HH3Roster): boolean =>
   chosenSubFactions(data, force).some(({ undesignated }) => undesignated)
 
-/** What a cohort keeps stored counts for nothing under a doctrine that has none. */
+/** The force's designation. A stored one doesn't count under a doctrine that has none. */
 export const designationOf = (data: HH3Data, force: HH3Roster): string | undefined =>
   isUndesignated(data, force) ? undefined : force.designation
 

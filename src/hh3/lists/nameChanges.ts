@@ -11,7 +11,7 @@ import { type GroupPlace, groupsOf, isPrinted, optionNamed, upgradeGroupKeyOf } 
 import { unitById } from './pack'
 import type { HH3Counts, HH3Fill, HH3FillConfig, HH3Roster } from './records'
 
-/** Options that the data writes in other words now, by their folded former names. */
+/** Options that have been renamed in the data, by their folded former names. */
 const HH3_OPTION_RENAMES: ReadonlyMap<string, string> = new Map([
   ['lascannon array', 'Two Sponson Mounted lascannon arrays'],
   ['laser destroyer', 'Two Sponson Mounted laser destroyers'],
@@ -132,7 +132,7 @@ function groupKey(names: Names, stored: string): string {
   if (upgrade === undefined) return stored
   const renamed = names.formerUpgrades.get(nameHash(upgrade))
   if (renamed !== undefined) return upgradeGroupKeyOf(renamed, Number(index))
-  // What the unit once chose as a whole, each of its models chooses now.
+  // The unit used to choose this as a whole; now each of its models does.
   const ofModels = [...names.groups.values()].findLast((group) => group.model && group.name === upgrade)
   return ofModels?.key ?? stored
 }
@@ -146,19 +146,19 @@ function renamedCounts(counts: HH3Counts, rename: (name: string) => string): HH3
   return Object.fromEntries(sums)
 }
 
-/** A trait that each model of a unit chose for itself, the unit chooses once now. */
+/** A trait that each model used to choose for itself is now chosen once for the unit. */
 function onceFor({ unitMax }: HH3OptionGroup, counts: HH3Counts): HH3Counts {
   const [name, ...others] = Object.keys(counts)
   return unitMax === 1 && name !== undefined && !others.length && counts[name]! > 1 ? { [name]: 1 } : counts
 }
 
-/** Whether its models exchange here, each for itself, what they had from their unit and once exchanged together. */
+/** Whether each model makes an exchange here that the unit used to make as a whole. */
 export const wasShared = (unit: HH3Unit, { group, model }: GroupPlace): boolean => {
   const { upgrades } = currentNames(unit)
   return !!model && upgrades.has(foldSpaces(group.name)) && upgrades.has(foldSpaces(group.default ?? ''))
 }
 
-/** What all models exchanged together, each of them exchanges now. */
+/** Gives each model the exchange that the unit used to make as a whole. */
 function sharedOut(unit: HH3Unit, config: HH3FillConfig, names: Names) {
   const choices = Object.entries(config.choices ?? {}).flatMap(([stored, picks]): [string, HH3Counts][] => {
     const [, upgrade] = names.groups.has(foldSpaces(stored)) ? [] : (UPGRADE_KEY.exec(stored) ?? [])
@@ -188,7 +188,7 @@ function renamedChoices(names: Names, choices: Readonly<Record<string, HH3Counts
 
 type Group = Names['groups'] extends Map<string, infer Row> ? Row : never
 
-/** The list that a model has for what it has picked: bayonets of a Shrapnel bolter have one of their own. */
+/** The group that depends on another pick of the model: bayonets for a Shrapnel bolter have a group of their own. */
 const listBeside = (
   groups: readonly Group[],
   { model, name }: Group,
@@ -204,8 +204,8 @@ const listBeside = (
   )
 
 /**
- * "A pistol and a blade" for a rifle was one choice once and is two now. Who had only the one half stored would keep
- * the rifle, and break a rule by that: he gets the free one of the other half.
+ * "A pistol and a blade" for a rifle used to be one choice, and is now two. A model with only one half stored would
+ * keep the rifle and so break a rule: it gets the free option of the other half.
  */
 function otherHalf({ group: from }: Group, { group: to }: Group): string | undefined {
   const { zeroedBy = [], capFromPicks } = to
@@ -224,11 +224,14 @@ const givenUp = ({ name }: Group): string | undefined => /\bits (.+) exchanged\b
 
 const takesOne = ({ group, model }: Group) => group.max === 1 && model?.max === 1
 
-/** Some things cost one legion less, which has them in a list of its own. */
+/**
+ * Whether the group offers the option to the army's legion. Some options cost one legion less, which has them in a
+ * group of its own.
+ */
 const sellsTo = (context: HH3OfferContext, { group, byFold: options }: Group, name: string): boolean =>
   !context.legion || legionAllows(optionNamed(group, options.get(name)) ?? {}, context)
 
-/** A pick that its group has no more, or no more for this legion, follows to the group of its model that offers it now. */
+/** Moves a pick that its group no longer offers, or not to this legion, to the group of the same model that does. */
 function followed(
   names: Names,
   choices: Readonly<Record<string, HH3Counts>>,
@@ -249,14 +252,14 @@ function followed(
       const offering = open.length ? open : everywhere
       const near = beside?.byFold.has(name) ? beside : undefined
       if (offering.includes(group) && !near) continue
-      // What took the place of a weapon still does, and what was more stays more.
+      // Prefer a group that exchanges the same weapon as before, or none if there was none.
       const alike = offering.filter((other) => givenUp(other) === givenUp(group))
       const likely = alike.length ? alike : offering
-      // What armies of one provenance could choose is in a list of theirs again.
+      // Prefer the group of the same provenance, which is in brackets at the end of its name.
       const [army] = /\([^()]*\)$/.exec(group.name) ?? []
       const ofArmy = army && likely.find((other) => other.name.endsWith(army))
       const home = near ?? (ofArmy || likely.find((other) => !next.has(other.key))) ?? likely[0]
-      // What was an option once, the model may always have now.
+      // The model may now always have what used to be an option: the pick is then dropped.
       if (!home && !group.model.fixedWeapons?.some((weapon) => foldSpaces(weapon.name) === name)) continue
       const { [stored]: _, ...rest } = next.get(key)!
       if (Object.keys(rest).length) next.set(key, rest)
@@ -270,14 +273,14 @@ function followed(
         next.set(key, { ...rest, [pair]: 1 })
         continue
       }
-      // Where there is room for one thing, the two change places.
+      // If there is room for only one pick, the two swap places.
       if (held && !more.length && count === 1 && takesOne(home) && group.byFold.has(foldSpaces(held))) {
         next.set(key, { ...rest, [held]: 1 })
         next.set(home.key, { [option]: 1 })
         continue
       }
       const had = ownValue(there, option) ?? 0
-      // A standard that was told twice, once with its bearer, is still one.
+      // A standard that used to be listed twice, once with its bearer, is still only one.
       const isSame = optionNamed(home.group, option)?.unitMax === 1
       next.set(home.key, { ...there, [option]: isSame ? Math.max(had, count) : had + count })
       const half = otherHalf(group, home)
@@ -287,7 +290,7 @@ function followed(
   return Object.fromEntries(next)
 }
 
-/** What was an option once, its bearers may have from the start now. */
+/** Drops picks of former options that their bearers now have from the start. */
 const withoutUsual = (names: Names, choices: Readonly<Record<string, HH3Counts>>) =>
   Object.fromEntries(
     Object.entries(choices).flatMap(([key, picks]): [string, HH3Counts][] => {
@@ -306,7 +309,7 @@ const sameKeys = (a: object, b: object) => {
 const sameCounts = (a: HH3Counts, b: HH3Counts) =>
   sameKeys(a, b) && Object.entries(a).every(([name, count]) => b[name] === count)
 
-/** The very same record where each name is the current one. */
+/** The configuration with current names; the same object if nothing has changed. */
 function renamedConfig(unit: HH3Unit, config: HH3FillConfig, context: HH3OfferContext): HH3FillConfig {
   const names = currentNames(unit)
   const { choices, modelCounts, upgrades, subCounts } = config
@@ -329,7 +332,7 @@ function renamedConfig(unit: HH3Unit, config: HH3FillConfig, context: HH3OfferCo
   return unchanged ? config : withFields(config, next)
 }
 
-/** A unit's picks for its namesake in another list, whose groups may stand in another order, or be fewer. */
+/** A unit's picks, for the same unit in another army list. Its groups may be in another order there, or be fewer. */
 function picksForNamesake(from: HH3Unit, to: HH3Unit, config: HH3FillConfig): HH3FillConfig {
   const { groups } = currentNames(from)
   const choices = Object.entries(config.choices ?? {}).flatMap(([stored, picks]): [string, HH3Counts][] => {
@@ -343,7 +346,7 @@ function picksForNamesake(from: HH3Unit, to: HH3Unit, config: HH3FillConfig): HH
   return withFields(config, { choices: unlessEmpty(Object.fromEntries(choices)) })
 }
 
-/** The same unit in a list that its detachment draws from, where it was taken from one that this no longer does. */
+/** Moves a unit to a list from which its detachment draws, if it was taken from one that is no longer among them. */
 function fromDrawnList(data: HH3Data, draw: readonly string[], fill: HH3Fill): HH3Fill {
   const factionId = draw.find((id) => unitById(data, id, fill.unitId))
   if (factionId === undefined) return fill
@@ -353,7 +356,7 @@ function fromDrawnList(data: HH3Data, draw: readonly string[], fill: HH3Fill): H
   return { ...moved, config: picksForNamesake(from, unitOfFill(data, moved)!, fill.config) }
 }
 
-/** Brings the names in a stored force to those that the data now uses, which is no edit of the player's. */
+/** Updates the names in a stored force to those of the current data, which doesn't count as the player's edit. */
 export function migrateNames(data: HH3Data, force: HH3Roster): HH3Roster {
   let changed = false
   const detachments = force.detachments.map((detachment) => {

@@ -10,15 +10,18 @@ const VALUE_AT_END = /\s*\([^()]*\)\s*$/
 export const ruleStem = (name: string): string =>
   foldSpaces(name.replace(VALUE_AT_END, '').replace(VALUE_AT_END, ''))
 
-/** Whether a unit has only one of two rules: "Fear (1)" beside "Fear (2)". "Impact (S)" and "Impact (I)" are two. */
+/**
+ * Whether two rules differ only in their value, so that a unit has just one of them: "Fear (1)" and "Fear (2)". "Impact
+ * (S)" and "Impact (I)" are different rules.
+ */
 export const sameRule = (a: string, b: string): boolean =>
   ruleStem(a) === ruleStem(b) && (/\d/.test(a + b) || !(a.includes('(') && b.includes('(')) || a === b)
 
 const NUMBER = /\((\d+)(\+?)\)$/
-/** Of several values the lowest counts. */
+/** Rules of which the lowest value counts. */
 const COUNTS_LEAST = /^(?:expendable|support unit) /i
 
-/** Whether one value of a rule counts before another that the same unit has: "(4+)" before "(6+)", "(2)" before "(1)". */
+/** Whether one value of a rule takes precedence over another on the same unit: "(4+)" over "(6+)", "(2)" over "(1)". */
 export function outdoes(name: string, other: string): boolean {
   const [, value, roll] = NUMBER.exec(name) ?? []
   const [, known] = NUMBER.exec(other) ?? []

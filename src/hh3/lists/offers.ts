@@ -49,9 +49,9 @@ export interface GroupOffer {
   bearers: number
   /** Infinity where nothing bounds the picks. */
   cap: number
-  /** In the pack's order; the default is none of them. */
+  /** In the pack's order, without the default. */
   choosable: readonly HH3OptionGroup['options'][number][]
-  /** Of a model's group with a default. */
+  /** Only for a model's group with a default. */
   kept?: Kept
 }
 
@@ -151,13 +151,16 @@ export function offeredGroups(
   return offers
 }
 
-/** Weapons and traits that have to be chosen. What every model carries alike is asked for elsewhere. */
+/**
+ * Whether something has to be chosen from the group, such as a weapon or a trait. What every model carries alike is
+ * checked elsewhere.
+ */
 const mustBeChosen = ({ min, default: usual, printedKit, options }: HH3OptionGroup) =>
   !!min && usual === undefined && !printedKit && !options.some(({ perModel }) => perModel)
 
 const comesUnarmed = remember((unit: HH3Unit) => groupsOf(unit).some(({ group }) => mustBeChosen(group)))
 
-/** Weapons that still have to be chosen, without which the models would carry none, and traits. */
+/** Weapons and traits that still have to be chosen. */
 export const unarmedIssues = rememberInPlace((unit, config, context: HH3OfferContext): readonly string[] => {
   const offers = comesUnarmed(unit) ? offeredGroups(unit, config, context) : []
   return offers
@@ -165,13 +168,16 @@ export const unarmedIssues = rememberInPlace((unit, config, context: HH3OfferCon
     .flatMap(({ key, group, bearers, cap }) => {
       const need = Math.min(group.min! * bearers, cap)
       const taken = picksTotal(picksIn(config, key))
-      // Too few picks beside something that closes the group are told by the configuration's own checks.
+      // For a group that something else can close, `validateConfig` already reports that it has some picks, but too
+      // few.
       if (taken >= need || (taken > 0 && group.zeroedBy)) return []
       return [tr('{name}: choose {need}', { name: optionsTitle(group.name), need })]
     })
 })
 
-/** Free options without a profile, which no rule asks about, are printed wargear and no choice. */
+/**
+ * Whether there is anything to choose: free options without a profile that no rule depends on are just printed wargear.
+ */
 const isChoice = (unit: HH3Unit, group: HH3OptionGroup, context: HH3OfferContext) =>
   group.options.some(
     (option) =>

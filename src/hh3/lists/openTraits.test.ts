@@ -19,7 +19,7 @@ const shownIn = (army: HH3Roster, place: string, name: string) => {
   return settledInForce(seat, PRINTED).map((rule) => rule.name)
 }
 
-test('a force settles what its units print in brackets, each trait once', () => {
+test('traits that a datasheet leaves open in brackets are filled in by its force, each once', () => {
   const wolves = testForce()
   expect(shownIn(wolves, 'primary/Command#0', 'Wolf Captain')).toEqual([
     'Space Wolves',
@@ -34,12 +34,12 @@ test('a force settles what its units print in brackets, each trait once', () => 
 test.each([
   ['Fenris Walker', 'Space Wolves'],
   ['Great Tank', '[Legiones Astartes]'],
-])('who is hired by another army is of its own Legion: %s, %s', (name, legion) => {
+])('a unit hired by another army keeps its own Legion: %s, %s', (name, legion) => {
   const hiring = addDetachment(TEST_PACK, testForce({ legion: 'mechanicum' }), 'lord-of-war')
   expect(shownIn(hiring, 'lord-of-war-1/Lord of War#0', name)).toContain(legion)
 })
 
-test('who chooses a provenance of his own still has what his army has chosen', () => {
+test('a detachment that chooses its own provenance also has the one that its army has chosen', () => {
   const detachments = TEST_PACK.forceSystem!.detachments.map((def) =>
     def.id === 'gun-line' ? { ...def, subFactionsOf: 'blackshields' } : def,
   )
@@ -65,7 +65,7 @@ test('all Thousand Sons but their vehicles are Psykers', () => {
   expect(traitsOf('Predator Squadron')).toEqual(['Thousand Sons'])
 })
 
-test('a trait that a unit picks takes the place of its brackets', () => {
+test('a trait that a unit has picked replaces the one in brackets', () => {
   const rules = [
     { name: '[Skitarii]', kind: 'trait' },
     { name: 'Acquisitor', kind: 'special' },
@@ -77,7 +77,7 @@ test('a trait that a unit picks takes the place of its brackets', () => {
   })
 })
 
-test('what is only browsed keeps the brackets that its list leaves open', () => {
+test('a datasheet outside a force keeps the brackets that its army list leaves open', () => {
   const units = TEST_PACK.factions.flatMap((faction) => faction.units)
   const browsed = (name: string, list?: string) => {
     const unit = { ...units.find((each) => each.name === name)!, rules: PRINTED.slice(0, 2) }

@@ -13,7 +13,7 @@ import { unitIsAllModelType } from './unitTraits'
  * searches know them by what is printed; this only tells what to show in their place.
  */
 
-/** Of these the unit has one among its rules. */
+/** The traits that each bracket can stand for. The unit has one of them among its rules. */
 const ONE_OF: ReadonlyMap<string, readonly string[]> = new Map([
   ['[Mechanicum]', [...MECHANICUM_TRAITS, ...RULE_SLOT_GRANTS.map(({ trait }) => trait.to)]],
   ['[Skitarii]', SKITARII_TRAITS],
@@ -53,7 +53,7 @@ function settled<T extends HH3Rule>(data: HH3Data, rules: readonly T[], army: Ar
 /** The rules of a unit with the traits that its force has settled. */
 export const settledInForce = <T extends HH3Rule>(seat: Seat, rules: readonly T[]): T[] => {
   const { data, force, detachment, fill, unit } = seat
-  // Who serves a household has its paradigm, also where he chooses a provenance of his own.
+  // A detachment that serves a household also has its paradigm, even if it chooses a provenance of its own.
   const choosers = [detachment, lordsOf(data, force, detachment), undefined]
   return settled(data, rules, {
     unit,

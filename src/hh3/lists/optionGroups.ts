@@ -23,14 +23,14 @@ import {
 import { foldSpaces, sameLetters } from './names'
 import type { HH3Counts, HH3FillConfig } from './records'
 
-/** What stands over a group's options, without the data's own marks: "[Crew]", "Hand #2". */
+/** The heading above a group's options, without the markup of the data: "[Crew]", "Hand #2". */
 export const optionsHeading = (name: string): string =>
   tg(name)
     .replace(/^\[(.*)\]$/, '$1')
     .replace(/#(?=\d)/, '')
     .replace(' - ', ' · ')
 
-/** The same as a sentence names it: without its colon. */
+/** The heading as it is used in a sentence, without its colon. */
 export const optionsTitle = (name: string): string => optionsHeading(name.replace(/\s*:\s*$/, ''))
 
 const NO_LIMIT = Number.POSITIVE_INFINITY
@@ -90,7 +90,7 @@ const borneUnder = rememberPair((unit: HH3UnitBody, config: HH3FillConfig): read
   groupsOf(unit).filter(({ model, sub }) => !model || sub || modelCount(unit, config, model.name) > 0),
 )
 
-/** Without those of models that the unit doesn't have now. */
+/** The unit's groups, without those of models that it doesn't have now. */
 export const borneGroups = (unit: HH3UnitBody, config: HH3FillConfig | undefined): readonly GroupPlace[] =>
   borneUnder(unit, config ?? NO_CONFIG)
 
@@ -103,7 +103,7 @@ const optionsByName = remember((group: HH3OptionGroup) => {
 export const optionNamed = (group: HH3OptionGroup, name: string | undefined): HH3Option | undefined =>
   name === undefined ? undefined : optionsByName(group).get(name)
 
-/** What its bearers have without a pick: it is no choice. */
+/** Whether bearers have the option without picking it, so that it isn't a choice. */
 export const isPrinted = ({ default: usual, printedKit }: HH3OptionGroup, name: string): boolean =>
   name === usual || ownValue(printedKit?.items, name) !== undefined
 
@@ -149,7 +149,7 @@ const picksOfConfig = rememberPair((unit: HH3UnitBody, config: HH3FillConfig): r
     : [],
 )
 
-/** Every option that was picked for somebody there, group by group, each group in the order of picking. */
+/** Every option picked for models that the unit has, group by group, each group in the order of picking. */
 export const pickedOptions = (
   unit: HH3UnitBody,
   config: HH3FillConfig | undefined,
@@ -185,7 +185,7 @@ export const untouchedDefaults = (
   config: HH3FillConfig | undefined,
 ): readonly CarriedDefault[] => defaultsOfConfig(unit, config ?? NO_CONFIG)
 
-/** Visits all groups that somebody bears, but those of the sub-units' upgrades. */
+/** Visits all groups in use, except those of sub-units' upgrades. */
 export function eachGroupPicks(
   unit: HH3UnitBody,
   config: HH3FillConfig | undefined,
@@ -278,7 +278,7 @@ export function groupCapOf(
   const sums = new Map<string | HH3Option, number>()
   for (const option of options) {
     const own = Math.min(optionSelfCap(option, models), optionPerBearerCap(group, option) * carriers)
-    // What options share they have once between them.
+    // A cap that several options share counts only once.
     const { capKey = option, capMax, capPer, capPerAdd } = option
     const sum = (sums.get(capKey) ?? 0) + own
     sums.set(capKey, Math.min(sum, capOf(capMax, capPer, capPerAdd, models)))

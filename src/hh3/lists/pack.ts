@@ -21,7 +21,7 @@ export const SHATTERED = 'shattered-legions'
 /** On a datasheet it opens the shared list to the unit's army. */
 export const SHARED_LIST_TRAIT = '[Legiones Astartes]'
 
-/** By a key; of two with the same one the first counts. */
+/** The items by key. Of two with the same key, the first counts. */
 function firstBy<T>(items: readonly T[] | undefined, keyOf: (item: T) => string): ReadonlyMap<string, T> {
   const found = new Map<string, T>()
   for (const item of items ?? []) if (!found.has(keyOf(item))) found.set(keyOf(item), item)

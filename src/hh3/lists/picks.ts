@@ -6,7 +6,7 @@ import { NO_CONFIG } from './modelCounts'
 import { groupsOf, groupUnlocked, hasPicks, optionNamed, picksIn } from './optionGroups'
 import type { HH3Counts, HH3FillConfig } from './records'
 
-// What a player's tap makes of a unit's configuration.
+// Changes that a player makes to a unit's configuration.
 
 type Config = HH3FillConfig | undefined
 
@@ -18,13 +18,13 @@ const withPicks = (config: Config, key: string, picks: HH3Counts): HH3FillConfig
 const without = <T>(map: Readonly<Record<string, T>> | undefined, name: string): Record<string, T> =>
   Object.fromEntries(Object.entries(map ?? {}).filter(([other]) => other !== name))
 
-/** An option keeps its place among the picks: where some have to go, the last ones do. */
+/** Sets how often an option is picked. It keeps its place among the picks: if some have to go, the last ones do. */
 export function setPick(config: Config, key: string, option: string, count: number): HH3FillConfig {
   const picks = picksIn(config, key)
   return withPicks(config, key, count > 0 ? { ...picks, [option]: count } : without(picks, option))
 }
 
-/** Takes the option in place of all other picks of its group; once more, or without one, the group has none. */
+/** Makes the option the only pick of its group. Choosing it again, or choosing none, clears the group. */
 export function chooseOne(config: Config, key: string, option?: string): HH3FillConfig {
   const chosen = option !== undefined && !((ownValue(picksIn(config, key), option) ?? 0) > 0)
   return withPicks(config, key, chosen ? { [option]: 1 } : {})
@@ -42,11 +42,16 @@ export const toggleUpgrade = (config: Config, name: string): HH3FillConfig => ({
     : { ...config?.upgrades, [name]: true },
 })
 
-/** "May take:" and "May take (Bolter)" offer the same, each beside something else. */
+/**
+ * The group's name without its condition: "May take:" and "May take (Bolter)" offer the same, for different weapons.
+ */
 const listName = ({ name, requiresOption }: HH3OptionGroup): string =>
   name.replace(/:$/, '').replace(` (${requiresOption})`, '')
 
-/** What a model has picked follows to the list that it now has for that: a shield costs more with other armour. */
+/**
+ * Moves a model's picks to the group that offers them now: with other armour, a shield is in another group and costs
+ * more.
+ */
 export function withPicksInPlace(
   unit: HH3Unit,
   config: HH3FillConfig,
@@ -66,7 +71,7 @@ export function withPicksInPlace(
   return lists.reduce((next, { key, group, model }) => {
     const closed = Object.keys(picksIn(config, key)).find((name) => !isOpen(group, name, config))
     if (closed === undefined) return next
-    // What is to move closes no other list.
+    // Without the pick that is to move, which would close other groups.
     const rest = setPick(config, key, closed, 0)
     const home = lists.find(
       (other) =>
@@ -87,7 +92,7 @@ export interface Leftover {
   name: string
   /** The model or sub-unit that has it, where it isn't the whole unit's. */
   owner?: string
-  /** Of the groups in which its owner took it; an upgrade has none. */
+  /** Keys of the groups in which it was taken; empty for an upgrade. */
   keys: readonly string[]
 }
 

@@ -23,19 +23,19 @@ export interface HH3Roster extends HH3SwornOaths, HH3SubFactions {
   locked?: true
   createdAt: string
   updatedAt: string
-  /** Of the last edit, where the force has only been locked or unlocked since. */
+  /** Time of the player's last edit, if later changes, such as locking the force, weren't edits. */
   editedAt?: string
 }
 
 export type HH3Partner = Pick<HH3Roster, 'name' | 'legion'>
 
-/** Of the force's own list on the force, of another one on the detachment that fields it. */
+/** Stored on the force for its own army list, and on the detachment for another list. */
 export interface HH3SubFactions {
   subFaction?: string
   secondSubFaction?: string
 }
 
-/** Of the main contingent on the force, of an allied one on its detachment. */
+/** Stored on the force for the main contingent, and on the detachment for an allied one. */
 export interface HH3SwornOaths {
   oaths?: string[]
   oathLegion?: string
@@ -46,11 +46,11 @@ export interface HH3Detachment extends HH3SwornOaths, HH3SubFactions {
   key: string
   defId: string
   fills: HH3Fill[]
-  /** Of an allied detachment, and of those that extend another one. */
+  /** Only for allied detachments, and for those that extend another one. */
   legion?: string
   /** Key of the detachment that it extends: an allied one, or one of hired Lords of War. */
   linkedTo?: string
-  /** Of a force that fights beside another one, with its own rite. */
+  /** Only for the second force of a doubles side, which has its own rite. */
   ritePackage?: HH3RitePackage
 }
 
@@ -81,5 +81,5 @@ export interface HH3FillConfig {
 export const MAIN_CONTINGENT = 'main'
 export const PRIMARY_KEY = 'primary'
 export const WARLORD_KEY = 'warlord'
-/** Before the keys of the second force's detachments, where two forces fight as one side. */
+/** Prefix of the second force's detachment keys, if two forces fight as one side. */
 export const PARTNER_MARK = 'p2-'

@@ -15,7 +15,7 @@ test.each([
   [2500, 625, 1250],
   [2999, 750, 1500],
   [3500, 875, 1750],
-])('at %i points the caps are %i and %i', (limit, low, allied) => {
+])('at %i points, the caps for Lords of War and allies are %i and %i', (limit, low, allied) => {
   const totals = rosterTotals(TEST_PACK, testForce({ pointsLimit: limit }))
   expect(totals).toEqual({
     points: 0,
@@ -48,7 +48,7 @@ const fill = (slotKey: string, unitId: string, more: Partial<HH3Fill> = {}): HH3
 const wolf = { factionId: 'space-wolves' }
 const reaver = { factionId: 'blackshields' }
 
-/** A force with these units in its primary detachment, and what else is said. */
+/** A force with these units in its primary detachment, and with further fields and detachments. */
 const holding = (
   fills: HH3Fill[],
   fields: Partial<HH3Roster> = {},
@@ -256,11 +256,11 @@ test.each<[string, HH3Roster, string[]]>([
       'Thallax Cohort: an allied Mechanicum contingent may not field the Reductor Faction Trait the Primary Detachment already fields',
     ],
   ],
-])('%s', (_, force, issues) => {
+])('a force reports its issues in order: %s', (_, force, issues) => {
   expect(issuesOf(force)).toEqual(issues)
 })
 
-test('a list that has to choose two of something is told of fewer, as an ally, too', () => {
+test('a force that has to swear two oaths is told if it has fewer, even as an ally', () => {
   const { forceSystem } = TEST_PACK
   const oaths = forceSystem!.oaths!.map((system) => ({ ...system, min: 2 }))
   const data = { ...TEST_PACK, forceSystem: { ...forceSystem!, oaths } }
@@ -273,7 +273,7 @@ test('a list that has to choose two of something is told of fewer, as an ally, t
   ])
 })
 
-test('an issue of a unit leads to it', () => {
+test('the issues of a unit are linked to its slot', () => {
   const arms = group('Arms', [{ name: 'Axe', weapon: weapon('Axe') }], { min: 1, max: 1 })
   const bare = unit('Bare', 'Troops', { models: [model('Man', { weaponGroups: [arms] })] })
   const data = { ...TEST_PACK, factions: [...TEST_PACK.factions, { id: 'x', name: 'X', units: [bare] }] }
@@ -289,7 +289,7 @@ test('an issue of a unit leads to it', () => {
   ])
 })
 
-test('a force that stays the same is added up once', () => {
+test('the totals of an unchanged force are computed only once', () => {
   const force = testForce()
   expect(rosterTotals(TEST_PACK, force)).toBe(rosterTotals(TEST_PACK, force))
   expect(rosterTotals({ id: 'hh3', factions: [] }, force).points).toBe(0)

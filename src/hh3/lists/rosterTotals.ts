@@ -79,7 +79,10 @@ function poolsOf(data: HH3Data, force: HH3Roster, seats: readonly TakenSlot[]): 
   return pools
 }
 
-/** Knights and Titans lead their armies outside these points: there only those that go with them can count. */
+/**
+ * Whether the cap on Lords of War matters. Knights and Titans that lead their own army don't count towards it, only
+ * others that go with them.
+ */
 export const hasLordsCap = (data: HH3Data, force: HH3Roster): boolean =>
   rosterTotals(data, force).warlordLowPool > 0 ||
   !force.detachments.some(
@@ -89,7 +92,7 @@ export const hasLordsCap = (data: HH3Data, force: HH3Roster): boolean =>
 
 /* ---- The checks, in their order ---- */
 
-/** What a unit breaks, and where it stands. */
+/** An issue of a unit, with the unit's slot. */
 interface PlacedIssue {
   issue: string
   detKey: string
@@ -127,12 +130,12 @@ const brokenUnits = rememberPair((data: HH3Data, force: HH3Roster): PlacedIssue[
 
 const DESPERATION = 'The Weapons of Desperation'
 
-/** Whether both lists take the place of the same item. */
+/** Whether both groups exchange the same item. */
 const exchangeSame = (a: HH3OptionGroup, b: HH3OptionGroup): boolean =>
   (a.default !== undefined && a.default === b.default) ||
   (a.exchangeSlot !== undefined && a.exchangeSlot === b.exchangeSlot)
 
-/** What takes the item of a list away from outside: a pair of claws, shields for all models. */
+/** Options elsewhere that take away the item of a group: a pair of claws, shields for all models. */
 const closersOf = (group: HH3OptionGroup): readonly string[] => [
   ...(group.zeroedBy ?? []),
   ...(optionNamed(group, group.default)?.zeroedBy ?? []),
@@ -447,7 +450,7 @@ export const rosterTotals: (data: HH3Data, force: HH3Roster) => HH3Totals = reme
   },
 )
 
-/** Where each issue is mended; nothing for those of the whole force. */
+/** The slot in which each issue can be fixed; undefined for issues of the whole force. */
 export const issuePlaces = rememberPair((data: HH3Data, force: HH3Roster) => {
   const [first, last] = [brokenUnits(data, force), unarmedUnits(data, force)]
   const { length } = rosterTotals(data, force).issues

@@ -1,6 +1,6 @@
 const VOWS = ['Alacrity', 'Belligerence', 'Dominion', 'Execution', 'Obeisance', 'Resolve', 'Slaying']
 
-/** Rules of which an army may hold only so many carriers, printed or by an option of that name. */
+/** Rules that only a limited number of an army's units may have, printed or through an option of that name. */
 export const RULE_ARMY_CAPS: readonly { rule: string; cap: number }[] = [
   { rule: 'Consul-Delegatus', cap: 1 },
   ...VOWS.map((vow) => ({ rule: `Vow of ${vow}`, cap: 1 })),
@@ -25,7 +25,7 @@ export const INDUCTII = 'Inductii'
 /** The sub-faction under which the slots of a Lord of War detachment are prime. */
 export const MENDICANT = 'Questoris Mendicant'
 
-/** Allies who count as none when the points of allies are limited, by the army that they serve. */
+/** Allies that don't count towards the points limit for allies, by the army that they serve. */
 export const OWN_ALLIES: Readonly<Record<string, string>> = { mechanicum: 'skitarii-conclaves' }
 
 /** The Faction Traits of the Mechanicum. */
@@ -88,9 +88,9 @@ export interface SireRule {
   units?: readonly string[]
   /** Units that have to be among the four, and how many of each. */
   among?: Readonly<Record<string, number>>
-  /** How the name of an option, or of its group, begins that each counted unit has picked. */
+  /** How the name of an option, or of its group, has to begin: each counted unit must have picked one. */
   picked?: string
-  /** These may fill Transport slots. Without them all Troops slots are prime. */
+  /** Units that may then fill Transport slots. If absent, all Troops slots become prime instead. */
   inTransports?: readonly string[]
 }
 

@@ -18,17 +18,17 @@ export interface RuleEntry extends HH3Rule {
   source?: string
 }
 
-/** What stands behind the name of a rule that not all models have. */
+/** A note after the name of a rule that only some of the models have. */
 export const bearersNote = ({ models }: HH3Rule): string =>
   models ? tr(' · {join} only', { join: models.map((name) => tg(name)).join(', ') }) : ''
 
-/** What brought the rule, behind its name; nothing where that has the same name. */
+/** A note after the rule's name on where it comes from; empty if the source has the same name. */
 export const sourceNote = ({ name, source }: RuleEntry): string =>
   source && source !== name ? tr(' · with {source}', { source }) : ''
 
 const stemOf = remember((rule: HH3Rule) => ruleStem(rule.name))
 
-/** What the pack tells of the rules that grant slots, by rule: the first line of the first text there is. */
+/** The first line of each slot-granting rule's description, by rule. */
 const grantTexts = remember((data: HH3Data): ReadonlyMap<string, string> => {
   const rules = data.factions.flatMap((faction) => faction.units.flatMap((unit) => unit.rules))
   return new Map(
@@ -138,7 +138,10 @@ const namesHad = rememberPair((unit: HH3Unit, config: HH3FillConfig): ReadonlySe
   return new Set(names.map(foldSpaces))
 })
 
-/** An option or an upgrade of this name that the unit has. A name that no option has is that of a model, or a part of it. */
+/**
+ * Whether the unit has an option or upgrade of this name. A name that no option has is looked for in the names of its
+ * models.
+ */
 const hasOption = (unit: HH3Unit, config: HH3FillConfig | undefined, name: string): boolean =>
   namesHad(unit, config ?? NO_CONFIG).has(name) ||
   (!offeredNames(unit).has(name) &&
@@ -165,7 +168,7 @@ export function describeRuleWhen(when: HH3RuleWhen): string {
 export const facLabel = (factionId: string): string =>
   factionId.replace(/-/g, ' ').replace(/\w+/g, (word) => word[0]!.toUpperCase() + word.slice(1))
 
-/** Whether a detachment of the same legion fields a unit whose name holds the text. */
+/** Whether a detachment of the same legion fields a unit whose name contains the text. */
 export function armyHasUnit(
   data: HH3Data,
   force: HH3Roster,

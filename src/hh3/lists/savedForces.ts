@@ -24,7 +24,10 @@ import type {
   HH3SwornOaths,
 } from './records'
 
-/** The one door for forces from the device's store and from other phones. What is sound stays the very same record. */
+/**
+ * Checks every force that comes from the device's store or from another phone. Returns the same object if nothing had
+ * to be repaired.
+ */
 
 const isCounts = isMapOf((count): count is number => isNumber(count))
 

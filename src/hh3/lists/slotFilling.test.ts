@@ -44,12 +44,12 @@ test.each([
   expect(() => withUnits(force, { [`primary/${slotKey}`]: name })).toThrow(reason)
 })
 
-test('a unit that stands in another list too counts once an army', () => {
+test('a unit that is also in another army list still counts towards "1 per army"', () => {
   const held = withUnits(testForce(), { 'primary/High Command#0': 'Captain Varro' })
   expect(() => withUnits(held, { 'primary/Command+#0': 'Captain Varro' })).toThrow('limited to 1 per army')
 })
 
-test('oaths bar roles, in the order sworn', () => {
+test('an oath can bar units of a role from a detachment', () => {
   const sworn = setOaths(testForce({ legion: 'blackshields' }), ['On Foot'])
   expect(() => withUnits(sworn, { 'primary/Transport#0': 'Armoured Carrier' })).toThrow(
     'On Foot bars Transport choices from this detachment',
@@ -61,12 +61,12 @@ test('a High Command unit holds a prime Command slot on Special Assignment', () 
   expect(fillIn(force, 'primary', 'Command+#0').advantage).toBe('Special Assignment')
 })
 
-test('candidates: the legion’s own first, each group by name', () => {
+test('the candidates for a slot begin with the legion’s own units, each group sorted by name', () => {
   const names = slotCandidates(TEST_PACK, testForce(), 'primary', 'Command#0').map((entry) => entry.unit.name)
   expect(names).toEqual(['Wolf Captain', 'Centurion', 'First Herald', 'Line Champion', 'Second Herald'])
 })
 
-test('an empty warlord detachment shows from 3,000 points on, where somebody could lead it', () => {
+test('an empty warlord detachment is shown from 3,000 points on, if the army has a unit that could lead it', () => {
   const shown = (force: HH3Roster) => warlordDetachmentShown(TEST_PACK, force, detachmentIn(force, 'warlord'))
   expect(shown(testForce({ pointsLimit: 2500 }))).toBe(false)
   expect(shown(testForce({ pointsLimit: 3000 }))).toBe(true)
@@ -75,7 +75,7 @@ test('an empty warlord detachment shows from 3,000 points on, where somebody cou
   expect(shown(filled)).toBe(true)
 })
 
-test('a copy goes into the next free slot that takes it, without what belongs to the advantage', () => {
+test('a copied unit goes into the next free slot that admits it, without the options of its advantage', () => {
   const config = {
     modelCounts: { 'Wolf Captain': 1 },
     choices: { 'adv:Pack Thegn': { 'Frost claw': 1 }, x: { y: 1 } },
@@ -124,7 +124,7 @@ test('a copy goes into the next free slot that takes it, without what belongs to
   )
 })
 
-test('models that share a size start at its least, and one of them grows with it', () => {
+test('model types that share a size start at its minimum, and only one of them grows with it', () => {
   const team = TEST_PACK.factions[0]!.units.find((unit) => unit.name === 'Gun Team')!
   expect([modelCount(team, undefined, 'Loader'), modelCount(team, undefined, 'Marksman')]).toEqual([4, 1])
   const eight = { modelCounts: { Loader: 8, Marksman: 2 } }
@@ -151,7 +151,7 @@ const updated = (change: (data: HH3Data) => void): HH3Data => {
 const unitIn = (data: HH3Data, name: string): HH3Unit =>
   data.factions.flatMap((faction) => faction.units).find((unit) => unit.name === name)!
 
-test('former names are hashed as the data has them', () => {
+test('the hash of a former name is the one in the data', () => {
   expect(nameHash('Emperor’s  Champion ')).toBe('2f76849e')
 })
 
@@ -207,7 +207,7 @@ test('after a data update each force holds the same units with the same picks', 
   expect(rescueSlots(moved, rescued)).toBe(rescued)
 })
 
-test('a force that names what the pack lacks is still read', () => {
+test('a force with units, slots and detachments that the data lacks can still be used', () => {
   const lost = {
     slotKey: 'constructor',
     role: 'Command',
@@ -251,7 +251,7 @@ test('a force that names what the pack lacks is still read', () => {
   expect(rescueSlots(bare, force)).toBe(force)
 })
 
-test('sworn oaths keep their choices, and leave nothing empty behind', () => {
+test('an oath keeps its choice only while it is sworn, and no empty fields are left behind', () => {
   let force = setOaths(testForce({ legion: 'blackshields' }), ['Old Grudge', 'On Foot'])
   force = setOathChoice(force, 'Old Grudge', 'Xenos')
   expect(setOaths(force, ['Old Grudge']).oathChoices).toEqual({ 'Old Grudge': 'Xenos' })
@@ -260,20 +260,20 @@ test('sworn oaths keep their choices, and leave nothing empty behind', () => {
   expect(oathLegionId(TEST_PACK, 'VI – Space  wolves')).toBe('space-wolves')
 })
 
-test('only a traitor force fights under the corrupted rite', () => {
+test('only a traitor force can choose the Hereticus rite', () => {
   const [, loyal] = ritePackagesFor(TEST_PACK, testForce())
   expect(loyal).toMatchObject({ name: 'Legiones Hereticus Space Wolves', blocked: 'Traitor allegiance only' })
   expect(ritePackagesFor(TEST_PACK, testForce({ legion: 'mechanicum' }))).toEqual([])
 })
 
-test('where a unit may be fielded', () => {
+test('a unit’s roles are listed with the detachments that have a slot for it', () => {
   const guard = unitIn(TEST_PACK, 'Old Guard')
   expect(fieldedIn(TEST_PACK, guard, 'space-wolves')).toEqual([
     { role: 'Elites', detachments: ['Warlord Detachment', 'Armoured Fist', 'Dark Brotherhood'] },
   ])
 })
 
-test('a detachment is offered to whose list has units for it', () => {
+test('a detachment is only offered to an army whose list has units for it', () => {
   const fillable = (legion: string) =>
     TEST_PACK.forceSystem!.detachments!.filter((def) => canBeFilled(TEST_PACK, testForce({ legion }), def))
   const names = (legion: string) => fillable(legion).map(({ name }) => name)

@@ -41,13 +41,13 @@ const cappedCarriers = rememberPair((data: HH3Data, force: HH3Roster): ReadonlyM
   return new Map(RULE_ARMY_CAPS.map(({ rule }) => [rule, fills.filter((fill) => carries(fill, rule)).length]))
 })
 
-/** How many units of the force carry one of the rules that an army may hold only so often. */
+/** How many units of the force have a rule that is limited per army. */
 export const cappedRuleCarriers = (data: HH3Data, force: HH3Roster, rule: string): number =>
   cappedCarriers(data, force).get(rule) ?? 0
 
 /* ---- Which unit may fill a slot ---- */
 
-/** A reason is worded only when somebody reads it: hundreds of units are asked for one slot. */
+/** A function, because hundreds of units are checked for one slot and few reasons are ever shown. */
 type Refusal = (() => string) | undefined
 
 export const causeFightText = (unit: HH3Unit): string =>
@@ -71,7 +71,7 @@ export function provenanceRefusal(
   return () => paired(name, tr('{subFactionGate} armies only', { subFactionGate }))
 }
 
-/** The rules of one slot, as a question to ask of any unit. What is the same for all units is worked out once. */
+/** Tells why a unit may not fill the slot. What is the same for all units is computed once. */
 function slotRules(
   data: HH3Data,
   force: HH3Roster,
@@ -176,7 +176,7 @@ export interface SlotCandidate {
 const listsFor = (data: HH3Data, force: HH3Roster, detachment: HH3Detachment, slot: HH3Slot) =>
   slot.factionOnly ? [slot.factionOnly] : (slot.fillFactions ?? detachmentDraw(data, force, detachment))
 
-/** Places in alphabetical order, since comparing names takes the phone long. Equal names share one. */
+/** Alphabetical positions of all unit names, since comparing names is slow on a phone. Equal names share one. */
 const alphabet = remember((data: HH3Data): ReadonlyMap<string, number> => {
   const names = new Set(data.factions.flatMap((faction) => faction.units.map((unit) => unit.name)))
   return new Map([...names].sort((a, b) => a.localeCompare(b)).map((name, at) => [name, at]))
@@ -239,7 +239,9 @@ export function canBeFilled(
   return detSlots(data, force, added).some((slot) => hasCandidate(data, force, added, slot))
 }
 
-/** Whether a detachment is there for the player: an empty warlord detachment only where somebody could lead it. */
+/**
+ * Whether to show a detachment: an empty warlord detachment is only shown if the army has a unit that could lead it.
+ */
 export function warlordDetachmentShown(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): boolean {
   if (detachmentDef(data, detachment.defId)?.kind !== 'warlord' || detachment.fills.length > 0) return true
   if (force.pointsLimit < WARLORD_DETACHMENT_MIN_POINTS) return false
@@ -288,7 +290,7 @@ export function fillSlot(
   return withDetachment(force, detKey, (old) => ({ ...old, fills: [...old.fills, fill] }))
 }
 
-/** Takes out the fill, and those in the slots that it alone had brought. */
+/** Clears a slot, and those that only its unit had added. */
 export function clearSlot(force: HH3Roster, detKey: string, slotKey: string): HH3Roster {
   const brought = RULE_SLOT_GRANTS.map((row) => `${row.rule}:${slotKey}#`)
   return withDetachment(force, detKey, (detachment) => {
@@ -312,7 +314,7 @@ const copiedConfig = (config: HH3FillConfig): HH3FillConfig => {
   return { ...copy, choices: Object.fromEntries(kept) }
 }
 
-/** An error is `final` where no further slot would help. */
+/** An error is `final` if another detachment wouldn't help either. */
 export type Duplicate =
   | { roster: HH3Roster; detKey: string; slotKey: string; error?: undefined }
   | { error: string; final?: true; roster?: undefined }
@@ -336,12 +338,12 @@ export function duplicateFill(data: HH3Data, force: HH3Roster, detKey: string, s
     const free = detSlots(data, force, detachment).filter(
       (slot) => !fillOf(detachment, slot.slotKey) && !lacksOptionFor(slot, unit, source),
     )
-    // A tank that could command, too, has its like beside it, and takes no officer's place.
+    // Prefer slots of the same role: the copy of a tank that could also command shouldn't take an officer's slot.
     const rank = (slot: HH3Slot) => (slot.prime ? 2 : 0) + (slot.role === role ? 0 : 1)
     for (const slot of free.sort((one, two) => rank(one) - rank(two))) {
       const block = slotFillBlock(data, force, detachment, slot, factionId, unitId)
       if (block !== undefined) {
-        // That allies of another list don't take the unit tells the player nothing.
+        // Skip the reasons of allies with another list, which tell the player nothing.
         const lists = listsFor(data, force, detachment, slot)
         if (slot.role === role && lists.includes(factionId)) reason ??= block
         continue

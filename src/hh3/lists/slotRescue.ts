@@ -12,7 +12,7 @@ import type { HH3Detachment, HH3Fill, HH3Roster } from './records'
 import { detSlots, expandSlots, fitsSlot, type HH3Slot, slotRestrictionAllows } from './slots'
 import { isUnique } from './unitTraits'
 
-/** What a slot asks of a unit that already stands in the force. */
+/** Whether a slot admits a unit that is already in the force. */
 function takes(data: HH3Data, slot: HH3Slot, fill: HH3Fill, unit: HH3Unit): boolean {
   if (slot.unitLock && !slot.unitLock.includes(unit.name)) return false
   if (slot.factionOnly) return slot.factionOnly === fill.factionId
@@ -42,7 +42,9 @@ function rescued(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): HH
   return fills.some((fill, at) => fill !== detachment.fills[at]) ? { ...detachment, fills } : detachment
 }
 
-/** Gives units whose slots a data update took away another one that fits. Such a move is no change of the player's. */
+/**
+ * Moves units whose slots are gone after a data update to others that fit, which doesn't count as the player's edit.
+ */
 export function rescueSlots(data: HH3Data, force: HH3Roster): HH3Roster {
   const detachments = force.detachments.map((detachment) => rescued(data, force, detachment))
   return detachments.some((detachment, at) => detachment !== force.detachments[at])
@@ -56,8 +58,8 @@ export interface FieldedRole {
 }
 
 /**
- * In which roles, and in which detachments open to the legion, the unit may be fielded. One of another army list stands in
- * those of its own, and where the legion calls upon that list.
+ * The roles in which the unit may be fielded, each with the detachments that are open to the legion. A unit of another
+ * army list can be in that list's detachments, and in slots where the legion may draw from it.
  */
 export function fieldedIn(
   data: HH3Data,

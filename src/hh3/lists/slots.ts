@@ -31,11 +31,11 @@ export interface HH3Slot {
   subTypeOnly?: string
   unitLock?: readonly string[]
   noUnique?: true
-  /** For the Legion alone, among the survivors, of the unit that has added it. */
+  /** Only for units of the same surviving Legion as the unit that has added the slot. */
   ofSurvivors?: true
   /** Units that may fill it whatever their role. */
   alsoFor?: readonly string[]
-  /** So may units that take one of these options. */
+  /** Options with which a unit may fill it whatever its role. */
   orWith?: readonly string[]
   orRole?: string
 }
@@ -83,11 +83,14 @@ const LOGISTICAL_CHOICE: HH3SlotChoice = {
   excludeRoles: ['High Command', 'Command', 'Warlord', 'Lord of War'],
 }
 
-/** For an advantage that adds slots of a role that the player chooses. */
+/** Which slots an advantage adds, if the player chooses their role. */
 export const slotChoiceOf = (advantage: HH3PrimeAdvantage): HH3SlotChoice | undefined =>
   advantage.grantsSlotChoice ?? (advantage.name === LOGISTICAL_BENEFIT ? LOGISTICAL_CHOICE : undefined)
 
-/** The roles that such a slot may take: all plain ones of any detachment, in alphabetical order. */
+/**
+ * Roles the player may choose for the extra slots, alphabetically: every role without a restriction ("Armour - …") that
+ * any detachment has.
+ */
 export function grantRoleChoices(data: HH3Data, force: HH3Roster, advantage: HH3PrimeAdvantage): string[] {
   const choice = slotChoiceOf(advantage)
   if (!choice) return []
@@ -150,7 +153,7 @@ function ruleSlots(data: HH3Data, fill: HH3Fill): HH3Slot[] {
   )
 }
 
-/** What the units of a detachment add to it. Two holders of one advantage bring the same slots, once. */
+/** The slots that the units of a detachment add to it. Two units with the same advantage add its slots only once. */
 export function grantedSlots(data: HH3Data, detachment: HH3Detachment): HH3Slot[] {
   const def = detachmentDef(data, detachment.defId)
   const slots = [
@@ -180,7 +183,7 @@ const sireRuleOf = rememberPair((data: HH3Data, force: HH3Roster): SireRule | un
 
 const SIRE_TROOPS = 4
 
-/** The slots of the primary detachment under such a rule. */
+/** The slots of the primary detachment, as a Primarch's rule changes them. */
 function slotsUnderSire(
   data: HH3Data,
   detachment: HH3Detachment,
@@ -206,7 +209,7 @@ function slotsUnderSire(
   })
 }
 
-/** The numbers of so many slots: first those that units hold, then the lowest free ones. */
+/** Numbers for `count` slots: first those that units already hold, then the lowest free ones. */
 function numbersLeft(line: HH3SlotDef, count: number, { fills }: HH3Detachment): number[] {
   const start = keyStart(line)
   const held = fills
@@ -217,7 +220,7 @@ function numbersLeft(line: HH3SlotDef, count: number, { fills }: HH3Detachment):
   return numbers.sort((a, b) => a - b)
 }
 
-/** Slots that other units bring: as many as there are of those now. */
+/** Slots whose number depends on the units that the force has now. */
 function followingSlots(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): readonly HH3Slot[] {
   const lines = (detachmentDef(data, detachment.defId)?.slots ?? []).filter(({ per }) => per)
   if (!lines.length) return NO_SLOTS
@@ -231,7 +234,7 @@ function followingSlots(data: HH3Data, force: HH3Roster, detachment: HH3Detachme
   )
 }
 
-/** Units of one army list that may fill slots of another role. */
+/** Lets certain units of the army's list fill slots of another role. */
 function opened(data: HH3Data, force: HH3Roster, { defId }: HH3Detachment, slots: readonly HH3Slot[]) {
   const lines = (detachmentDef(data, defId)?.slots ?? []).filter(
     ({ alsoFor }) => alsoFor && alsoFor.legion === force.legion,
@@ -244,7 +247,7 @@ function opened(data: HH3Data, force: HH3Roster, { defId }: HH3Detachment, slots
     : slots
 }
 
-/** The Legions that he can be of whose advantage has added the slot. */
+/** The possible Legions of the unit whose advantage has added the slot. */
 function kinOfBringer(
   data: HH3Data,
   { fills }: HH3Detachment,
@@ -256,7 +259,7 @@ function kinOfBringer(
   return unit ? kinOf(unit, bringer.config, survivors) : survivors
 }
 
-/** All slots of a detachment, with what the army's choices make of them. Their keys don't depend on those. */
+/** All slots of a detachment, as the army's choices change them. Their keys never change with these. */
 export function detSlots(data: HH3Data, force: HH3Roster, detachment: HH3Detachment): readonly HH3Slot[] {
   const own = slotsBeforeOaths(data, detachment)
   const following = followingSlots(data, force, detachment)
@@ -291,7 +294,7 @@ export function detSlots(data: HH3Data, force: HH3Roster, detachment: HH3Detachm
   return slots
 }
 
-/** An oath that is sworn later makes a slot prime, too, as does a Primarch. */
+/** Whether the slot is prime now: an oath or a Primarch may have made it so since it was filled. */
 export const isPrimeFill = (
   data: HH3Data,
   force: HH3Roster,
@@ -309,7 +312,7 @@ export function inSlotOrder(data: HH3Data, force: HH3Roster, detachment: HH3Deta
 export const slotOf = (slots: readonly HH3Slot[], slotKey: string): HH3Slot | undefined =>
   slots.find((slot) => slot.slotKey === slotKey)
 
-/** Whether the unit is a choice for the slot's role. One for restricted slots alone is none for the others. */
+/** Whether the unit may fill a slot of this role. A unit that is only for restricted slots may not fill others. */
 export const fitsSlot = (unit: HH3Unit, { role, restriction, alsoFor, orWith, orRole }: HH3Slot): boolean =>
   alsoFor?.includes(unit.name) ||
   ([role, orRole].some((each) => each && unitFitsRole(unit, each)) &&

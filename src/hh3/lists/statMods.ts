@@ -56,12 +56,12 @@ function reaches(model: HH3Model, at: number, { scope }: HH3StatMod): boolean {
   return modelTypeLine(model).subTypes.some((subType) => subType.toLowerCase() === scope)
 }
 
-/** These make a Sergeant a Champion. One who is a Champion already has 1 more Leadership in place of that. */
+/** Advantages that make a Sergeant a Champion. One who already is a Champion gets 1 more Leadership instead. */
 const PROMOTIONS: ReadonlySet<string> = new Set(['Master Sergeant', 'Petty Warlord'])
 const isPromoted = ({ statline }: HH3Model): boolean =>
   /Champion.*Sergeant|Sergeant.*Champion/.test(statline?.Type ?? '')
 
-/** The models as the advantage makes them; those that it doesn't reach stay the same records. */
+/** The models as the advantage changes them. Models that it doesn't affect stay the same objects. */
 export function withAdvantageStats(
   models: readonly HH3Model[],
   advantage: HH3PrimeAdvantage | undefined,
@@ -75,7 +75,10 @@ export function withAdvantageStats(
   })
 }
 
-/** The models that a unit has, so many of each. What isn't for all of them changes one: its like stay as they are. */
+/**
+ * Applies an advantage to a unit's models; `counts` tells how many there are of each. A change that isn't for all
+ * models affects a single one, which is then listed apart from the others of its kind.
+ */
 function withAdvantage(
   models: readonly HH3Model[],
   counts: readonly number[],
@@ -119,7 +122,7 @@ export const isArcane = (legion: string | undefined): boolean => legion === 'tho
 
 const ARCANA: readonly HH3StatMod[] = [{ stat: 'WP', add: 1 }]
 
-/** The models of a unit as they fight in its force, so many of each. */
+/** The models of a unit as they fight in its force; `counts` tells how many there are of each. */
 export function modelsAsFielded(
   models: readonly HH3Model[],
   counts: readonly number[],
@@ -128,14 +131,14 @@ export function modelsAsFielded(
   const { data, force, detachment, fill } = seat
   const changed = withAdvantage(withOwnChanges(models, seat), counts, advantageNamed(data, fill.advantage))
   if (!isArcane(fillLegion(data, force, detachment, fill))) return changed
-  // Guns have a 1, which nobody checks.
+  // Guns have a Willpower of 1 that is never tested, so they don't get the bonus.
   return changed.map((model) => (Number(model.statline?.WP) > 1 ? changedBy(model, ARCANA) : model))
 }
 
 const armyChoices = ({ provenance, oath, choice }: HH3RuleWhen): string[] =>
   [provenance, oath, choice].filter((name) => name !== undefined)
 
-/** What its army has chosen that changes the unit, by name: provenances, and oaths with what they had it choose. */
+/** Names of the army's choices that change the unit: provenances, and oaths with their own choices. */
 export function changersOf({ data, force, detachment, unit }: Omit<Seat, 'fill'>): string[] {
   const { subFactions } = detSubFaction(data, force, detachment)
   const { oaths, choices } = detOaths(data, force, detachment)
@@ -144,7 +147,7 @@ export function changersOf({ data, force, detachment, unit }: Omit<Seat, 'fill'>
   return chosen.filter((name) => changes.some(({ when }) => armyChoices(when).includes(name)))
 }
 
-/** A unit of an army that has chosen these. */
+/** The unit as it is in an army that has made these choices. */
 export const underChoices = rememberPair((unit: HH3Unit, chosen: readonly string[]): HH3Unit => {
   const isChosen = (when: HH3RuleWhen) => {
     const asked = armyChoices(when)

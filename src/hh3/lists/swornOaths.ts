@@ -16,7 +16,7 @@ import { detachmentDef } from './pack'
 import type { HH3Detachment, HH3Roster, HH3SwornOaths } from './records'
 import { armyHasUnit } from './rulesInEffect'
 
-// Breaches in what an army and its contingents have chosen for themselves.
+// Checks the sub-factions and oaths that an army and its contingents have chosen.
 
 const nameOf = (data: HH3Data, { defId }: HH3Detachment) => detachmentDef(data, defId)?.name ?? defId
 
@@ -61,7 +61,9 @@ export function subFactionIssues(data: HH3Data, force: HH3Roster): string[] {
   return [...ofForce, ...ofDetachments]
 }
 
-/** What a sworn set breaks. `where` stands before the texts that don't name an oath of the contingent. */
+/**
+ * What is wrong with a set of oaths. `where` names the contingent, in texts that don't already name one of its oaths.
+ */
 function swornSetIssues(system: HH3OathSystem, sworn: HH3SwornOaths, max: number, where: string): string[] {
   const { oaths = [], oathLegion, oathChoices = {} } = sworn
   const { label, min = 0 } = system
@@ -103,7 +105,7 @@ function swornSetIssues(system: HH3OathSystem, sworn: HH3SwornOaths, max: number
         )
   const tooMany = oaths.length > max ? [most()] : []
 
-  // A pair that excludes each other is told once.
+  // Report a pair that excludes each other only once.
   const excluded = oaths.flatMap((name) =>
     (oathNamed(system, name)?.excludes ?? [])
       .filter((other) => oaths.includes(other) && name < other)

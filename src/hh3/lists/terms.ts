@@ -24,7 +24,7 @@ export function termsOf(data: HH3Data, force: HH3Roster, primary = PRIMARY_KEY):
   return def?.terms && { ...def.terms, name: def.name }
 }
 
-/** How many of a detachment may stand beside the primary one. Courts of warlords count as one of them. */
+/** How many copies of a detachment the primary one allows. All warlord courts share one limit. */
 export function mostBeside(
   terms: HH3ArmyTerms | undefined,
   { id, kind }: Pick<HH3DetachmentDef, 'id' | 'kind'>,

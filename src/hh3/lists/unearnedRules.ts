@@ -25,8 +25,8 @@ export function conditionalBeside(unit: HH3Unit, rules: readonly HH3Rule[]): HH3
 }
 
 /**
- * The conditional rules that a unit hasn't earned, and those that it could lose. An army has its list, its oaths and
- * its provenances: what others would bring is of no use to it, nor is what the unit can't take.
+ * The conditional rules that a unit could still gain or lose. The army's list, oaths and provenances are settled, so
+ * rules that need others are left out, as are those that need something the unit can't take.
  */
 export function unearnedRules(seat: Seat, rules: readonly HH3Rule[]): HH3ConditionalRule[] {
   const others = conditionalBeside(seat.unit, rules)

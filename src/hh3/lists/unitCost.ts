@@ -13,14 +13,14 @@ import {
 import { pickedOptions, pickedUpgrades } from './optionGroups'
 import type { HH3FillConfig } from './records'
 
-// Points are added and multiplied as they are: halves exist. Whether a configuration is legal isn't asked here.
+// Points aren't rounded, since halves exist. Whether a configuration is legal isn't checked here.
 
 const sum = (prices: readonly number[]) => prices.reduce((total, price) => total + price, 0)
 
 /** The least that a unit, or one copy of a sub-unit, costs: everything at its least number, nothing chosen. */
 export const unitMinCost: (unit: HH3UnitBody) => number = remember((unit: HH3UnitBody): number => {
   const models = unit.models.map((model) => modelMinCount(model) * (model.points ?? 0))
-  // What a pool asks for beyond the least numbers of its models falls to its first one.
+  // If a pool needs more models than their own minimums add up to, its first model makes up the rest.
   const pools = (unit.modelPools ?? []).map((pool) => {
     const lead = unit.models.find((model) => model.name === pool.models[0])
     return lead ? Math.max(0, leadCount(unit, pool) - modelMinCount(lead)) * (lead.points ?? 0) : 0

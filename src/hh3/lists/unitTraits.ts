@@ -27,7 +27,7 @@ export const modelTypeLine = remember(
     typeLineOf(statline?.Type ?? vehicle.Type ?? part?.cells.Type ?? ''),
 )
 
-/** Those of its sub-units too. */
+/** All models of a unit, including those of its sub-units. */
 export const allModels = (unit: HH3UnitBody): HH3Model[] => [
   ...unit.models,
   ...(unit.subUnits ?? []).flatMap((sub) => sub.models),
@@ -51,7 +51,7 @@ const traitsOf = remember((unit: HH3Unit): Traits => {
   }
 })
 
-/** By the rule's bare name; printed rules alone. */
+/** Compares the rule's name without its value; counts only printed rules. */
 export const unitHasRule = (unit: HH3Unit, name: string): boolean =>
   traitsOf(unit).rules.has(name.toLowerCase())
 
@@ -63,7 +63,7 @@ export function unitIsAllModelType(unit: HH3Unit, type: string): boolean {
   return types.length > 0 && types.every((own) => own === type.toLowerCase())
 }
 
-/** Of kinds of models, not of models fielded. */
+/** Counts kinds of models, not the models fielded. */
 export const unitModelCount = (unit: HH3Unit): number => traitsOf(unit).types.length
 
 export const unitHasSubType = (unit: HH3Unit, subType: string): boolean =>

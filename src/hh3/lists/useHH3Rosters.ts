@@ -7,7 +7,7 @@ import { createForcesStore } from './forcesStore'
 import { migrateNames } from './nameChanges'
 import type { HH3Roster } from './records'
 
-/** One for the whole run of the app: what was written last is what the next visit reads. */
+/** One store for the lifetime of the app, so that every page sees the latest write. */
 export const forces = createForcesStore(storage)
 onHH3((data) => forces.renameAll((force) => migrateNames(data, force)))
 
@@ -30,8 +30,8 @@ const viewOf = remember(
 )
 
 /**
- * Draws the caller anew when what it selects changes; on a covered page, once that is seen again. Changes are made
- * through `forces`.
+ * Re-renders the caller when what it selects changes; on a covered page, only once the page is visible again. Change
+ * forces through `forces`.
  */
 export const useHH3Rosters = <T>(select: (state: HH3RostersState) => T): T =>
   useStoreOfPage(forces.data, (data) => select(viewOf(data)))

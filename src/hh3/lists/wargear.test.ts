@@ -29,7 +29,7 @@ const picking = (...picks: HH3Counts[]): HH3FillConfig =>
 const offerOf = (of: HH3Unit, config: HH3FillConfig | undefined, name: string, context?: HH3OfferContext) =>
   offeredGroups(of, config, context).find((offer) => offer.group.name === name)
 
-test('groups that exchange the same bolter share its bearers, and picks outside use them up', () => {
+test('groups that exchange the same weapon share the models that carry it, and picks elsewhere use them up', () => {
   const exchange = { default: 'Bolter', exchangeSlot: 'bolter', max: 1 }
   const line = squad([
     group('Special', ['Bolter', 'Flamer'], { ...exchange, zeroedBy: ['Heavy blade'] }),
@@ -63,7 +63,7 @@ test('two groups that close each other don’t count the other’s untouched def
   ])
 })
 
-test('a name that the group’s own model has too closes it on that model alone', () => {
+test('an option that the group’s own model offers too closes the group only on that model', () => {
   const blade = group('Blades', ['Sword'], { max: 1 })
   const shield = group('Shields', ['Shield'], { zeroedBy: ['Sword', 'Lance'] })
   const pair = deepFreeze({
@@ -80,7 +80,7 @@ test('a name that the group’s own model has too closes it on that model alone'
   expect(closing({ 'Squire#1': { Lance: 1 } })).toBe(1)
 })
 
-test('one pick elsewhere closes an option for one of five bearers, or for all where every model has it', () => {
+test('a pick elsewhere closes an option for one model, or for all if every model has that pick', () => {
   const line = squad([
     group('Pistols', [{ name: 'Plasma pistol', zeroedBy: ['Heavy blade', 'Shields'] }], { max: 1 }),
     group('Blades', ['Heavy blade'], { max: 1 }),
@@ -94,7 +94,7 @@ test('one pick elsewhere closes an option for one of five bearers, or for all wh
   ])
 })
 
-test('who picks nothing keeps the default, less what was given up elsewhere, or has what the unit exchanged it for', () => {
+test('models without a pick keep the default, unless they gave it up elsewhere or the whole unit has exchanged it', () => {
   const swap = { name: 'Shields for pistols', perModel: true as const }
   const slot = { exchangeSlot: 'pistol', max: 1 }
   const pistol = { name: 'Pistol', zeroedBy: [swap.name] }
@@ -118,7 +118,7 @@ test.each([
     { zeroedBy: ['For the gun:'] },
   ],
 ])(
-  'where other armour closes %s, a shield follows to the list that the model has for it then, and back',
+  'if other armour bars %s, the shield moves to the list that the model then has for it, and back again',
   (_, options, usual, other) => {
     const officer = squad(
       [
@@ -139,7 +139,7 @@ test.each([
   },
 )
 
-test('picks allow other picks by their weight', () => {
+test('a pick can allow several picks in another group', () => {
   const crew = squad([
     group('Guns', ['Twin gun'], { max: 1 }),
     group('Shells', ['Flare'], { max: 5, capFromPicks: { 'Twin gun': 2 } }),
@@ -165,7 +165,7 @@ test('options that share a cap count together', () => {
   expect(offerOf(both, undefined, 'Guns')?.cap).toBe(2)
 })
 
-test('gates: legion, armoury, oath and the model itself', () => {
+test('gates depend on the legion, the armoury and the model’s types', () => {
   const gated = { legionGate: ['iron-hands'], panoplyGate: ['iron-hands'] }
   expect(nodeOpen(gated, {})).toBe(false)
   expect(nodeOpen(gated, { legion: 'iron-hands' })).toBe(true)
@@ -180,7 +180,7 @@ test('gates: legion, armoury, oath and the model itself', () => {
   expect(nodeOpen(heavy, unitCtx({}, [foot, rider]))).toBe(true)
 })
 
-test('a model of shattered Legions has the wargear of one armoury, though its brothers may have another’s', () => {
+test('a model of the Shattered Legions has wargear from only one armoury, while others in its unit may use another', () => {
   const of = (name: string, ...panoplyGate: string[]) => ({
     name,
     legionGate: ['shattered-legions'],
@@ -218,7 +218,7 @@ test('a model of shattered Legions has the wargear of one armoury, though its br
   ])
 })
 
-test('what an oath closed is told once for its unit, and given up once for its bearer', () => {
+test('an option closed by an oath is reported once for its unit, and given up in all its groups at once', () => {
   const oathGate = 'Old Arms'
   const arms = [group('Hand #1', ['Axe'], { oathGate }), group('Hand #2', ['Axe', 'Saw'], { oathGate })]
   const line = squad(arms)
@@ -238,11 +238,11 @@ test.each([
   ['one of them', group('Choose one', ['Clone']), false],
   ['a name that is always hidden', group('Prosperine Arcana', []), true],
   ['a legion’s own', group('Prosperine Arcana', [], { legionGate: ['thousand-sons'] }), false],
-])('hidden option groups: %s', (_, hidden, answer) => {
+])('a group is hidden by its name and options, unless it is a legion’s own: %s', (_, hidden, answer) => {
   expect(hh3GroupHidden(hidden)).toBe(answer)
 })
 
-test('one configuration against each bound', () => {
+test('a configuration that breaks every limit reports each of them', () => {
   const line = squad(
     [group('Guns', [{ name: 'Flamer', max: 1, unitMax: 2 }, 'Bolter'], { max: 1, unitMax: 6 })],
     { max: 10 },
@@ -267,7 +267,7 @@ test('one configuration against each bound', () => {
   ])
 })
 
-test('what a model may take is offered and charged only while the unit has it', () => {
+test('a model’s options are offered and charged only while the unit includes that model', () => {
   const arms = group('Arms', [{ name: 'Thruster', points: 10 }])
   const led = squad([], {}, { models: [model('Trooper'), model('Leader', { min: 0, weaponGroups: [arms] })] })
   const seen = (Leader: number) => {
@@ -316,7 +316,7 @@ const lines = (of: HH3Unit, config?: HH3FillConfig, context?: HH3OfferContext) =
     ...all.map((line) => (line.count === undefined ? line.name : `${line.count} ${line.name}`)),
   ])
 
-test('an exchanged weapon leaves its line as far as it was exchanged', () => {
+test('exchanged weapons are taken off the count of the original ones', () => {
   const line = squad([group('May exchange bolter for:', ['Bolter', 'Flamer'], { default: 'Bolter' })], {
     fixedWeapons: [weapon('bolter'), weapon('Grenades')],
   })
@@ -345,7 +345,7 @@ test('defaults and printed kit show until something takes their place', () => {
   ])
 })
 
-test('wargear in words says what it does, whether a model or its whole unit carries it', () => {
+test('wargear without a profile shows its rules text, on a model and on the whole unit', () => {
   const shield = { ...weapon('Shield'), modes: [], wargearText: 'It saves.' }
   const upgrades = [{ name: 'Shield', fixed: true as const, weapon: shield }]
   const texts = configuredLoadout(squad([], { fixedWeapons: [shield] }, { upgrades }), undefined)
@@ -355,7 +355,7 @@ test('wargear in words says what it does, whether a model or its whole unit carr
   ])
 })
 
-test('what a sub-unit exchanges stands on the model that carries it', () => {
+test('what a sub-unit exchanges is listed with the model that carries it', () => {
   const crew = squad(
     [],
     { min: 1, max: 1 },
@@ -402,7 +402,7 @@ test('two lists of a sub-unit exchange no more than its models carry', () => {
   })
 })
 
-test('an item is found by its name, a profile before a text', () => {
+test('an item is found by its name, and one with a profile comes before one with only a text', () => {
   const data = {
     ...TEST_PACK,
     factions: [

@@ -24,7 +24,7 @@ const ofAllUnits = (find: (unit: HH3Unit, listId: string) => string[]): string[]
 /** A compulsory choice without a default is open until the player makes it. */
 const isOpenChoice = (issue: string) => issue.endsWith('(every model carries it)')
 
-test('each unit of the served pack is legal as it comes, at its least price', () => {
+test('every unit in the data pack is legal without any choices, and then costs its minimum price', () => {
   const faults = ofAllUnits((unit) => [
     ...validateConfig(unit, undefined).filter((issue) => !isOpenChoice(issue)),
     ...(unitCost(unit) === unitMinCost(unit) ? [] : [`costs ${unitCost(unit)}, not ${unitMinCost(unit)}`]),
@@ -36,7 +36,7 @@ test('each unit of the served pack is legal as it comes, at its least price', ()
   expect(faults).toEqual([])
 })
 
-test('whoever has taken a jump pack, a jetbike, other armour or a better crew has its profile in battle', () => {
+test('a model with a jump pack, a jetbike, other armour or a better crew fights with that profile', () => {
   const faults = ofAllUnits((unit) =>
     unit.models.flatMap(({ name, variants = [], crews = [], weaponGroups = [] }) =>
       [...variants, ...crews].flatMap(({ label, ...profile }) => {
@@ -73,7 +73,7 @@ function unsoundOffers(unit: HH3Unit, legion: string, tried: Set<string>): strin
   })
 }
 
-test('what a unit of the served pack is offered leaves it legal', () => {
+test('no option offered to a unit in the data pack makes it illegal', () => {
   const legions = data.factions.map(({ id }) => id).filter((id) => drawsSharedAstartes(data, id))
   const faults = ofAllUnits((unit, listId) => {
     // Most options are the same for all Legions.

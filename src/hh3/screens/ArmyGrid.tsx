@@ -12,7 +12,7 @@ interface ArmyGridProps {
   /** Ids of army lists, in their order. */
   lists: readonly string[]
   selected: string | undefined
-  /** Stays the same, so that the cards need not be drawn again. */
+  /** Must stay the same function, so that the cards don't re-render. */
   wayOf: (id: string) => Way
 }
 

@@ -7,7 +7,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Panel } from '@/ui/Panel'
 import { Text } from '@/ui/Text'
 
-/** Stands where the game data is still missing; takes what `useHH3Data` tells of the load. */
+/** Shown while the game data is missing. Takes the load state from `useHH3Data`. */
 export function HH3DataState({ loading, error, retry }: LoadState) {
   useThemeRepaint()
   if (error === null) {

@@ -17,7 +17,7 @@ interface Place {
 
 interface IssuePanelProps {
   issues: readonly string[]
-  /** Where each of them is mended. */
+  /** The slot in which each issue can be fixed. */
   places?: readonly (Place | undefined)[]
   wayOf?: (place: Place) => Way
   testID?: string

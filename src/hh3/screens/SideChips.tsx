@@ -14,7 +14,7 @@ interface SideChipsProps {
   onChange: (allegiance: HH3Allegiance) => void
 }
 
-/** For which side a force fights; some lists know one only. */
+/** The choice of the side for which a force fights. Some lists have only one. */
 export const SideChips = ({ data, listId, allegiance, onChange }: SideChipsProps) => (
   <Labelled tone="muted" label={tr('Allegiance')}>
     <View style={styles.sides}>

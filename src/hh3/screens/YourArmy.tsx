@@ -13,7 +13,7 @@ interface YourArmyProps {
   onChoose: (side: HH3Side) => void
 }
 
-/** On whose side the player of this phone is. */
+/** Asks which side is that of this phone's player. */
 export const YourArmy = ({ names, accents, side, onChoose }: YourArmyProps) => (
   <Labelled label={tr('Your Army')}>
     <View style={rowStyles.row}>

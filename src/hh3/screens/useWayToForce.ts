@@ -2,7 +2,7 @@ import { useCallback } from 'react'
 import { useWayTo, type Way } from '@/ui/preparedPage'
 import { forces } from '../lists/useHH3Rosters'
 
-/** Gives the ways to forces in the editor; the one that is opened is the active one from then on. */
+/** Links to forces in the editor. Opening a force makes it the active one. */
 export function useWayToForce(): (id: string) => Way {
   const wayTo = useWayTo()
   return useCallback(

@@ -29,7 +29,7 @@ export const SHARED_LIST_NAME = 'Legiones Astartes'
 export const factionLabel = (data: HH3Data, legion: string | undefined): string =>
   factionById(data, legion)?.name ?? SHARED_LIST_NAME
 
-/** The unit's models; nothing for a lone one that is there anyway. */
+/** The unit's models; empty for a single model that the unit always has. */
 export function compositionParts(data: HH3Data, fill: HH3Fill): CountedPart[] {
   const unit = unitOfFill(data, fill)
   if (!unit) return []
@@ -150,7 +150,8 @@ export function hh3RosterToText(data: HH3Data, force: HH3Roster): string {
     `Total: ${points} / ${pointsLimit} pts · ${status}`,
     `Warlord Pool: ${warlordLowPool} / ${warlordLowCap} pts`,
     ...(alliedPool > 0 ? [`Allies: ${alliedPool} / ${alliedCap} pts`] : []),
-    // An app that doesn't know these lines takes the first of them for the end of the head.
+    // Keep these after the known lines: an older app version takes the first line that it doesn't know for the end of
+    // the head.
     ...subFactionLine(detSubFaction(data, force)),
     ...(designation ? [`Designation: ${designation}`] : []),
     ...shown.flatMap((detachment) => detachmentLines(data, force, detachment)),

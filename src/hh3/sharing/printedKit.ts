@@ -39,7 +39,7 @@ interface UnitNames {
   offers: ReadonlyMap<string, readonly Offer[]>
   /** Kit that the unit has without a pick. */
   carried: ReadonlySet<string>
-  /** Names that hold a comma are known by these. */
+  /** All names, to recognise those that contain a comma. */
   known: ReadonlySet<string>
 }
 
@@ -67,7 +67,7 @@ const namesOf = remember((unit: HH3Unit): UnitNames => {
   return { offers, carried, known: new Set([...offers.keys(), ...carried, ...others]) }
 })
 
-/** What the data calls this option now, where the text is older. */
+/** The option under its current name, if the text is older than a renaming. */
 const renamed = (unit: HH3Unit, name: string): readonly Offer[] =>
   groupsOf(unit).flatMap((place) => {
     const { options } = place.group
@@ -95,7 +95,7 @@ const partOf = (text: string): Part => {
 
 export const isCountedLine = (line: string): boolean => COUNTED.test(line) || line.includes(', ')
 
-/** The pieces between commas; two of them are one where only so they are a name. */
+/** The parts between commas. Two of them are joined if only together they are a known name. */
 function splitParts(unit: HH3Unit, content: string): string[] {
   const { known } = namesOf(unit)
   const isKnown = (text: string) => known.has(foldSpaces(partOf(text).name))
@@ -114,7 +114,7 @@ function splitParts(unit: HH3Unit, content: string): string[] {
 /** The configuration of one printed unit, line by line. */
 export interface KitReader {
   line: (content: string) => void
-  /** Nothing for a unit that is as it comes. */
+  /** Undefined for a unit without any choices. */
   finish: () => HH3FillConfig | undefined
 }
 
@@ -151,7 +151,7 @@ export function readKit(
     },
     finish() {
       if (Object.keys(modelCounts).length > 0) {
-        // What the line doesn't name isn't there, even where an untouched unit has some.
+        // Models that the line doesn't name are at their minimum, even if the unit usually has more.
         for (const model of unit.models) {
           const least = modelMinCount(model)
           if (ownValue(modelCounts, model.name) === undefined && modelCount(unit, {}, model.name) > least) {
@@ -209,7 +209,7 @@ const withPick = (config: HH3FillConfig, key: string, name: string, more: number
 interface Source {
   rank: number
   price: number
-  /** Of the option as its group names it. */
+  /** The option's name in its group. */
   name: string
   fits: (config: HH3FillConfig, count: number) => boolean
   take: (config: HH3FillConfig, count: number) => HH3FillConfig
@@ -218,8 +218,8 @@ interface Source {
 const MOST_STEPS = 300
 
 /**
- * The app prints items group by group, each group by name. Read in that order an item has few places left, and of
- * those that remain the price decides. Nothing for kit that somebody else has put together.
+ * The app prints items group by group, each group sorted by name. Read in that order, an item has few possible groups
+ * left, and the price decides between them. Undefined for kit that wasn't printed like this.
  */
 function inPrintedOrder(
   unit: HH3Unit,
@@ -230,7 +230,7 @@ function inPrintedOrder(
 ): HH3FillConfig | undefined {
   const sourcesOf = remember(({ name }: Part) => sourcesIn(unit, context, sized, name))
   const parts = kit.map(partOf)
-  // Which sums the prices behind each item can still come to.
+  // For each item, the totals that its price and those of all items after it can have.
   const reach: ReadonlySet<number>[] = [new Set([0])]
   for (const part of [...parts].reverse()) {
     const prices = new Set(sourcesOf(part).map(({ price }) => price * part.count))
@@ -238,7 +238,7 @@ function inPrintedOrder(
   }
   const missing = printed - unitCost(unit, sized)
   const priced = printed > 0 && reach[0]!.has(missing)
-  // What the player has still to choose.
+  // Issues that exist before any pick, since the player still has to choose something.
   const open = validateConfig(unit, sized, context.advantage)
   let steps = 0
 
@@ -337,7 +337,7 @@ function placeKit(
   const { offers, carried } = namesOf(unit)
   let config = sized
 
-  /** Gives back how many found no place. */
+  /** Returns how many found no place. */
   const place = (found: readonly Offer[], count: number): number => {
     let left = count
     for (const offer of found) {
@@ -352,7 +352,7 @@ function placeKit(
   }
   const parts = kit.map((text) => ({ text, whole: partOf(text), left: partOf(text).count }))
   type Waiting = (typeof parts)[number]
-  /** Whether nothing is left of it. */
+  /** Places what is left of an item. Returns whether all of it has found a place. */
   const settle = (part: Waiting): boolean => {
     const { name } = part.whole
     // A name may begin with a number itself.
@@ -362,7 +362,7 @@ function placeKit(
     ][]) {
       const key = foldSpaces(wanted)
       const found = offers.get(key) ?? renamed(unit, wanted)
-      // Older lists print once what all models have.
+      // Older lists print wargear that all models share only once.
       const isForAll = wanted === part.text && found.some((offer) => wasShared(unit, offer))
       const all = isForAll ? unitModelTotal(unit, config) : count
       const over = place(found, all)
@@ -413,14 +413,14 @@ interface Move {
   from: string
   to: string
   name: string
-  /** As the group that it goes to writes it. */
+  /** Its name in the group that it moves to. */
   newName: string
   count: number
   /** What it adds to the unit's price. */
   price: number
 }
 
-/** All ways to take some picks from another group instead, of a model that the unit has. */
+/** All ways to move picks to another group with the same item, on models that the unit has. */
 function movesIn(unit: HH3Unit, context: HH3OfferContext, config: HH3FillConfig): Move[] {
   const total = unitModelTotal(unit, config)
   const priceOf = ({ points = 0, perModel }: HH3Option) => points * (perModel ? total : 1)
@@ -463,7 +463,7 @@ function movesIn(unit: HH3Unit, context: HH3OfferContext, config: HH3FillConfig)
 const moved = (config: HH3FillConfig, { from, to, name, newName, count }: Move): HH3FillConfig =>
   withPick(withPick(config, from, name, -count), to, newName, count)
 
-/** Takes picks from other groups until the unit costs what is printed and breaks no rule, where that can be had. */
+/** Makes one or two such moves, so that the unit costs what is printed and breaks no rule, if that is possible. */
 function atPrintedPrice(
   unit: HH3Unit,
   context: HH3OfferContext,

@@ -44,7 +44,7 @@ import { unitCost } from '../lists/unitCost'
 import { isCountedLine, type KitReader, readKit } from './printedKit'
 import type { ImportedForce } from './shareCode'
 
-/** Reads the text that `hh3RosterToText` writes, and what people made of it, as a new force. */
+/** Reads the text that `hh3RosterToText` writes, even after people have edited it, as a new force. */
 
 export const isHH3ListText = (text: string): boolean => /game:\s*the\s+horus\s+heresy/i.test(text)
 
@@ -57,7 +57,7 @@ const DETAIL = /^[·•*–-]\s+(.+)$/
 const UNIT = /^(.+?) [—-] (\d+(?:\.\d+)?) pts(?: · (.+))?$/
 const SEPARATOR = ' · '
 
-/** Phones make apostrophes of their own. */
+/** Phones replace apostrophes with typographic ones. */
 const bare = (line: string) => line.replaceAll('\u00a0', '').replaceAll('’', "'").trim()
 const piecesOf = (text: string) =>
   text
@@ -80,10 +80,10 @@ interface Head {
 const factionNamed = (data: HH3Data, name: string) =>
   data.factions.find((faction) => foldSpaces(faction.name) === foldSpaces(name))
 
-/** What the first lines tell, and the lines behind them. */
+/** The details in the first lines, and the lines after them. */
 function readHead(data: HH3Data, lines: readonly string[]): { head: Head; body: readonly string[] } {
   const game = lines.findIndex(isHH3ListText)
-  // People write a greeting above a list; its name stands on the rule.
+  // People write a greeting above a list; the name is the line right above the rule.
   const isRuled = RULE.test(lines[game - 1]?.trim() ?? '') && lines[game - 2]?.trim()
   const first = isRuled ? game - 2 : lines.findIndex((line) => line.trim())
   const named = first >= 0 && !RULE.test(lines[first]!.trim())
@@ -143,7 +143,7 @@ function readOath(system: HH3OathSystem | undefined, text: string): { name: stri
   return { name, choice }
 }
 
-/** As the data writes it; as printed where it doesn't know it. */
+/** The name as the data has it, or as printed if the data doesn't have it. */
 const knownName = (known: readonly { name: string }[], printed: string): string =>
   known.find(({ name }) => foldSpaces(name) === foldSpaces(printed))?.name ?? printed
 
@@ -243,7 +243,7 @@ class ListReading {
 
   finish(): HH3Roster {
     this.closeUnit()
-    // Some slots are Prime for what is in them, or in others.
+    // Checked last, since a slot can be Prime because of the units in it or in other slots.
     for (const { detKey, slotKey, name } of this.primes) {
       const detachment = detachmentOf(this.force, detKey)!
       if (!isPrimeFill(this.data, this.force, detachment, fillOf(detachment, slotKey)!))
@@ -427,7 +427,7 @@ class ListReading {
     const { data } = this
     const detKey = this.current!
     const force = fillSlot(data, this.force, detKey, slotKey, factionId, unit.id)
-    // Not every list tells its side or its provenances: what others may have is left to the force's checks.
+    // Not every list says its allegiance or its provenances, so these aren't checked here but with the whole force.
     const filled = detachmentOf(force, detKey)!
     const { allegiance: _, subFactions: __, ...context } = offerCtxFor(data, force, filled, printed)
     const issues: string[] = []
@@ -462,7 +462,7 @@ class ListReading {
     return tr('{name}: no open {v} slot takes a {join} choice', { name, v, join: roles.join('/') })
   }
 
-  /** The free slot that the unit stood in, as far as the text tells. */
+  /** The free slot that the unit most likely had, judging by the text. */
   private slotFor(
     detachment: HH3Detachment,
     found: FoundUnit,
@@ -487,7 +487,7 @@ class ListReading {
   }
 }
 
-/** Nothing for any other text. What can't be placed is left out, and told. */
+/** Reads a force from its text; null for any other text. What can't be placed is left out, and listed in `issues`. */
 export function parseHH3List(data: HH3Data, text: string): ImportedForce | null {
   const plain = unquoted(text)
   if (!isHH3ListText(plain)) return null

@@ -21,7 +21,10 @@ import {
 import { readForce } from '../lists/savedForces'
 import { rescueSlots } from '../lists/slotRescue'
 
-/** A whole force as one line of text, for a QR code or a message: its content, without what made it this one. */
+/**
+ * A whole force as one line of text, for a QR code or a message. Leaves out what belongs to this copy only, such as its
+ * id, times and notes.
+ */
 
 export const HH3_SHARE_MAGIC = 'QVH1'
 /** The longest code that is drawn as a QR code. */
@@ -106,7 +109,7 @@ const isDetachment = (value: unknown) => {
   return typeof record?.i === 'string' && Array.isArray(record.f)
 }
 
-/** Nothing for a text that is no code of a force. Blanks and line breaks within one don't matter. */
+/** Undefined for any other text. Spaces and line breaks within a code don't matter. */
 export function decodeHH3Share(value: unknown): SharedForce | undefined {
   const text = typeof value === 'string' ? value.trim() : ''
   if (!text.startsWith(HH3_SHARE_MAGIC)) return
@@ -142,7 +145,7 @@ const readSworn = ({ o, ol, oc }: Fields): Unchecked<HH3SwornOaths> => ({
   oathChoices: unlessEmpty(mapOf(oc, (choice) => typeof choice === 'string')),
 })
 
-/** Makes a force of one's own, with what the data knows. */
+/** Makes a new force of what was shared, as far as the data has it. */
 export function hh3ShareToImport(data: HH3Data, shared: SharedForce): ImportedForce {
   const lost: string[] = []
   const readFill = (value: unknown): Unchecked<HH3Fill>[] => {
@@ -211,7 +214,7 @@ export function hh3ShareToImport(data: HH3Data, shared: SharedForce): ImportedFo
   return { roster, issues: [...leftOut, ...lost] }
 }
 
-/** No force is without its first two detachments. */
+/** Adds the primary and the warlord detachment if they are missing. */
 function withFixedDetachments(data: HH3Data, force: HH3Roster): HH3Roster {
   const missing = ([PRIMARY_KEY, WARLORD_KEY] as const).flatMap((key): HH3Detachment[] => {
     const def = force.detachments.some((detachment) => detachment.key === key)

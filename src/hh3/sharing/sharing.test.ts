@@ -150,7 +150,7 @@ const FORCES: Record<string, () => HH3Roster> = {
   },
 }
 
-/** What a text tells of a force. */
+/** The parts of a force that its text contains. */
 const contentOf = ({ id: _, createdAt: __, updatedAt: ___, detachments, ...choices }: HH3Roster) => ({
   ...choices,
   detachments: detachments.map(({ key: _, linkedTo, fills, ...detachment }) => ({
@@ -160,8 +160,8 @@ const contentOf = ({ id: _, createdAt: __, updatedAt: ___, detachments, ...choic
   })),
 })
 
-describe('a force comes back as it went', () => {
-  test.each(Object.keys(FORCES))('%s', (name) => {
+describe('a force is the same after it was sent and read', () => {
+  test.each(Object.keys(FORCES))('with %s', (name) => {
     const sent = FORCES[name]!()
     const text = hh3RosterToText(DATA, sent)
     const read = parseHH3List(DATA, text)!
@@ -184,7 +184,7 @@ describe('a force comes back as it went', () => {
   })
 })
 
-test('the text of a force, line by line', () => {
+test('the text of a force lists its points, detachments and units line by line', () => {
   const roster = fielding(force({ name: 'Pack' }), {
     'primary/Troops+#0': 'Line Squad',
     'primary/Command#0': 'Wolf Captain',
@@ -247,7 +247,7 @@ describe('a text that people have changed', () => {
     })
   })
 
-  test('wargear that doesn’t go together stays with the models that the unit has', () => {
+  test('keeps conflicting wargear on the models that the unit has', () => {
     const { roster } = read('Lone Drone — 100 pts', '· 1× Drone', '· Beam, Lamp')
     expect(detachmentIn(roster, 'primary').fills[0]!.config).toMatchObject({
       choices: { 'Drone#0': { Beam: 1 }, 'Drone#1': { Lamp: 1 } },
@@ -271,7 +271,7 @@ describe('a text that people have changed', () => {
       ['Gun Line'],
       'Gun Line: added despite the engine (detachment "Gun Line" is not available to this force)',
     ],
-  ])('%j', (lines, issue) => {
+  ])('reports what it can’t place: %j', (lines, issue) => {
     expect(read(...lines).issues).toEqual([issue])
   })
 
@@ -283,7 +283,7 @@ describe('a text that people have changed', () => {
     expect(parseHH3List({ ...DATA, factions }, text)!.roster.legion).toBe('space-wolves')
   })
 
-  test('another game’s list is none', () => {
+  test('isn’t read if it is another game’s list', () => {
     expect(parseHH3List(DATA, 'Faction: Orks\nBoyz (80 pts)')).toBeNull()
   })
 })
@@ -307,11 +307,11 @@ describe('codes', () => {
     ['of something else', codeOf({ n: 'x', d: [null] })],
     ['that swells without end', codeOf({ n: 'x', d: [], more: 'x'.repeat(600_000) })],
     ['of nothing', null],
-  ])('a code %s is none', (_, code) => {
+  ])('a code %s is rejected', (_, code) => {
     expect(decodeHH3Share(code)).toBeUndefined()
   })
 
-  test('what is damaged in a code is left out, and the rest arrives', () => {
+  test('damaged parts of a code are left out, and the rest is imported', () => {
     const squad = { s: 'Troops#0', r: 'Troops', f: 'legiones-astartes', u: 'breachers' }
     const config = {
       choices: { 'Breacher#0': 'many', 'Breacher Sergeant#1': { 'Melta bombs': 1, Bolter: -2 } },

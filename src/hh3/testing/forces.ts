@@ -5,7 +5,7 @@ import { fillSlot, slotCandidates } from '../lists/slotFilling'
 import { TEST_PACK } from './pack'
 import { deepFreeze } from './records'
 
-/** A frozen force of the test pack: the Space Wolves' where nothing else is said. */
+/** A frozen force of the test pack, of the Space Wolves unless `fields` say otherwise. */
 export const testForce = (fields: Partial<HH3Roster> = {}, data: HH3Data = TEST_PACK): HH3Roster =>
   deepFreeze({
     ...newHH3Roster(data, { name: 'Test', legion: 'space-wolves', allegiance: 'loyalist' }),

@@ -3,8 +3,8 @@ import { TEST_BATTLE } from './battle'
 import { deepFreeze, group, model, unit, weapon } from './records'
 
 /**
- * An invented data pack with every mechanism once. Only names that the rules know by heart are the game's.
- * Nobody can change it: it is frozen.
+ * An invented data pack with one example of each mechanism. Only names that the code refers to are those of the game.
+ * The pack is frozen.
  */
 
 const ASTARTES = '[Legiones Astartes]'

@@ -7,7 +7,7 @@ import type { HH3BattleSession } from '../battle/records'
 
 export type Phone = ReturnType<typeof createPhone>
 
-/** A phone with its own storage, which can be killed and opened again. For tests that run on false time. */
+/** A phone with its own storage, which can be killed and opened again. For tests with fake timers. */
 export function createPhone(
   channels: ReturnType<typeof createChannels>,
   name = 'A phone',
@@ -16,7 +16,7 @@ export function createPhone(
   /** The records of ended battles, by their ids. */
   const records: Record<string, HH3BattleSession> = {}
   const refuse = vi.fn()
-  /** What the log holds. */
+  /** Ids of the battles that the log has recorded. */
   const recorded = new Set<string>()
   const open = () => {
     const client = channels.client()

@@ -36,7 +36,7 @@ export const group = (
   ...more,
 })
 
-/** Its rules by name; one in square brackets, or named as a trait, is a faction trait. */
+/** A unit with its rules by name. One in square brackets is a faction trait. */
 export const unit = (
   name: string,
   roles: string | string[],

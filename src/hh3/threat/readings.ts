@@ -31,13 +31,13 @@ export function parseSave(text = ''): number | undefined {
   return value >= 2 && value <= 6 ? value : undefined
 }
 
-/** The number behind a rule's name: 5 for "Breaching (5+)". */
+/** The number after a rule's name: 5 for "Breaching (5+)". */
 export function specialX({ special = '' }: HH3WeaponMode, rule: string): number | undefined {
   const found = new RegExp(`${rule}\\s*\\((\\d+)\\s*["”]?\\s*\\+?\\)`, 'i').exec(special)
   return found ? Number(found[1]) : undefined
 }
 
-/** The characteristics behind a rule's name: FP and AP for "Heavy (FP & AP)". */
+/** The characteristics after a rule's name: FP and AP for "Heavy (FP & AP)". */
 export function specialWords({ special = '' }: HH3WeaponMode, rule: string): string[] {
   const found = special.matchAll(new RegExp(`${rule}\\s*\\(([a-z][a-z& ]*)\\)`, 'gi'))
   return [...found].flatMap(([, words = '']) => words.toUpperCase().match(/[A-Z]+/g) ?? [])

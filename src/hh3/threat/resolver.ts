@@ -38,7 +38,7 @@ export interface HH3InfantryTarget {
 
 export interface HH3VehicleTarget {
   kind: 'vehicle'
-  /** Of the facing that is attacked. */
+  /** Armour value of the facing that is attacked. */
   av: number
   hp: number
   inv?: string
@@ -66,7 +66,7 @@ export interface HH3AttackResult {
   unsaved: number
   damage: number
   slain: number
-  /** 0 against all others. */
+  /** 0 against anything but a vehicle. */
   glances: number
   penetrations: number
   hullPoints: number
@@ -96,7 +96,7 @@ const FACES = [2, 3, 4, 5, 6] as const
 
 const within = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
 
-/** The chance of such a roll or more. */
+/** The chance of rolling this or more on a die. */
 const rolls = (target: number): number => within((7 - target) / 6, 0, 1)
 
 /** Both from 1 to 10. */
@@ -167,7 +167,7 @@ const NO_CHANGE: readonly [rule: string, effect: string][] = [
   ['Ordnance', trk('its firing restrictions')],
 ]
 
-/** How likely each attack ends as what. The chance of a critical hit is part of that of a special one. */
+/** The chances of each kind of hit for one attack. `special` includes `critical`. */
 interface HitChances {
   normal: number
   special: number
@@ -179,11 +179,11 @@ interface Attack {
   mode: HH3WeaponMode
   defender: HH3DefenderProfile
   toggles: HH3AttackToggles
-  /** Gets what has to be said, in order. */
+  /** Collects notes for the player, in order. */
   note: (text: string) => void
 }
 
-/** By which all blows of a charge can be critical hits. */
+/** With this rule, blows of a charge are critical hits on a 6. */
 export const LIGHTNING_BLOWS = 'Lightning Blows'
 
 function hitChances({ attacker, mode, defender, toggles, note }: Attack): HitChances {
@@ -316,7 +316,7 @@ export function resolveAttack(
 
 type Force = Pick<ReturnType<typeof strengthOf>, 'strength' | 'damage' | 'ap'>
 
-/** The chance that none of the saves holds. */
+/** The chance that the best of these saves fails. */
 const fails = (...saves: (number | undefined)[]): number =>
   1 - rolls(Math.min(NEVER, ...saves.map((save) => save ?? NEVER)))
 
@@ -357,7 +357,7 @@ function againstModels(
   const armour = parseSave(sav)
   const others = [parseSave(inv), parseSave(cover)]
   const sum = { wounds: 0, unsaved: 0, damage: 0, slain: 0 }
-  /** So many wounds on average; `face` is that of the wound roll. */
+  /** Adds this many wounds on average; `face` is the result of the wound roll. */
   const wound = (count: number, face: number, more = 0) => {
     const pierces = face >= breaching ? 2 : ap
     const each = damage + (face >= shred ? 1 : 0) + more
@@ -369,7 +369,7 @@ function againstModels(
     sum.slain += unsaved * Math.min(each, w)
   }
   for (const face of FACES) if (face >= Math.min(woundOn, poisoned)) wound((attacks * normal) / 6, face)
-  // Special hits wound without a roll, and have all that the roll could have brought.
+  // Special hits wound without a roll, and count as if it had been a 6.
   wound(attacks * (special - critical), 6)
   wound(attacks * critical, 6, 1)
   if (woundOn === NEVER && poisoned === NEVER && normal > 0) {

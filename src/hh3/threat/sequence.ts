@@ -32,7 +32,7 @@ export function chosenWeapon(unit: HH3Unit | undefined, weaponKey: string | unde
   return choices.find(({ key }) => key === weaponKey) ?? choices[0]
 }
 
-/** What an attacker fires, and how it is called. */
+/** What an attacker fires, with the names of its unit and weapon. */
 export function hh3VolleyFor(data: HH3Data | undefined, { atk, toggles }: HH3AttackerSlot) {
   const unit = chosenUnit(data, atk)
   const choice = chosenWeapon(unit, atk.weaponKey)
@@ -42,7 +42,7 @@ export function hh3VolleyFor(data: HH3Data | undefined, { atk, toggles }: HH3Att
 }
 
 export interface HH3SequenceStep {
-  /** The models or Hull Points that it takes. */
+  /** Models or Hull Points that the target loses. */
   lost: number
   /** Nothing was left to attack. */
   idle: boolean
@@ -57,7 +57,7 @@ export interface HH3SequenceResult {
   vehicle: boolean
 }
 
-/** Averages are fractions: less than this is nobody. */
+/** Averages are fractions: anything less than this counts as 0. */
 const GONE = 1e-9
 
 export function resolveHH3Sequence(

@@ -8,7 +8,7 @@ import type { HH3Facing } from './weapons'
 export interface HH3Choice {
   faction: string
   unitId?: string
-  /** Of the army from which it was opened; its oaths, too. */
+  /** Provenances and oaths of the army from which the unit was opened. */
   provenances?: readonly string[]
   models: number
 }
@@ -74,7 +74,7 @@ export const hh3RemoveAttacker = (state: HH3ThreatState, at: number) =>
 export const hh3MoveAttacker = (state: HH3ThreatState, from: number, to: number) =>
   changed(state, (now) => moveSlot(now, from, to))
 
-/** That unit alone attacks. Where it already is the edited attacker, all stays as it is. */
+/** Makes this unit the only attacker. Changes nothing if it is already the one being edited. */
 export function hh3Simulate(
   state: HH3ThreatState,
   faction: string,

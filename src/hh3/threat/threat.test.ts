@@ -101,7 +101,7 @@ test.each<[string, number, HH3WeaponMode, HH3DefenderProfile, HH3AttackToggles, 
   ['at its front', 1, lascannon, tank(13, 5), {}, { hullPoints: 0.67 }],
   ['a melta close by', 1, melta, tank(14, 10), { stationary: true, meltaRange: true }, { hullPoints: 1.33 }],
   ['and from afar', 1, melta, tank(14, 10), {}, { hullPoints: 0, glances: 0.11 }],
-])('%s', (_, models, mode, defender, toggles, figures) => {
+])('the expected numbers are right for: %s', (_, models, mode, defender, toggles, figures) => {
   const result = resolveAttack(marines(models), mode, defender, toggles)
   const rounded = Object.entries(figures).map(([key, value]) => [key, expect.closeTo(value, 2)])
   expect(result).toMatchObject(Object.fromEntries(rounded))
@@ -112,7 +112,7 @@ test('with Ballistic Skill 10 every attack is a critical hit', () => {
   expect([wounds, damage, slain]).toEqual([2, expect.closeTo(1.333, 3), expect.closeTo(0.667, 3)])
 })
 
-test('standing still is asked for where it counts: not for a mortar that only shoots further', () => {
+test('standing still is only offered if it changes the numbers, not for a mortar that just shoots further', () => {
   const offered = ['Ordnance (D)', 'Ordnance (R)', 'Heavy (FP)'].map((rule) =>
     hh3LiveToggles(gun('1', '4', '5', '1', rule)).switches.has('stationary'),
   )
@@ -128,7 +128,7 @@ test('notes say what the numbers leave out', () => {
   expect(resolveAttack({ models: 1, bs: 1 }, bolter, squad, { snapShots: true })).toMatchObject({ hits: 0 })
 })
 
-test('tables as printed', () => {
+test('the hit tables and printed characteristics are read correctly', () => {
   expect([MELEE_HIT[8]![4], MELEE_HIT[9]![5]]).toEqual([2, 3])
   expect([10, 9, 5, 1].map((bs) => rangedHit(bs).tn)).toEqual([2, 2, 2, 6])
   expect([10, 6, 5].map((bs) => rangedHit(bs).critOn)).toEqual([1, 6, 7])
@@ -159,7 +159,7 @@ const blade = { name: 'Blade', modes: [{ kind: 'melee' as const, am: 'A', sm: 'S
 const spear = { name: 'Spear', modes: [gun('2', '4', '5'), ...blade.modes] }
 const unit = (...models: HH3Model[]) => ({ id: 'u', name: 'U', roles: [], rules: [], models }) as HH3Unit
 
-test('the weapons and targets of a unit', () => {
+test('a unit’s models are listed with their weapons, and as targets', () => {
   const twice = {
     fixedWeapons: [blade],
     weaponGroups: [{ name: 'g', options: [{ name: 'Blade', weapon: blade }] }],
@@ -189,7 +189,7 @@ test('the weapons and targets of a unit', () => {
   expect(hh3DefenderFrom(walker!.bearer, 'Rear', '-', 1)).toMatchObject({ av: 14 })
 })
 
-test('what a unit has for its charge counts for all that strikes by its own, beside the weapon’s rules', () => {
+test('a unit’s Impact rule is added to its melee weapons’ own rules, but not to a weapon with a fixed value', () => {
   const hammer = { name: 'Hammer', modes: [{ ...blade.modes[0]!, special: 'Impact (IM)' }] }
   const claw = { name: 'Claw', modes: [{ ...blade.modes[0]!, sm: '7' }] }
   const chargers = (name: string) => ({
@@ -200,7 +200,7 @@ test('what a unit has for its charge counts for all that strikes by its own, bes
     collectHH3Weapons(chargers(name)).map(({ mode }) => specialWords(mode, 'Impact').join())
   expect(words('Impact (S)')).toEqual(['S', 'IM,S', '', 'S', ''])
   expect(words('Impact (A)')).toEqual(['A', 'IM,A', '', 'A', 'A'])
-  // It changes nothing in an attack.
+  // Initiative doesn't change an attack's numbers, so the rule isn't added.
   expect(words('Impact (I)')).toEqual(['', 'IM', '', '', ''])
 })
 
@@ -209,7 +209,7 @@ test.each<[string, HH3AttackToggles, Figures]>([
   // Half of the hits wound; those of a 6 all do.
   ['Lightning Blows', { charged: true }, { hits: 0.5, wounds: 0.33 }],
   ['Lightning Blows', {}, { wounds: 0.25 }],
-])('a unit with %s strikes so with what it has, %o', (name, toggles, figures) => {
+])('a unit’s %s applies to its melee weapons with %o', (name, toggles, figures) => {
   const strikers = { ...unit(model('Butcher', { fixedWeapons: [blade] })), rules: [{ name }] }
   const { mode } = collectHH3Weapons(strikers)[0]!
   const offered = hh3LiveToggles(mode).switches
@@ -239,12 +239,12 @@ test.each([
   [2, { name: 'Paired fists and two meltaguns', modes: [{ ...lascannon, mode: 'Meltagun' }] }],
   [1, { name: 'Paired fists and two meltaguns', modes: [fist] }],
   [1, { name: 'Conversion beamer', modes: [{ ...lascannon, mode: '2) Conversion beamer 15-30' }] }],
-])('a weapon tells its number of guns: %i, %o', (guns, weapon) => {
+])('the number of guns is read from a weapon’s name: %i, %o', (guns, weapon) => {
   const [choice] = collectHH3Weapons(unit(model('Dreadnought', { fixedWeapons: [weapon] })))
   expect(hh3AttackerFrom(choice, 3)?.models).toBe(guns * 3)
 })
 
-test('opened for a unit, and with the sides swapped', () => {
+test('opening the page for a unit makes it the only attacker, and swapping the sides twice restores them', () => {
   const one = hh3Simulate(BLANK_HH3_THREAT, 'legiones-astartes', 'a')
   const two = hh3AddAttacker(one)
   expect(two.others).toHaveLength(1)

@@ -57,8 +57,8 @@ function choicesOf(weapon: HH3Weapon | undefined, bearer: HH3Model | undefined):
 }
 
 /**
- * Rules of a unit that its blows have, with the modifier in which a weapon can have a number of its own: one such as melta
- * bombs takes nothing of the bearer's.
+ * Rules of a unit that apply to its melee weapons. A weapon with a fixed number for the given modifier, such as melta
+ * bombs, uses nothing of its bearer's and isn't affected.
  */
 const ON_BLOWS: readonly [rule: RegExp, modifier?: 'am' | 'sm'][] = [
   [/^Impact \(A\)$/, 'am'],
@@ -73,7 +73,7 @@ const withRule = (choice: HH3WeaponChoice, rule: string): HH3WeaponChoice => {
   return { ...choice, mode, caption: hh3ModeCaption(mode) }
 }
 
-/** A blow with what its unit has for it. */
+/** The weapon with the melee rules of its unit. */
 function struckBy(choice: HH3WeaponChoice, rules: readonly HH3Rule[]): HH3WeaponChoice {
   const { mode } = choice
   if (mode.kind !== 'melee') return choice
@@ -121,7 +121,7 @@ export const collectHH3Weapons = remember((unit: HH3Unit): readonly HH3WeaponCho
   distinctBy(bodyWeapons(unit), ({ key }) => key),
 )
 
-/** A Titan is shot at part by part. */
+/** Each part of a Titan is a target of its own. */
 const partsOf = ({ blocks = [], ...model }: HH3Model): HH3Model[] =>
   blocks.map(({ label, cells }) => ({
     ...model,
@@ -152,7 +152,7 @@ function bodyModels({ models, subUnits = [] }: HH3UnitBody): HH3Model[] {
 
 export const collectHH3DefenderModels = remember((unit: HH3Unit): readonly HH3Model[] => bodyModels(unit))
 
-/** A characteristic; what isn't a number takes the usual one. */
+/** A characteristic as a number, or the usual value if it isn't one. */
 const figure = (text: string | undefined, usual: number): number => Number(text) || usual
 
 const NUMBERS = ['', 'one', 'two', 'three', 'four', 'five', 'six']
@@ -220,7 +220,7 @@ export function hh3DefenderFrom(
 
 export type HH3Switch = Exclude<keyof HH3AttackToggles, 'modelsUnderTemplate'>
 
-/** The switches that matter to a weapon, and what it covers with models. */
+/** The switches that matter for a weapon, and whether a template or blast covers several models. */
 export function hh3LiveToggles(mode: HH3WeaponMode | undefined): {
   switches: ReadonlySet<HH3Switch>
   coverage?: 'template' | 'blast'

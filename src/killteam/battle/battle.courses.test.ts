@@ -69,9 +69,9 @@ interface KTTruth extends Truth {
   }[]
   vp: Record<KTSideName, Points>
   wounds: Record<string, number>
-  /** Those of operatives that were taken out at once. */
+  /** Wounds of operatives when they were marked as incapacitated. */
   woundsBefore: Record<string, number>
-  /** Of the games that the roster remembers, the newest first. */
+  /** Ids of the games that the roster remembers, newest first. */
   games: string[]
 }
 
@@ -154,7 +154,7 @@ const fight: KTMove = (table, chance) => {
   if (firefightDone(battle)) return table.endFight(reaching('firefight-end', leaveStep('firefight')))
   const able = battle.ops.filter((op) => mayActivate(battle, op))
   const isTheirs = turnOf(battle) === 'them'
-  // They may go first all the same, and so may a group of ours.
+  // Now and then a side activates out of turn, as in a Group Activation.
   if (theirReady(battle) && (!able.length || isTheirs !== chance.oneIn(9))) return table.theyActivate(chance)
   const { uid } = chance.oneOf(able)
   step(
@@ -164,7 +164,7 @@ const fight: KTMove = (table, chance) => {
   return `${uid} activates`
 }
 
-/** What is next to do, as the top of the page has it. */
+/** The next move in each step, as offered at the top of the page. */
 const STEPS: Record<KTStep, KTMove> = {
   setup: leadOn('initiative', leaveStep('setup')),
   initiative: (table, chance) =>
@@ -250,7 +250,7 @@ const playInitiativeCard: KTMove = ({ battle, truth, note }, chance) => {
   return `${side} play ${card}`
 }
 
-/** What is too much for an op doesn't count, but can be taken off again. */
+/** Points above an op's cap don't count, but can be taken off again. */
 const score: KTMove = ({ battle, truth, note }, chance) => {
   const side = chance.oneOf(SIDES)
   const op = chance.oneOf(['crit', 'tac'] as const)

@@ -53,7 +53,7 @@ import { endTurningPoint, leaveStep, mayActivate, startFirefight, takeBack } fro
 
 const cpOf = ({ us, them }: ReturnType<typeof testBattle>) => [us.cp, them.cp]
 
-test('the initiative brings points and, to the other side, a card; chosen anew, both move', () => {
+test('the side without the initiative gets a card; choosing again moves the card and the command points', () => {
   const ours = setInitiative(testBattle(2), 'us')
   expect([cpOf(ours), ours.cards?.them]).toEqual([[3, 3], ['reroll']])
   const theirs = setInitiative(ours, 'them')
@@ -64,17 +64,17 @@ test('the initiative brings points and, to the other side, a card; chosen anew, 
   const lost = setRollOff(setInitiative(second, 'us'), 'them')
   expect([cpOf(lost), lost.initiative, lost.cards?.us]).toEqual([[5, 4], 'them', ['mod2']])
   expect(cpOf(setInitiative(changeCp(setInitiative(second, 'us'), 'us', -3), 'them'))).toEqual([2, 4])
-  // What is spent is spent, whatever is chosen again.
+  // Command points already spent don't come back when the initiative is chosen again.
   expect(setRollOff(changeCp(setInitiative(second, 'us'), 'us', -4), 'us').us.cp).toBe(0)
 })
 
-test('who is left without the initiative gets the card, however it was settled', () => {
+test('the side that ends up without the initiative gets the card', () => {
   const second = endTurningPoint(setInitiative(testBattle(1), 'us'))
   const theirs = setInitiative(second, 'them')
   expect([theirs.cards?.us, setInitiative(theirs, 'us').cards?.them]).toEqual([['mod2'], ['reroll', 'mod2']])
 })
 
-test('a step that was begun too early is taken back, and what was noted since stays', () => {
+test('undoing a step that was begun too early keeps what was recorded since', () => {
   const initiative = setInitiative(testBattle(1), 'us')
   const gambits = leaveStep('initiative')(initiative)
   expect(takeBack(gambits)).toEqual(initiative)
@@ -89,7 +89,7 @@ test('a step that was begun too early is taken back, and what was noted since st
   expect(scoredNow(takeBack(next)).us).toEqual([2, 0])
 })
 
-test('a turning point that was begun too early goes back with its initiative, and the one before is as it stood', () => {
+test('undoing a turning point that was begun too early also undoes its initiative and ploys, and restores the previous one', () => {
   const spend = (battle: KTBattle) => toggleSpent(usePloy(battle, 'a'), 'rule', 'tp')
   const first = spend(startFirefight(setInitiative(testBattle(2, { enemyStart: 1 }), 'us')))
   const acted = endActivation(activate(theyActivated(endActivation(activate(first, 'op0'))), 'op1'))
@@ -110,7 +110,7 @@ test('a turning point that was begun too early goes back with its initiative, an
   })
 })
 
-test('what was picked for a turning point ends with it, and is back where the next one was begun too early', () => {
+test('options picked for one turning point are cleared at its end, and restored if the next one is undone', () => {
   const over = (teamId: string, choices: Record<string, string[]>) =>
     endTurningPoint(setInitiative(testBattle(1, { teamId, choices }), 'us'))
   const skills = { 'Skill at Arms': ['Strike Fast'] }
@@ -135,7 +135,7 @@ test('a second operative can act before the opponent does, as in a Group Activat
   expect([turnOf(endActivation(second)), fallsActivated(second)]).toEqual(['them', false])
 })
 
-test('tracked by hand, a phase is taken back until somebody has activated', () => {
+test('with manual tracking, a phase can be undone until an operative has activated', () => {
   const strategy = setInitiative(testBattle(1, { tracking: 'manual', step: undefined }), 'us')
   const firefight = startFirefight(strategy)
   expect(takeBack(firefight)).toEqual(strategy)
@@ -144,7 +144,7 @@ test('tracked by hand, a phase is taken back until somebody has activated', () =
   expect(takeBack(endTurningPoint(fought))).toMatchObject({ tp: 1, phase: 'firefight', initiative: 'us' })
 })
 
-test('the card for losing a roll-off is kept for a later one, and there is one of it', () => {
+test('the card for losing a roll-off can only be played in a later one, and moves if the winner is changed', () => {
   const lost = setRollOff(endTurningPoint(setInitiative(testBattle(1), 'them')), 'them')
   expect(playCard(lost, 'us', 'mod2')).toBe(lost)
   expect(setRollOff(playCard(lost, 'us', 'mod2'), 'us').cards).toMatchObject({
@@ -186,14 +186,14 @@ test('what is undone is the last activation, whoever ended it', () => {
   expect(undoLastActivation(theirs)).toMatchObject({ turn: 'them', theirActivations: 0 })
 })
 
-test('an activation that they took in our turn gives it back', () => {
+test('undoing an activation that the enemy took in our turn gives us the turn back', () => {
   const begun = startFirefight(setInitiative(testBattle(3), 'us'))
   expect(undoLastActivation(theyActivated(begun)).turn).toBe('us')
   const ours = theyActivated(endActivation(activate(begun, 'op0')))
   expect(undoLastActivation(theyActivated(ours)).turn).toBe('us')
 })
 
-test('who fell after its activation leaves the others theirs, once the player has said so', () => {
+test('an enemy that fell after its activation takes none from the others, once the player has confirmed it', () => {
   const begun = startFirefight(setInitiative(testBattle(3), 'them'))
   const acting = activate(theyActivated(begun), 'op0')
   expect([acting, begun, startFirefight(setInitiative(testBattle(3), 'us'))].map(fallsActivated)).toEqual([
@@ -206,7 +206,7 @@ test('who fell after its activation leaves the others theirs, once the player ha
   expect(enemyReturns(lastFellActivated(fallen))).toMatchObject({ enemyDown: 0, theirFallen: [] })
 })
 
-test('of theirs who activated and then fell, none is counted or taken back', () => {
+test('enemy activations are counted and undone only for operatives that still stand', () => {
   const battle = testBattle(1, { enemyStart: 4, enemyDown: 2, theirActivations: 3 })
   expect([theirsDone(battle, 2), theirReady(battle)]).toEqual([2, 0])
   expect(theirReady(undoLastActivation(battle))).toBe(1)
@@ -232,7 +232,7 @@ test.each([
   expect(turnOf(testBattle(1, { enemyStart: 3, ...(more as Partial<KTBattle>) }))).toBe(side)
 })
 
-test('who is expended and on Engage counteracts while only the enemy has somebody left', () => {
+test('an expended operative on Engage can counteract while only the enemy has operatives left to activate', () => {
   const spent = { expended: true, order: 'engage' } as const
   const battle = testBattle(2, { enemyStart: 1 })
   const both = { ...battle, ops: battle.ops.map((op) => ({ ...op, ...spent })) }
@@ -250,7 +250,7 @@ test.each([
   ['scout-squad', 'scout-warrior', false],
   ['warpcoven', 'tzaangor-warrior', false],
   ['kommandos', 'kommando-boy', false],
-])('on a Conceal order, too, counteracts whose rules say so: %s, %s', (teamId, opId, can) => {
+])('counteracting on a Conceal order needs a rule that allows it: %s, %s', (teamId, opId, can) => {
   const { ops, ...battle } = testBattle(1, { teamId })
   const concealed = { ...battle, ops: ops.map((op) => ({ ...op, opId, expended: true })) }
   expect(toggleCounteract(concealed, 'op0').ops[0]!.counteracted).toBe(can)
@@ -260,14 +260,14 @@ test.each([
   ['wolf-scouts', true],
   ['scout-squad', true],
   ['kommandos', false],
-])('whether some of theirs counteract on a Conceal order: %s', (opponentTeamId, can) => {
+])('whether some enemy operatives can counteract on a Conceal order: %s', (opponentTeamId, can) => {
   expect(theyCounteractConcealed(testBattle(1, { opponentTeamId }))).toBe(can)
 })
 
 test.each([
   ['a ploy', 'goremonger', 'impaler', { ploys: { tp: 1, used: ['Gorethirst'], rerolls: 0 } }],
   ['equipment', 'xv26-battlesuits', 'xv26-lodestar', { equipment: ['Hardwired Target Locks'] }],
-])('%s lets who is concealed counteract once it is in force', (_, teamId, opId, inForce) => {
+])('%s lets a concealed operative counteract once it is in force', (_, teamId, opId, inForce) => {
   const can = (more: Partial<KTBattle>) => {
     const { ops, ...battle } = testBattle(1, { teamId, ...more })
     const op = { ...ops[0]!, opId, expended: true }
@@ -276,13 +276,13 @@ test.each([
   expect([can({}), can(inForce)]).toEqual([false, true])
 })
 
-test('through its network a Servitor counteracts even while it is ready, and nobody else', () => {
+test('its network lets a Servitor counteract even while it is ready; nobody else can', () => {
   const { ops, ...battle } = testBattle(2, { teamId: 'battleclade' })
   const all = ['gun-servitor', 'technoarcheologist'].map((opId, at) => ({ ...ops[at]!, opId }))
   expect(all.map((op) => canCounteract({ ...battle, ops: all }, op))).toEqual([true, false])
 })
 
-test('the mounted of the Dragon Masters are activated twice, ours and theirs', () => {
+test('mounted Dragon Masters activate twice in a turning point, on both sides', () => {
   const team = ktTeam('exodite-dragon-masters')!
   const { enemyStart } = usualEnemies(team.id, 1)
   const plan = { id: 'b', startedAt: '', opponent: 'Ann', opponentTeamId: team.id, enemyStart }
@@ -304,10 +304,10 @@ test('the mounted of the Dragon Masters are activated twice, ours and theirs', (
   expect(acted).toEqual([...mounted.flatMap((name) => [name, name]), 'Drakolithe', 'Drakolithe'])
   expect(told).toEqual(['1/2', '2/2', '1/2', '2/2', '1/2', '2/2', undefined, undefined])
   expect(ourActivations(setInitiative(endTurningPoint(battle), 'us'))).toBe(8)
-  // Theirs with one activation are taken to fall first.
+  // Enemies with a single activation are assumed to fall first.
   const fallen = [1, 2, 3].map((enemyDown) => theirReady({ ...begun, enemyDown }))
   expect(fallen).toEqual([7, 6, 4])
-  // One falls after their first activation, while all five or only the mounted stand.
+  // One falls after their first activation: once with all five standing, once with only the mounted ones.
   const leftAfter = [0, 2].map((enemyDown) => {
     const fallen = enemyFalls(theyActivated(startFirefight(setInitiative({ ...begun, enemyDown }, 'them'))))
     return [0, 1, 2].map((left) => theirReady(lastFellWith(left)(fallen)))
@@ -319,7 +319,7 @@ test('the mounted of the Dragon Masters are activated twice, ours and theirs', (
   expect(scores({ ...battle, enemyDown: 5 }, true).us.kill).toBe(6)
 })
 
-test('who was activated or taken out by mistake is as before', () => {
+test('undoing an activation or a casualty restores the operative exactly', () => {
   const battle = startFirefight(setInitiative(testBattle(2), 'us'))
   expect(undoActivate(activate(battle, 'op0'))).toEqual(battle)
   expect(toggleOut(toggleOut(battle, 'op0'), 'op0')).toEqual(battle)
@@ -330,7 +330,7 @@ test.each([
   ['hierotek-circle', 'Deathmark', 1],
   ['canoptek-circle', 'Macrocyte Warrior', 7],
 ])(
-  'who comes back in a later turning point is as before, unless a rule brings back the fallen: %s',
+  'an operative restored in a later turning point has its earlier state, unless a rule revives it: %s',
   (teamId, name, wounds) => {
     const { id } = ktTeam(teamId)!.operatives.find((op) => op.name === name)!
     const { ops, ...rest } = testBattle(2, { teamId })
@@ -341,7 +341,7 @@ test.each([
   },
 )
 
-test('what came up for one operative goes on naming it alone, and shows what was used since', () => {
+test('reminders for one operative keep naming it alone, and show what has been used since', () => {
   const names = ['legionary-warrior', 'legionary-butcher']
   const { ops, ...rest } = testBattle(2, { teamId: 'legionaries', equipment: ['Tainted Rounds'] })
   const battle = { ...rest, ops: ops.map((op, at) => ({ ...op, opId: names[at]! })) }
@@ -359,7 +359,7 @@ test('without wounds an operative is out, and comes back with one', () => {
   expect(setEnemyStart(testBattle(9, { enemyDown: 5 }), 3)).toMatchObject({ enemyStart: 3, enemyDown: 3 })
 })
 
-test('kill grades count themselves; the end adds the higher one and half of the primary op', () => {
+test('kill grades score by themselves; the end adds a point for the higher one and half the primary op', () => {
   const battle = testBattle(10, { enemyDown: 6 })
   const halved = { ...battle, ops: battle.ops.map((op, at) => ({ ...op, out: at < 5 })) }
   expect(scores(halved)).toMatchObject({ us: { grade: 3, kill: 3 }, them: { grade: 2, kill: 2 } })
@@ -384,7 +384,7 @@ test.each([
   ['inquisitorial-agents', 11, 1],
   ['imperial-navy-breachers', 10, 2],
   ['legionaries', 6, 0],
-])('of %s, %i count for the kill op; the others only activate', (id, enemyStart, enemyOthers) => {
+])('%s: %i operatives count for the kill op, the others only activate', (id, enemyStart, enemyOthers) => {
   const usual = usualEnemies(id, 9)
   expect(usual).toEqual({ enemyStart, enemyOthers })
   const begun = startFirefight(setInitiative(testBattle(1, usual), 'us'))
@@ -392,18 +392,18 @@ test.each([
   expect(scores({ ...begun, enemyDown: enemyStart }, true).us.kill).toBe(6)
 })
 
-test('one that never counts falls without a point, and comes back', () => {
+test('an enemy that never counts for the kill op scores nothing when it falls, and can come back', () => {
   const begun = startFirefight(setInitiative(testBattle(5, { enemyOthers: 1 }), 'us'))
   const fallen = otherFalls(begun)
   expect([theirReady(begun), theirReady(fallen), scores(fallen).us.kill]).toEqual([6, 5, 0])
   expect(otherFalls(fallen)).toBe(fallen)
   expect(theirReady(otherReturns(fallen))).toBe(6)
-  // A counted one falls after its activation; one more of the others was there all along.
+  // A counted enemy falls after its activation; then an uncounted one is added that was there all along.
   const later = lastFellActivated(enemyFalls(theyActivated(begun)))
   expect([later, otherReturns(later)].map(theirReady)).toEqual([5, 6])
 })
 
-test('a turning point is scored once, and shows what was scored', () => {
+test('scoring a turning point again replaces its earlier score', () => {
   const first = scoreTurningPoint(testBattle(1), { us: [3, 1], them: [0, 2] })
   const again = scoreTurningPoint(first, { us: [4, 1], them: [0, 2] })
   const second = scoreTurningPoint({ ...again, tp: 2 }, { us: [5, 0], them: [0, 0] })
@@ -417,7 +417,7 @@ test('a turning point is scored once, and shows what was scored', () => {
   ])
 })
 
-test('a corrected total outlives the turning points that are scored later', () => {
+test('a corrected total is kept when later turning points are scored', () => {
   const first = changeOpScore(testBattle(1), 'us', 'crit', 2)
   expect(scoredNow(first).us).toEqual([2, 0])
   const second = changeTurningPoint({ ...first, tp: 2 }, 'us', 'crit', 1)
@@ -429,7 +429,7 @@ test('a corrected total outlives the turning points that are scored later', () =
   expect(changeTurningPoint(changeOpScore(most, 'us', 'crit', -1), 'us', 'tac', 1).us.crit).toBe(5)
 })
 
-test('the re-roll is used as often as there are points, any other ploy once', () => {
+test('the re-roll can be used as long as there are command points, any other ploy once per turning point', () => {
   const rich = testBattle(1, { us: { cp: 3, crit: 0, tac: 0 } })
   const REROLL = 'Command Re-roll'
   const three = [1, 2, 3, 4].reduce((battle) => usePloy(battle, REROLL), rich)
@@ -441,7 +441,7 @@ test('the re-roll is used as often as there are points, any other ploy once', ()
   expect(usePloy(endTurningPoint(once), 'Rush').us.cp).toBe(1)
 })
 
-test('a ploy costs what the player pays for it, and as much comes back', () => {
+test('undoing a ploy refunds what the player paid for it', () => {
   const REROLL = 'Command Re-roll'
   const poor = testBattle(1, { us: { cp: 1, crit: 0, tac: 0 } })
   const both = usePloy(usePloy(poor, REROLL), REROLL, 0)
@@ -449,7 +449,7 @@ test('a ploy costs what the player pays for it, and as much comes back', () => {
   const back = [free, unusePloy(free, 'Contagion'), unusePloy(free, REROLL), takeBack(endTurningPoint(free))]
   expect(back.map(({ us }) => us.cp)).toEqual([0, 0, 0, 0])
   expect(unusePloy(unusePloy(free, REROLL), REROLL).us.cp).toBe(1)
-  // Begun with an earlier version of the app, which told no prices.
+  // Battles begun with an earlier version of the app have no recorded prices.
   expect(unusePloy({ ...poor, ploys: { tp: 1, used: ['Rush'], rerolls: 0 } }, 'Rush').us.cp).toBe(2)
 })
 
@@ -495,7 +495,7 @@ test('a ploy swaps the tactic picked last until it is taken back or the turning 
   expect(choicesNow(swapped)?.['Chapter Tactics']).toEqual(['Hardy', 'Stealthy'])
 })
 
-test('what is used for a turning point is free in the next one, what is used for the battle is not', () => {
+test('a rule used up for the turning point is available in the next one, a rule used up for the battle is not', () => {
   const marked = toggleSpent(toggleSpent(testBattle(1), 'a', 'tp'), 'b', 'battle')
   expect([spentNow(marked), spentNow({ ...marked, tp: 2 })]).toEqual([
     { a: 'tp', b: 'battle' },
@@ -504,7 +504,7 @@ test('what is used for a turning point is free in the next one, what is used for
   expect(spentNow(toggleSpent(marked, 'b', 'battle'))).toEqual({ a: 'tp' })
 })
 
-test('who changes into another keeps its lost wounds, and its name if the player gave it one', () => {
+test('an operative that changes form keeps its lost wounds, and its name if the player chose it', () => {
   const cult = ktTeam('chaos-cult')!
   const [devotee, torment] = ['Devotee', 'Torment'].map(
     (kind) => cult.operatives.find(({ keywords }) => keywords.includes(kind))!,
@@ -535,7 +535,7 @@ test('who changes into another keeps its lost wounds, and its name if the player
 
 const korps = ktTeam('death-korps')!
 
-test('a moment comes up once a turning point, also for two operatives of one datacard, and never by hand', () => {
+test('a moment brings up its reminders once per turning point, even for two operatives of one datacard, and never with manual tracking', () => {
   const trooper = korps.operatives.find(({ name }) => name.endsWith('Trooper'))!
   let roster = newRoster('a', korps, 'Siege', '')
   for (const uid of ['x', 'y']) roster = addOperative(roster, trooper, uid)
@@ -552,7 +552,7 @@ test('a moment comes up once a turning point, also for two operatives of one dat
   ])
 })
 
-test('who falls brings up what its own datacard says of that', () => {
+test('an operative that falls brings up the rules that its own datacard has for that', () => {
   const squig = ktTeam('kommandos')!.operatives.find(({ name }) => name === 'Bomb Squig')!
   const [op] = testBattle(1).ops
   const battle = testBattle(1, { teamId: 'kommandos', ops: [{ ...op!, opId: squig.id }] })
@@ -560,7 +560,7 @@ test('who falls brings up what its own datacard says of that', () => {
   expect(reminders?.map(({ name }) => name)).toContain('Boom!')
 })
 
-test('a battle takes along what the roster carries', () => {
+test('a new battle copies the roster’s operatives with their loadouts', () => {
   const gunner = korps.operatives.find(({ name }) => name.endsWith('Gunner'))!
   const { id, options } = gunner.choices![0]!
   const roster = pickOption(

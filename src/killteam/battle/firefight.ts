@@ -21,7 +21,7 @@ import { fxFitsOperative } from '../datasheets/effects'
 import type { KTBattle, KTBattleOp, KTOrder } from '../lists/records'
 import { ploysUsed } from './ruleState'
 
-/** Activations by turns, and what happens to our operatives. */
+/** Alternating activations, and what happens to the operatives of both sides. */
 
 export const enemyStanding = ({ enemyStart, enemyDown, enemyOthers = 0 }: KTBattle): number =>
   Math.max(0, enemyStart - enemyDown) + enemyOthers
@@ -32,7 +32,10 @@ function activationsOf(teamId: string, op: KTOperative | undefined): number {
   return rules && op && rulesOfItsKind(rules, op).some(({ twice }) => twice) ? 2 : 1
 }
 
-/** All activations of theirs, when so many stand. Nobody notes who fell: those with two are taken to fall last. */
+/**
+ * All enemy activations while `standing` operatives are left. Which ones fell isn't recorded: those with two
+ * activations are assumed to fall last.
+ */
 function enemyActivations(battle: KTBattle, standing = enemyStanding(battle)): number {
   const { opponentTeamId = '' } = battle
   const twice = (ktTeam(opponentTeamId)?.operatives ?? []).reduce(
@@ -42,7 +45,7 @@ function enemyActivations(battle: KTBattle, standing = enemyStanding(battle)): n
   return standing + Math.min(standing, twice)
 }
 
-/** Whether some of theirs are activated twice, so that there are more activations than operatives. */
+/** Whether some enemy operatives activate twice, so that there are more activations than operatives. */
 export const someActTwice = (battle: KTBattle): boolean => enemyActivations(battle) > enemyStanding(battle)
 
 export const theirActing = (battle: KTBattle): number => theirsActing(battle, enemyActivations(battle))
@@ -61,7 +64,7 @@ function activationsLeft(battle: KTBattle, op: KTBattleOp): number {
   return Math.max(1, ourActivationsOf(battle, op) - done)
 }
 
-/** Which activation comes next, of those that an operative with more than one has: "2/2". */
+/** The next activation of an operative that has more than one, as "2/2". */
 export function nextOfSeveral(battle: KTBattle, op: KTBattleOp): string | undefined {
   const all = ourActivationsOf(battle, op)
   return all > 1 ? `${all + 1 - activationsLeft(battle, op)}/${all}` : undefined
@@ -85,7 +88,7 @@ export const activate = (battle: KTBattle, uid: string): KTBattle => ({
   turn: 'us',
 })
 
-/** Nobody is activating any more, and who was is as ready as before. */
+/** Cancels the current activation; the operative stays ready. */
 export const undoActivate = (battle: KTBattle): KTBattle => withFields(battle, { activeUid: undefined })
 
 export function endActivation(battle: KTBattle): KTBattle {
@@ -99,7 +102,7 @@ export const theyActivated = (battle: KTBattle): KTBattle => countTheirActivatio
 
 export const canUndoLast = (battle: KTBattle): boolean => canUndo(battle, theirActing(battle))
 
-/** An operative of ours is then activating again. */
+/** Undoes the last activation. If it was one of ours, that operative is activating again. */
 export const undoLastActivation = (battle: KTBattle): KTBattle =>
   undoLast(battle, modelsOf(battle), battle.initiative, (before, uid) =>
     activate(
@@ -129,7 +132,7 @@ export const changeWounds = (battle: KTBattle, uid: string, by: number): KTBattl
     return { ...rest, wounds, out: wounds === 0 }
   })
 
-/** Who was taken out by mistake comes back as before, and anybody with a wound at least. */
+/** An operative taken out by mistake gets back the wounds it had, and at least one. */
 export const toggleOut = (battle: KTBattle, uid: string): KTBattle =>
   changeOp(battle, uid, ({ woundsBefore, ...op }) =>
     op.out
@@ -137,7 +140,7 @@ export const toggleOut = (battle: KTBattle, uid: string): KTBattle =>
       : { ...op, out: true, wounds: 0, woundsBefore: op.wounds },
   )
 
-/** An operative changes into another of its team, as it can while that one has more wounds than this one has lost. */
+/** Changes an operative into another one of its team, if that one has more wounds than this one has lost. */
 export function changeForm(battle: KTBattle, uid: string, form: KTOperative): KTBattle {
   return changeOp(battle, uid, (op) => {
     const wounds = form.wounds - (op.maxWounds - op.wounds)
@@ -153,7 +156,7 @@ export const setOrder = (battle: KTBattle, uid: string, order: KTOrder): KTBattl
 export const toggleExpended = (battle: KTBattle, uid: string): KTBattle =>
   changeOp(battle, uid, (op) => ({ ...op, expended: !op.expended }))
 
-/** Without a value the mark goes. */
+/** Without a value, removes the mark. */
 export const setMark = (battle: KTBattle, uid: string, name: string, value?: string): KTBattle =>
   changeOp(battle, uid, (op) => {
     const { [name]: _, ...marks } = op.marks ?? {}
@@ -168,7 +171,7 @@ export const changeApl = (battle: KTBattle, uid: string, by: number): KTBattle =
     aplDelta: between((op.aplDelta ?? 0) + by, -APL_DELTA_MAX, APL_DELTA_MAX),
   }))
 
-/** What the rules in force change about who may counteract; ploys and equipment do once they are taken. */
+/** The exceptions that let an operative counteract. Ploys and equipment only count if they are in `taken`. */
 function counteractRules(teamId: string, op: KTOperative | undefined, taken: readonly string[] = []) {
   const rules = ktTeamRules(teamId)
   if (!rules || !op) return []
@@ -194,7 +197,10 @@ export function canCounteract(battle: KTBattle, { opId, out, expended, order }: 
   return isTime && (order === 'engage' || rules.length > 0)
 }
 
-/** Whether some of theirs counteract on a Conceal order, too. Nobody notes their ploys and equipment. */
+/**
+ * Whether some enemy operatives can counteract on a Conceal order. Their ploys and equipment aren't tracked, so they
+ * don't count.
+ */
 export const theyCounteractConcealed = ({ opponentTeamId = '' }: KTBattle): boolean =>
   (ktTeam(opponentTeamId)?.operatives ?? []).some((op) => counteractRules(opponentTeamId, op).length > 0)
 
@@ -207,20 +213,22 @@ export const toggleCounteract = (battle: KTBattle, uid: string): KTBattle =>
 
 export const ENEMIES_MAX = 30
 
-/** Whether one of theirs who falls now had its activation; undefined where only the player knows. */
+/** Whether an enemy that falls now had already activated; undefined if only the player can tell. */
 export function fallsActivated(battle: KTBattle): boolean | undefined {
   if (isManualTracking(battle) || battle.phase === 'strategy') return false
   const turn = battle.activeUid === undefined ? turnOf(battle) : 'us'
   return hadActivated(battle, enemyActivations(battle), turn)
 }
 
-/** One more of theirs is out. */
+/** An enemy that counts for the kill op falls. */
 export const enemyFalls = (battle: KTBattle): KTBattle =>
   battle.enemyDown < battle.enemyStart
     ? { ...noteFall(battle, fallsActivated(battle)), enemyDown: battle.enemyDown + 1 }
     : battle
 
-/** Where some of theirs are activated twice: the last one who fell had so many activations left, which go with it. */
+/**
+ * For teams with operatives that activate twice: the last one that fell had `left` activations left, which are lost.
+ */
 export const lastFellWith =
   (left: number) =>
   (battle: KTBattle): KTBattle => {
@@ -228,13 +236,13 @@ export const lastFellWith =
     return lastFellActivated(battle, before - left - enemyActivations(battle))
   }
 
-/** The last one was taken out by mistake. */
+/** Undoes the last casualty, which was recorded by mistake. */
 export const enemyReturns = (battle: KTBattle): KTBattle => ({
   ...forgetFall(battle),
   enemyDown: Math.max(0, battle.enemyDown - 1),
 })
 
-/** One of those that the kill op leaves out. */
+/** An enemy that doesn't count for the kill op falls. */
 export function otherFalls(battle: KTBattle): KTBattle {
   const { enemyOthers, othersDown = 0 } = battle
   if (!enemyOthers) return battle
@@ -242,7 +250,7 @@ export function otherFalls(battle: KTBattle): KTBattle {
   return { ...fallen, enemyOthers: enemyOthers - 1, othersDown: othersDown + 1 }
 }
 
-/** Once none of them is down, one more was there from the start. */
+/** Brings back such an enemy; if none has fallen, adds one that was there from the start. */
 export function otherReturns(battle: KTBattle): KTBattle {
   const { enemyOthers = 0, othersDown } = battle
   const before = othersDown ? { ...forgetFall(battle), othersDown: othersDown - 1 } : battle

@@ -5,7 +5,7 @@ import { cardRules, ktTeamRules } from '../data/rules'
 import { ktOperative, ktTeam } from '../data/teams'
 import type { KTBattle, KTBattleOp, KTCard, KTHands, KTSideName } from '../lists/records'
 
-/** The strategy phase: who begins, the ready step, and the cards of who does not. */
+/** The strategy phase: initiative, the ready step, and the cards for the side without the initiative. */
 
 const NO_HANDS: KTHands = { us: [], them: [] }
 
@@ -14,7 +14,7 @@ function without(cards: readonly KTCard[], card: KTCard): KTCard[] {
   return cards.filter((_, place) => place !== at)
 }
 
-/** The last card dealt in a turning point takes the place of the one before. */
+/** Deals a card; it replaces one already dealt this turning point. */
 function dealCard(battle: KTBattle, card: KTCard, to: KTSideName): KTBattle {
   const { tp, cards } = battle
   const { us, them, dealt } = cards ?? NO_DEAL
@@ -32,10 +32,13 @@ const CARD_FOR_TP: ReadonlyMap<number, KTCard> = new Map([
   [3, 'mod3'],
 ])
 
-/** The card that a turning point brings is for a roll-off in a later one. */
+/** Whether a card has to be kept for now: the one that a turning point brings is for a roll-off in a later one. */
 export const isKept = ({ tp }: KTBattle, card: KTCard): boolean => card === CARD_FOR_TP.get(tp)
 
-/** Who fell in an earlier turning point comes back by a rule of its team. Without one it was taken out by mistake. */
+/**
+ * Readies an operative. A fallen one would return with the wounds that a rule of its team gives it; without such a
+ * rule, with those it had, since it was taken out by mistake.
+ */
 function readied({ teamId }: KTBattle): (op: KTBattleOp) => KTBattleOp {
   const rules = ktTeamRules(teamId)
   function woundsAnew({ opId, maxWounds }: KTBattleOp): number | undefined {
@@ -54,8 +57,8 @@ function readied({ teamId }: KTBattle): (op: KTBattleOp) => KTBattleOp {
 }
 
 /**
- * Readies everybody, and gives the other side a card. Chosen again, the card and the command points of this turning point
- * move instead of growing.
+ * Readies all operatives and gives the other side a card. If the initiative is chosen again, this turning point's card
+ * and command points move instead of adding up.
  */
 export function setInitiative(battle: KTBattle, side: KTSideName): KTBattle {
   const { tp } = battle
@@ -77,7 +80,9 @@ export function setInitiative(battle: KTBattle, side: KTSideName): KTBattle {
   return card ? dealCard(next, card, otherSide(side)) : next
 }
 
-/** As before anybody had it this turning point: what it brought goes back, and so do the cards played for it. */
+/**
+ * Undoes this turning point's initiative: takes back its command points and card, and returns the cards played for it.
+ */
 export function dropInitiative(battle: KTBattle): KTBattle {
   const { tp, ready, cards = NO_DEAL, cardsPlayed, us, them } = battle
   const gained = ready?.tp === tp ? ready : { us: 0, them: 0 }

@@ -42,7 +42,7 @@ const contextOf = remember((battle: KTBattle): KTReminderContext | undefined => 
   )
 })
 
-/** What comes into play at a moment of the battle; with a datacard's id, of the datacards only that one's. */
+/** The reminders for a moment of the battle. With `opId`, those from datacards are limited to that datacard. */
 export function remindersNow(battle: KTBattle, moment: KTMoment, opId?: string): KTReminder[] {
   const context = contextOf(battle)
   return context ? remindersAt(moment, context, opId) : []
@@ -61,11 +61,11 @@ export function markedSince(reminders: readonly KTReminder[], battle: KTBattle):
 
 export interface ReachedMoment {
   battle: KTBattle
-  /** What comes up by itself; nothing when it has before, or when the battle is tracked by hand. */
+  /** Reminders to show automatically. Absent if they were already shown this turning point, or with manual tracking. */
   reminders?: KTReminder[]
 }
 
-/** The battle once a change has brought it to a moment, and the reminders that this brings up. */
+/** Applies a change that brings the battle to a moment, and finds the reminders to show. */
 export function reach(
   before: KTBattle,
   change: (battle: KTBattle) => KTBattle,

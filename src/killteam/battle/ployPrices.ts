@@ -7,7 +7,7 @@ import { choicesNow, ploysUsed } from './ruleState'
 
 export type KTPloy = Pick<KTReminder, 'source' | 'name' | 'dearer'>
 
-/** The rules in play by which a ploy can cost nothing. Whether it does now, the player judges. */
+/** Rules in play that can make a ploy free. Whether they do now is for the player to judge. */
 export function freeBy(battle: KTBattle, { source, name }: KTPloy): KTRule[] {
   const team = ktTeam(battle.teamId)
   const rules = ktTeamRules(battle.teamId)

@@ -93,16 +93,16 @@ test('an action costs what the datacard of the operative says', () => {
   expect(medikit('inquisitorial-agents', 'tempestus-scion-medic')).toBe(1)
 })
 
-test('used rules and ploys are no longer open; a mark alone uses up no ploy', () => {
+test('used rules and ploys are no longer open; a ploy is only used up by paying for it', () => {
   const open = (change: Partial<KTReminderContext>, moment: KTMoment = 'gambits') =>
     stillOpen(remindersAt(moment, { ...context, ...change })).map(({ name }) => name)
   expect(open({ spent: { 'faction:Oath': 'tp', 'strategy:Rush': 'tp' } })).toEqual(['Rush', 'Take Cover'])
   expect(open({ ploysUsed: ['Rush'] })).toEqual(['Oath', 'Take Cover'])
-  // It had a limit when it was used.
+  // Mines had a limit when they were used, and have none now.
   expect(open({ spent: { 'equipment:Mines': 'battle' } }, 'enemy')).toContain('Mines')
 })
 
-test.each(ktTeams().map((team) => [team.name, team] as const))('a battle of %s', (_, team) => {
+test.each(ktTeams().map((team) => [team.name, team] as const))('%s: every rule comes up', (_, team) => {
   const own = ktTeamRules(team.id)!
   const battle: KTReminderContext = {
     ...context,
@@ -126,7 +126,7 @@ test.each(ktTeams().map((team) => [team.name, team] as const))('a battle of %s',
 test.each([
   ['in effect', undefined, ['Mobile']],
   ['that no longer asks for it', 0, undefined],
-])('what was picked for a rule %s', (_, picks, picked) => {
+])('a pick is shown only if its rule still asks for one: a rule %s', (_, picks, picked) => {
   const named = { ...rules, strategy: [{ ...rule('Rush', 'gambit'), options: tactics.options, picks }] }
   const [rush] = remindersAt('activation', {
     ...context,

@@ -2,7 +2,7 @@ import type { KTRule, KTRuleOption, KTTag, KTTeam, KTTeamRules } from '../data/r
 import { COMMAND_REROLL, cardRules, type KTChoices, PLOY_COST, picksOf, unpickedOptions } from '../data/rules'
 import { ktOperative } from '../data/teams'
 
-/** The moments of a battle at which a team's rules are brought up, and the tags that each of them wakes. */
+/** The moments of a battle at which rules are brought up, with the rule tags that belong to each. */
 export const KT_MOMENTS = {
   setup: ['select', 'setup'],
   initiative: ['tp-start', 'initiative'],
@@ -38,7 +38,7 @@ export type KTReminderSource =
   'faction' | 'strategy' | 'firefight' | 'universal' | 'equipment' | 'ability' | 'action'
 
 export interface KTReminder {
-  /** Under it a battle notes that the rule was used. */
+  /** Identifies the rule among those that a battle has recorded as used. */
   key: string
   name: string
   line: string
@@ -50,11 +50,11 @@ export interface KTReminder {
   options?: KTRuleOption[]
   /** Those of its options that are picked. */
   picked?: KTRuleOption[]
-  /** Of a ploy, in command points. */
+  /** For ploys only, in command points. */
   cost?: number
-  /** Up to so many more. */
+  /** It can cost up to this many command points more. */
   dearer?: number
-  /** Not in the first turning point. */
+  /** It can't be used in the first turning point. */
   later?: true
   /** A ploy that was used this turning point and still works. */
   inEffect?: true
@@ -87,13 +87,13 @@ export function reminderOf(
 }
 
 function pickedOf({ name, options = [], picks }: KTRule, choices: KTChoices): Pick<KTReminder, 'picked'> {
-  // An earlier version of the app may have asked.
+  // Ignore picks for a rule that asks for none: an earlier version of the app may have asked.
   const names = picks === 0 ? [] : picksOf(choices, name)
   const picked = options.filter((option) => names.includes(option.name))
   return picked.length ? { picked } : {}
 }
 
-/** What comes up at a moment; with an operative's id, of the datacards only that one's. */
+/** The reminders for a moment. With `opId`, those from datacards are limited to that datacard. */
 export function remindersAt(moment: KTMoment, context: KTReminderContext, opId?: string): KTReminder[] {
   const { team, rules, universal, ploysUsed } = context
   if (!rules) return []
@@ -103,7 +103,7 @@ export function remindersAt(moment: KTMoment, context: KTReminderContext, opId?:
     found.map((rule) => reminderOf(source, rule, context, { ...extra, ...pickedOf(rule, context.choices) }))
   const ploys = (source: KTReminderSource, found: readonly KTRule[]) =>
     found.map((ploy) =>
-      // A ploy is used up when it was paid for, whatever was marked.
+      // A ploy is used up once it has been paid for; marks don't count.
       reminderOf(source, ploy, context, {
         cost: PLOY_COST,
         spent: ploysUsed.includes(ploy.name) ? true : undefined,
@@ -112,7 +112,7 @@ export function remindersAt(moment: KTMoment, context: KTReminderContext, opId?:
 
   const unpicked = unpickedOptions(rules, context.choices)
   const standing = context.standing.filter((each) => opId === undefined || each.opId === opId)
-  /** One row for a rule, whoever of the standing operatives has it. */
+  /** One row per rule, naming all standing operatives that have it. */
   function onCards(source: 'ability' | 'action'): KTReminder[] {
     const groups = new Map<string, { rule: KTRule; who: Set<string> }>()
     for (const { opId: id, name: bearer } of standing) {

@@ -22,7 +22,10 @@ const paidFor = ({ paid }: KTPloysUsed, name: string): readonly number[] => ownV
 export const lastPaid = (battle: PloyFields, name: string): number =>
   paidFor(ploysNow(battle), name).at(-1) ?? PLOY_COST
 
-/** Once a turning point, but for the re-roll. Without the points nothing happens. */
+/**
+ * Pays for a ploy and records it. Does nothing without enough command points, or if this ploy was already used this
+ * turning point: only the re-roll can be used again.
+ */
 export function usePloy(battle: KTBattle, name: string, cost = PLOY_COST): KTBattle {
   const now = ploysNow(battle)
   const again = name === COMMAND_REROLL
@@ -39,7 +42,7 @@ export function usePloy(battle: KTBattle, name: string, cost = PLOY_COST): KTBat
   }
 }
 
-/** What it has cost comes back. */
+/** Refunds what the last use has cost. */
 export function unusePloy(battle: KTBattle, name: string): KTBattle {
   const now = ploysNow(battle)
   const again = name === COMMAND_REROLL
@@ -55,7 +58,7 @@ export function unusePloy(battle: KTBattle, name: string): KTBattle {
   }
 }
 
-/** As if none had been used this turning point. */
+/** Undoes all ploys of this turning point. */
 export function dropPloys(battle: KTBattle): KTBattle {
   const { used, rerolls } = ploysNow(battle)
   const uses = [...used, ...Array<string>(rerolls).fill(COMMAND_REROLL)]
@@ -95,7 +98,7 @@ export function choicesKept({ teamId, choices = {} }: KTBattle): KTBattle['choic
   return Object.fromEntries(Object.entries(choices).filter(([rule]) => !over.has(rule)))
 }
 
-/** A ploy that swaps a pick made before the battle asks for one of the options that were left. */
+/** For a ploy that swaps a pick made before the battle: limits its options to those that weren't picked. */
 export function withSwaps(ploy: KTRule, rules: KTTeamRules, choices: KTBattle['choices']): KTRule {
   const [rule] = ploy.swaps ? selectionRules(rules) : []
   if (!rule) return ploy
@@ -103,7 +106,7 @@ export function withSwaps(ploy: KTRule, rules: KTTeamRules, choices: KTBattle['c
   return { ...ploy, options: rule.options?.filter(({ name }) => !picked.includes(name)) }
 }
 
-/** The choices in force: while a ploy swaps it, the last pick made before the battle gives way to another. */
+/** The choices in force. While a ploy swaps it, the last pick made before the battle is replaced by the ploy's own. */
 export function choicesNow(battle: KTBattle): KTBattle['choices'] {
   const { teamId, choices } = battle
   const rules = ktTeamRules(teamId)

@@ -19,12 +19,12 @@ export interface KTSideScore {
   tac: number
   kill: number
   grade: number
-  /** Half of the primary op once more, at the end. */
+  /** Half the points of the primary op, added at the end. */
   bonus: number
   total: number
 }
 
-/** Whether an operative's fall brings the enemy anything. */
+/** Whether an operative counts for the enemy's kill op when it falls. */
 function countsForKillOp(op: KTOperative | undefined, rules: KTTeamRules | undefined): boolean {
   if (!op || !rules) return true
   const byAbility = op.abilities?.some((name) => ruleNamed(rules.abilities, name)?.killOp === 'out')
@@ -32,7 +32,7 @@ function countsForKillOp(op: KTOperative | undefined, rules: KTTeamRules | undef
   return !byAbility && !byCategory
 }
 
-/** Those of a team whose fall never brings the enemy anything. */
+/** The operatives of a team that never count for the enemy's kill op. */
 export function leftOutOfKillOp(teamId: string | undefined): KTOperative[] {
   const rules = ktTeamRules(teamId)
   return ktTeam(teamId)?.operatives.filter((op) => !countsForKillOp(op, rules)) ?? []
@@ -41,7 +41,7 @@ export function leftOutOfKillOp(teamId: string | undefined): KTOperative[] {
 const downForKillOp = ({ out, marks }: KTBattleOp, rules: KTTeamRules | undefined): boolean =>
   out || Boolean(rules?.marks?.some(({ name, killOp }) => killOp === 'down' && marks?.[name] !== undefined))
 
-/** At the end, the higher kill grade and the primary ops add to what counted so far. */
+/** With `final`, adds the point for the higher kill grade and the bonus for the primary op. */
 export function scores(battle: KTBattle, final = false): Record<KTSideName, KTSideScore> {
   const team = ktTeam(battle.teamId)
   const rules = ktTeamRules(battle.teamId)
@@ -73,7 +73,9 @@ const withPoints = <E extends ScoreEntry>(entry: E, side: KTSideName, op: Scored
   return { ...entry, [side]: op === 'crit' ? [points, tac] : [crit, points] }
 }
 
-/** Corrects a total. The entries of the turning points follow: once another one is scored, the total is their sum. */
+/**
+ * Corrects a total together with the entries per turning point, since scoring the next one makes the total their sum.
+ */
 export function changeOpScore(battle: KTBattle, side: KTSideName, op: ScoredOp, by: number): KTBattle {
   const total = capOp(battle[side][op] + by)
   const byTp = [...scoredBefore(battle), { tp: battle.tp, ...scoredNow(battle) }]
@@ -88,7 +90,7 @@ export function changeOpScore(battle: KTBattle, side: KTSideName, op: ScoredOp, 
   return { ...battle, byTp, [side]: { ...battle[side], [op]: total } }
 }
 
-/** The primary op chosen again is taken back. */
+/** Choosing the same primary op again clears it. */
 export const togglePrimary = (battle: KTBattle, side: KTSideName, op: KTOpId): KTBattle => ({
   ...battle,
   [side]: withFields(battle[side], { primary: battle[side].primary === op ? undefined : op }),

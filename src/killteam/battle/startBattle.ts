@@ -6,11 +6,13 @@ import { loadoutOf, saveOf } from '../lists/loadout'
 import type { KTBattle, KTBattleOp, KTRoster, KTRosterOp } from '../lists/records'
 import { leftOutOfKillOp } from './scoring'
 
-/** With how many operatives the opponent begins: those of the team, or as many as ours. */
+/**
+ * How many operatives the opponent starts with: as many as the team fields, or as many as ours if no team is picked.
+ */
 export function usualEnemies(teamId: string | undefined, ours: number) {
   const team = ktTeam(teamId)
   const enemyOthers = leftOutOfKillOp(teamId)
-    // Whoever is requisitioned comes in place of others.
+    // Leave out requisitioned operatives, since they take the place of others.
     .filter(({ cats }) => cats.includes('Operative'))
     .reduce((sum, { max = 0 }) => sum + max, 0)
   const counted = team ? teamFieldedCount(team) - enemyOthers : ours
@@ -29,13 +31,13 @@ export interface BattlePlan
   rules?: KTTeamRules
 }
 
-/** What the team's counters or marks begin with, where that isn't nothing. */
+/** Starting values of the team's counters or marks, for those that have one. */
 function startsOf<V>(counted: readonly { name: string; start?: V }[] = []): Record<string, V> | undefined {
   const starting = counted.flatMap(({ name, start }) => (start ? [[name, start] as const] : []))
   return starting.length ? Object.fromEntries(starting) : undefined
 }
 
-/** A new battle of a roster. What the plan leaves open, the battle lacks. */
+/** A new battle for a roster. What the plan leaves out is absent from the battle, too. */
 export function startBattle(roster: KTRoster, team: KTTeam, plan: BattlePlan): KTBattle {
   const { tracking, opponentTeamId, critOp, killzone, tacArchetype, enemyOthers, choices = {} } = plan
   const marks = startsOf(plan.rules?.marks)
@@ -89,6 +91,6 @@ function battleOp(op: KTOperative, entry: KTRosterOp, marks?: Record<string, str
   }
 }
 
-/** What an operative carries in its battle. Without known picks it may be any of its weapons. */
+/** What an operative carries in the battle; all weapons of its datacard if its picks are unknown. */
 export const battleKit = (op: KTOperative, { picks }: KTBattleOp, hidden: ReadonlySet<string>): KTWeapon[] =>
   picks || !op.choices?.length ? loadoutOf(op, picks, hidden) : op.weapons

@@ -11,7 +11,7 @@ import { choicesKept, dropPloys } from './ruleState'
 
 export const isLastTurningPoint = ({ tp }: KTBattle): boolean => tp >= TURNING_POINTS
 
-/** Where the battle stands under automatic tracking. */
+/** The current step; inferred from the phase for a battle without steps. */
 export const stepOf = ({ step, phase }: KTBattle): KTStep =>
   step ?? (phase === 'firefight' ? 'firefight' : 'initiative')
 
@@ -45,7 +45,7 @@ export function startFirefight(battle: KTBattle): KTBattle {
   })
 }
 
-/** A turning point may end without any of these, and then those of the next one go with it. */
+/** Fields that a turning point may have ended without: going back to it must clear the values of the next one. */
 const WITHOUT: { [K in keyof TurningPointEnd & keyof KTBattle]: undefined } = {
   lastInitiative: undefined,
   ready: undefined,
@@ -103,7 +103,7 @@ function turningPointBack(battle: KTBattle): KTBattle {
   const before = dropInitiative(dropPloys(begun))
   const goesOn = withFields(before, {
     ...WITHOUT,
-    // Where an earlier version of the app has ended it, `ended` doesn't tell.
+    // Missing from `ended` if an earlier version of the app ended the turning point.
     spent: battle.spent,
     choices: battle.choices,
     ...ended,
@@ -122,8 +122,8 @@ function turningPointBack(battle: KTBattle): KTBattle {
 }
 
 /**
- * Takes back what was last said of the course of the battle: an activation, else the step or the turning point that was
- * begun too early. What was noted since stays. The very same battle where there is nothing to take back.
+ * Takes the battle one step back: undoes the last activation, otherwise the step or turning point that was begun too
+ * early. Everything else recorded since stays. Returns the same object if there is nothing to undo.
  */
 export function takeBack(battle: KTBattle): KTBattle {
   const isManual = isManualTracking(battle)

@@ -10,7 +10,7 @@ export const OP_CAP = 6
 export const KILL_GRADE_MIN = 5
 export const KILL_GRADE_MAX = 14
 
-/** By the operatives that a side starts with: how many of them have to fall for each grade. */
+/** How many operatives have to fall for each kill grade, by the number that their side started with. */
 export const KILL_GRADES: ReadonlyMap<number, readonly number[]> = new Map([
   [5, [1, 2, 3, 4, 5]],
   [6, [1, 2, 4, 5, 6]],

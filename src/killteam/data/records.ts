@@ -22,20 +22,20 @@ export interface KTOperative {
   name: string
   keywords: string[]
   apl: number
-  /** Whole inches with their mark. */
+  /** Whole inches, as `6"`. */
   move: string
   save: string
   wounds: number
   weapons: KTWeapon[]
   abilities?: string[]
   actions?: KTAction[]
-  /** What the limits count it as. */
+  /** The categories as which the limits count it. */
   cats: string[]
   choices?: KTChoice[]
   min?: number
   max?: number
   catRules?: KTCatRule[]
-  /** Limits of which it fills one: the first with room. */
+  /** It fills one of these limits: the first with room. */
   slots?: string[]
   rules?: KTAdjustRule[]
 }
@@ -86,7 +86,9 @@ export interface KTLimit {
   rules?: KTAdjustRule[]
 }
 
-/** Counts whoever is one of `ops` and each of `options` that is taken, or else those of `cat`. */
+/**
+ * Counts the operatives in `ops` and each picked option in `options`; without either, the operatives of category `cat`.
+ */
 export interface KTCounted {
   ops?: string[]
   options?: string[]
@@ -124,7 +126,7 @@ export interface KTCheck extends KTCounted {
   kind?: 'max'
   max?: number
   min?: number
-  /** The datacard that needs the others. */
+  /** The check only applies if this datacard is in the team. */
   op?: string
 }
 
@@ -160,7 +162,7 @@ export interface KTRule {
   more?: string
   fx?: KTEffect[]
   options?: KTRuleOption[]
-  /** How many of its options are picked, where it asks for that: one when absent. */
+  /** How many of its options the player picks; one if absent, 0 if there is nothing to pick. */
   picks?: number
   limit?: 'tp' | 'battle'
   ap?: number
@@ -174,11 +176,11 @@ export interface KTRule {
   lasts?: true
   /** A ploy that can't be used in the first turning point. */
   later?: true
-  /** A ploy that can cost up to so many command points more. */
+  /** A ploy that can cost up to this many command points more. */
   dearer?: number
-  /** Ploys that can cost nothing by it: their names, or "strategy" or "firefight" for all of a kind. */
+  /** Ploys that this rule can make free: their names, or "strategy" or "firefight" for all of a kind. */
   free?: string[]
-  /** It only counts for a team of fewer operatives. */
+  /** The rule only makes ploys free for a team with fewer operatives than this. */
   below?: number
   /** A strategy ploy that changes what was picked before the battle, until the turning point ends. */
   swaps?: true
@@ -190,7 +192,9 @@ export interface KTRule {
   twice?: true
   /** An ability or action whose effects are for the whole team. */
   forTeam?: true
-  /** With how many wounds, by this rule, a fallen operative is back in a later turning point; with `true` unhurt. */
+  /**
+   * The wounds with which this rule brings back a fallen operative in a later turning point; `true` for all of them.
+   */
   anew?: number | true
 }
 
@@ -222,7 +226,7 @@ export interface KTTeamRules {
   actions: Record<string, KTRule>
   pools?: KTPool[]
   marks?: KTMark[]
-  /** Ids of the datacards that an operative can have one after the other in a battle. */
+  /** Ids of the datacards between which an operative can change during a battle. */
   forms?: string[]
 }
 
@@ -233,7 +237,7 @@ export interface KTEffect {
   not?: string
   /** Only weapons with this weapon rule. */
   has?: string
-  /** Keywords of the operatives that have it, or of those that don't; without either, all do. */
+  /** Keywords that an operative needs, or must not have, to get the effect; without either, all get it. */
   only?: string[]
   except?: string[]
   /** A condition in words: the player judges it. */
@@ -255,11 +259,11 @@ export interface KTEffect {
   min?: number
   first?: true
   cover?: number
-  /** One defence dice is such a success without a roll. */
+  /** One defence dice counts as this kind of success without a roll. */
   kept?: 'normal' | 'crit'
   dcrit?: number
   ignoreWr?: string
-  /** An injury changes nothing, or only not the Move; for chosen weapons, not their Hit. */
+  /** Ignores being injured. With 'move', only for its Move; with `on` or `match`, only for the Hit of those weapons. */
   noInjury?: true | 'move'
   /** Counteracts on a Conceal order, too; with `ready` at any time, even before its own activation. */
   counteract?: true | 'ready'

@@ -1,6 +1,6 @@
 import { trk } from '@/i18n/tr'
 
-/** The rules page: one line a thought. */
+/** Texts of the rules page, one thought per line. */
 
 export const KT_SEQUENCE: readonly string[] = [
   trk('Initiative: settle who has it. From the second turning point on, both players roll for it.'),

@@ -43,14 +43,16 @@ export const cardRules = (
   }),
 })
 
-/** What those in a team can do for all of it, and the fallen still do. */
+/**
+ * Abilities and actions of these operatives that affect the whole team. Those of fallen ones only count if they last.
+ */
 export const abilitiesForTeam = (team: KTTeam, ops: readonly { opId: string; out?: boolean }[]): KTRule[] =>
   ops.flatMap(({ opId, out }) => {
     const { ability, action } = cardRules(ktTeamRules(team.id), ktOperative(team, opId))
     return [...ability, ...action].filter(({ forTeam, lasts }) => forTeam && (lasts || !out))
   })
 
-/** A team's rules about one kind of its operatives, for one of them. */
+/** The rules of a team that are about this operative's category. */
 export const rulesOfItsKind = ({ rules }: KTTeamRules, { cats }: Pick<KTOperative, 'cats'>): KTRule[] =>
   rules.filter(({ killOpCat }) => killOpCat !== undefined && cats.includes(killOpCat))
 
@@ -93,7 +95,7 @@ export const teamEquipmentNames = (team: KTTeam): string[] =>
 
 export const COMMAND_REROLL = 'Command Re-roll'
 
-/** By which a second operative acts before the opponent does. */
+/** The rule that lets a second operative activate before the opponent does. */
 export const GROUP_ACTIVATION = 'Group Activation'
 
 export const PLOY_COST = 1

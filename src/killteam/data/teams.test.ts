@@ -31,7 +31,7 @@ test.each([
   expect(weapon).toMatchObject(figures)
 })
 
-test('a pick leaves out the other options, and no pick leaves out none', () => {
+test('a pick rules out the other options; without a pick, none are ruled out', () => {
   const rules = ktTeamRules('angels-of-death')
   const all = pickRuleOptions(rules)
   expect(all.size).toBe(8)
@@ -41,7 +41,7 @@ test('a pick leaves out the other options, and no pick leaves out none', () => {
   expect([two.size, two.has('Hardy'), two.has('Mobile')]).toEqual([6, false, true])
 })
 
-test('the fallen do nothing more for their team, unless it lasts', () => {
+test('fallen operatives no longer affect their team, unless the ability lasts', () => {
   const namesOf = (out: boolean) =>
     abilitiesForTeam(
       ktTeam('death-korps')!,

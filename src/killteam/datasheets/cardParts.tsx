@@ -16,7 +16,7 @@ export { limitName, limitWords } from '../data/game'
 interface KTStatsProps {
   op: Pick<KTOperative, 'apl' | 'move' | 'save' | 'wounds'>
   accent: string
-  /** What is left of them in a battle. */
+  /** Wounds left in a battle. */
   wounds?: number
 }
 
@@ -25,7 +25,7 @@ const sameStats = (before: KTStatsProps, now: KTStatsProps) =>
   before.wounds === now.wounds &&
   (['apl', 'move', 'save', 'wounds'] as const).every((key) => before.op[key] === now.op[key])
 
-/** A card with its effects is worked out anew each time. */
+/** Compared by value: a card with its effects is a new object each time. */
 export const KTStats = memo(function KTStats({ op, accent, wounds }: KTStatsProps) {
   useThemeRepaint()
   const cells = [

@@ -37,7 +37,7 @@ test.each([
   ['Piercing 1', 'Piercing Crits 1', 'Piercing 1, Piercing Crits 1'],
   ['Devastating 2, Hot', '2" Devastating 2', '2" Devastating 2, Hot'],
   ['Range 8", Seek Light', 'Range 6", Seek Light', 'Range 6", Seek Light'],
-])('a weapon has the better one of two rules of a kind: %s and %s', (had, more, both) => {
+])('of two rules of a kind, a weapon keeps the better one: %s and %s', (had, more, both) => {
   expect(addRules(had, more)).toBe(both)
 })
 
@@ -62,7 +62,7 @@ test.each<[KTEffect[], string, string, string]>([
   [[{ noInjury: true, on: 'melee' }], '4"', '4+', '4+'],
   [[{ noInjury: true, match: 'rifle' }], '4"', '3+', '5+'],
   [(['melee', 'ranged'] as const).map((on) => ({ noInjury: true, on })), '4"', '3+', '4+'],
-])('an injured operative is slower and hits worse, as far as no rule ignores it: %o', (fx, ...figures) => {
+])('an injured operative is slower and hits worse, unless a rule ignores it: %o', (fx, ...figures) => {
   const sword = { ...fist, hit: '4+' }
   const cardAt = (wounds?: number) =>
     effectiveCard({ ...card, weapons: [rifle, sword] }, [{ name: 'Rule', fx }], { wounds })
@@ -73,7 +73,7 @@ test.each<[KTEffect[], string, string, string]>([
   expect(cardAt().changedBy).toEqual([])
 })
 
-test('conditions and defence are listed apart and change nothing', () => {
+test('conditional and defensive effects are listed separately and leave the card’s figures as they are', () => {
   const { weapons, conditional, defence, changedBy } = after([
     { wr: 'Rending', if: 'In cover' },
     { dr: 1, min: 3, wr: 'Rending' },
@@ -89,7 +89,7 @@ test('an effect on weapons with a certain rule leaves the others as they are', (
   expect(after([{ has: 'Hot', crit: 1 }]).weapons.map(({ dmg }) => dmg)).toEqual(['3/6', fist.dmg])
 })
 
-test('a weapon that equipment brings is changed by what was in force before it', () => {
+test('a weapon from equipment is also changed by effects that were in force before it', () => {
   const { weapons } = effectiveCard(card, [
     { name: 'Waaagh!', fx: [{ on: 'melee', wr: 'Balanced' }] },
     { name: 'Choppas', fx: [{ weapon: { ...fist, name: 'Choppa' } }] },
@@ -97,7 +97,7 @@ test('a weapon that equipment brings is changed by what was in force before it',
   expect(weapons.map(({ wr }) => wr)).toEqual([rifle.wr, 'Balanced', 'Balanced'])
 })
 
-test('APL: never below 0, and a cap never lowers the own one', () => {
+test('APL never drops below 0, and a cap never lowers the printed value', () => {
   expect(after([], { aplDelta: -4 }).apl).toBe(0)
   expect(after([{ apl: 1, max: 2 }]).apl).toBe(3)
 })
@@ -134,13 +134,13 @@ test('in force: picked options, ploys used, equipment carried, abilities that no
     'Boots',
   ])
   expect(sourcesFor(undefined, card, {})).toEqual([])
-  // Nobody is asked to pick what the battle brings, nor what has no picks.
+  // If the player isn't asked to pick (at other moments, or with no picks), all options are in force.
   const [tactics] = rules.rules
   for (const open of [{ when: ['incapacitated' as const] }, { when: ['gambit' as const], picks: 0 }]) {
     const gained = sourcesFor({ ...rules, rules: [{ ...tactics!, ...open }] }, card, {})
     expect(gained.map(({ name }) => name)).toEqual(['Tactics: Mobile', 'Stealthy'])
   }
-  // What others do for the team stands there, too; of two who have the same ability, once.
+  // Team-wide abilities of other operatives are listed too, and only once if two operatives share one.
   const { Stealthy } = rules.abilities
   expect(names({ forTeam: [Stealthy!, Stealthy!, { ...Stealthy!, name: 'Hymn' }] })).toEqual([
     'Stealthy',
@@ -148,7 +148,7 @@ test('in force: picked options, ploys used, equipment carried, abilities that no
   ])
 })
 
-test('a beast gets no weapon from equipment, which still changes its own', () => {
+test('a beast gets no weapon from equipment, but equipment still changes its own weapons', () => {
   const blades = { name: 'Blades', when: [], line: 'Sharp.', fx: [{ weapon: fist }, { dmg: 1 }] }
   const beast = { name: 'Beast', when: [], line: 'Bites.', cardWeapons: true as const }
   const vermin = { ...beast, killOpCat: 'Vermin' }
@@ -169,7 +169,7 @@ test.each([
   ['kommandos', 'Dynamite', 'Dynamite', ['Bomb Squig', 'Kommando Grot']],
   ['legionaries', 'Malefic Blades', 'Malefic blade', []],
   ['scout-squad', 'Combat Blade', 'Combat blade', ['Scout Hunter', 'Scout Warrior']],
-])('a weapon from equipment, of %s: %s', (id, equipment, weapon, without) => {
+])('in %s, the right operatives get the weapon from %s', (id, equipment, weapon, without) => {
   const { operatives } = ktTeam(id)!
   const lacking = operatives.filter((op) => {
     const { weapons } = effectiveCard(op, sourcesFor(ktTeamRules(id), op, { equipment: [equipment] }))
@@ -178,7 +178,7 @@ test.each([
   expect(lacking.map(({ name }) => name)).toEqual(without)
 })
 
-test('who always has grenades throws them better, beside those of the team, too', () => {
+test('an operative keeps its own better grenades when the team carries grenades, too', () => {
   const team = ktTeam('plague-marines')
   const grenades = (opId: string, ...equipment: string[]) => {
     const op = ktOperative(team, opId)!

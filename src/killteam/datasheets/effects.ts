@@ -15,7 +15,7 @@ export interface KTInForce {
   /** Used this turning point. */
   ploys?: readonly string[]
   equipment?: readonly string[]
-  /** Abilities of anybody in the team that are for all of it. */
+  /** Abilities of any team member that affect the whole team. */
   forTeam?: readonly KTRule[]
 }
 
@@ -32,10 +32,10 @@ export interface KTEffectiveCard {
   wounds: number
   weapons: KTWeapon[]
   injured: boolean
-  /** What that changes, as far as no rule ignores it. */
+  /** Effects of the injury, unless a rule ignores them. */
   isSlower: boolean
   hitsWorse: boolean
-  /** Those that need a condition, and re-rolls of attack dice. */
+  /** Effects that need a condition, and re-rolls of attack dice. */
   conditional: KTListedEffect[]
   defence: KTListedEffect[]
   changedBy: string[]
@@ -43,7 +43,7 @@ export interface KTEffectiveCard {
 
 const own = (name: string, fx: KTEffect[] | undefined): KTEffectSource[] => (fx?.length ? [{ name, fx }] : [])
 
-/** Of a rule with options only those count that are picked, where the player is asked to. */
+/** The effects of a rule; if it has options, those of the picked ones, or of all if `picked` is undefined. */
 const withOptions = (rule: KTRule, picked?: readonly string[]): KTEffectSource[] =>
   rule.options
     ? rule.options
@@ -165,8 +165,8 @@ const isDefence = ({ reroll, dr, cover, kept, dcrit, ignoreWr }: KTEffect): bool
   reroll === 'defence' || [dr, cover, kept, dcrit].some((value) => value !== undefined) || Boolean(ignoreWr)
 
 /**
- * The datacard after the rules in force. Its weapons are those that the operative carries, and its save that of the
- * option picked.
+ * The datacard with the rules in force applied. `card` has the weapons that the operative carries and the save of its
+ * picked option.
  */
 export function effectiveCard(
   card: KTOperative,
@@ -177,13 +177,13 @@ export function effectiveCard(
   let move = leading(card.move)
   let aplCap: number | undefined
   const injured = isInjured(wounds, card.wounds)
-  /** What keeps an injury from some of the figures, or from all. */
+  /** Effects that ignore the injury, fully or for some figures. */
   const spared: KTEffect[] = []
   const conditional: KTListedEffect[] = []
   const defence: KTListedEffect[] = []
   const changedBy = new Set<string>()
 
-  /** Applies what changes a figure, and tells whether anything did. */
+  /** Applies an effect to the card's figures, and tells whether it changed any. */
   function changes(fx: KTEffect): boolean {
     let changed = Boolean(fx.apl || fx.move || fx.save)
     if (fx.apl) {
@@ -200,7 +200,7 @@ export function effectiveCard(
   }
 
   const listed = sources.flatMap(({ name: source, fx: effects }) => effects.map((fx) => ({ source, fx })))
-  // What changes weapons changes those, too, that another rule brings.
+  // Weapons that rules add come first, so that effects on weapons apply to them, too.
   for (const { source, fx } of listed.sort((a, b) => Number(!a.fx.weapon) - Number(!b.fx.weapon))) {
     if (fx.if) {
       if (fxFitsWeapons(fx, { weapons })) conditional.push({ source, fx })
@@ -208,10 +208,10 @@ export function effectiveCard(
     else if (fx.reroll) conditional.push({ source, fx })
     else if (fx.weapon) {
       const { name } = fx.weapon
-      // One of their own is better, and counts instead.
+      // If its own datacard has the weapon, that one is better and counts instead.
       if (card.weapons.some((weapon) => weapon.name === name)) continue
       const id = `fx-${name}`
-      // A Grenadier throws the team's grenades better: abilities come after the equipment.
+      // Abilities come after equipment, so a Grenadier's better version of the team's grenades replaces theirs.
       weapons = [...weapons.filter((weapon) => weapon.id !== id), { ...fx.weapon, id }]
       changedBy.add(source)
     } else if (fx.noInjury) {
@@ -252,7 +252,7 @@ const rerollWords = (attack: boolean, how: KTEffect['how']): string => {
   return attack ? tr('Re-roll attack dice of one result') : tr('Re-roll defence dice of one result')
 }
 
-/** One effect in a few words: those of the first thing that it changes. */
+/** An effect in a few words, by the first thing that it changes. */
 export function fxWords(fx: KTEffect): string {
   const damage = fx.normal ?? fx.dmg ?? (typeof fx.crit === 'number' ? fx.crit : undefined)
   if (fx.wr) return fx.wr

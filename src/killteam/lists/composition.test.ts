@@ -9,7 +9,7 @@ const opsOf = (...ids: string[]) => ids.map((opId, at) => ({ uid: String(at), op
 const linesOf = (team: ReturnType<typeof testTeam>, ...ids: string[]) =>
   composition(team, opsOf(...ids)).lines.map(({ count, max, min }) => [count, max ?? min])
 
-test('who may fill one of several lines takes the first with room, else the first', () => {
+test('an operative that fits several lines fills the first with room, otherwise the first', () => {
   const team = testTeam({
     operatives: [testCard('gunner', { slots: ['A', 'B'] })],
     limits: ['A', 'B'].map((category) => ({ category, max: 1 })),
@@ -49,7 +49,7 @@ test('a limit tells who in the team has changed it', () => {
   expect([changed(squig!), changed(squig!, grot!)]).toEqual([[], ['Bomb Squig', 'Grot']])
 })
 
-test('one more fills a line that is short, and is refused where it takes a good one over its maximum', () => {
+test('one more operative may fill a line that is short, but may not take a full one over its maximum', () => {
   const [leader, trooper] = [
     testCard('leader', { cats: ['Leader'], max: 1 }),
     testCard('t', { cats: ['Team'] }),
@@ -69,12 +69,12 @@ test('one more fills a line that is short, and is refused where it takes a good 
   ])
 })
 
-test('every datacard can be the first of its roster, also where it raises what its line asks for', () => {
+test('every datacard can be the first of its roster, even one that changes the limits', () => {
   const refused = ktTeams().flatMap((team) => team.operatives.filter((op) => !canAddMore(team, [], op)))
   expect(refused.map(({ name }) => name)).toEqual([])
 })
 
-test('an option that the team may take once is told of from the second on', () => {
+test('an option that the team may take once is reported from the second on', () => {
   const relic = { id: 'relic', name: 'Relic', weapons: [], teamMax: 1 }
   const choice = { id: 'c', name: 'C', min: 1, max: 1, default: 'relic', options: [relic] }
   const team = testTeam({ operatives: [testCard('a', { choices: [choice] })] })
@@ -82,7 +82,7 @@ test('an option that the team may take once is told of from the second on', () =
   expect([over('a'), over('a', 'a')]).toEqual([[], [{ name: 'Relic', count: 2, max: 1 }]])
 })
 
-test('a fifth piece of equipment changes nothing, unless the team or an operative brings it', () => {
+test('a fifth piece of equipment is refused, unless a rule of the team or of an operative allows it', () => {
   const roster = testRoster('a', { equipment: ['a', 'b', 'c', 'd'] })
   expect(toggleEquipment(roster, 'e')).toBe(roster)
   expect(toggleEquipment(roster, 'b').equipment).toEqual(['a', 'c', 'd'])
@@ -97,7 +97,7 @@ test.each([
   ['blooded', ['traitor-chieftain'], 14],
   // Its two machines take the room of one.
   ['imperial-navy-breachers', ['navis-c-a-t-unit'], 12],
-])('%s', (id, ops, size) => {
+])('team size and unmet checks of %s', (id, ops, size) => {
   const team = ktTeam(id)!
   expect(teamFieldedCount(team)).toBe(size)
   const { checks, ok } = composition(team, opsOf(...ops))
@@ -107,7 +107,7 @@ test.each([
   )
 })
 
-test('the operatives that equipment brings are missed until they are there', () => {
+test('operatives that come with equipment count as missing until they are added', () => {
   const team = ktTeam('gellerpox-infected')!
   const specified = newRoster('a', team, '', '').ops
   const isWhole = (vermin: number, ...equipment: string[]) =>
@@ -115,7 +115,7 @@ test('the operatives that equipment brings are missed until they are there', () 
   expect([isWhole(0), isWhole(0, 'Mutoid Vermin'), isWhole(4, 'Mutoid Vermin')]).toEqual([true, false, true])
 })
 
-test('who always carries a weapon with Piercing finds no room beside three that are picked', () => {
+test('a Piercing weapon that an operative always carries counts beside those that are picked', () => {
   const team = ktTeam('inquisitorial-agents')!
   const withGun = (opId: string, gun: string) => {
     const [choice] = ktOperative(team, opId)!.choices!
@@ -139,7 +139,7 @@ test.each([
     (ops: KTOperative[]) => ops.toReversed(),
     ({ count, max = count }: KTCompositionLine) => count <= max,
   ],
-])('every team is filled up within its limits, its %s datacards first', (_, ordered, holds) => {
+])('every team can be filled within its limits, starting with its %s datacards', (_, ordered, holds) => {
   const broken = ktTeams().filter((team) => {
     let roster = newRoster('a', team, team.name, '')
     for (let size = 0; size < 20; size++) {

@@ -37,7 +37,7 @@ export interface KTCompositionLine extends Range {
   label: string
   count: number
   ok: boolean
-  /** The limit without those in the team who change it. */
+  /** The limit as it was before operatives in the team changed it. */
   usual?: Range
   changedBy?: string[]
 }
@@ -45,7 +45,7 @@ export interface KTCompositionLine extends Range {
 export interface KTCheckResult extends Range {
   label: string
   count: number
-  /** Who needs the others. */
+  /** Name of the operative that needs the others. */
   op?: string
   ok: boolean
 }
@@ -79,7 +79,7 @@ function applies(
 const inRange = (count: number, min = 0, max = Number.POSITIVE_INFINITY): boolean =>
   count >= min && count <= max
 
-/** What a datacard counts as, after the rules that follow from who else is there. */
+/** The categories as which a datacard counts, after rules that depend on the rest of the team. */
 function categoriesOf({ cats, catRules = [] }: KTOperative, count: Count): readonly string[] {
   let now = cats
   for (const rule of catRules) {
@@ -90,7 +90,7 @@ function categoriesOf({ cats, catRules = [] }: KTOperative, count: Count): reado
   return now
 }
 
-/** A range after its rules, each of which sees what those before it have left. */
+/** A range after its rules, which are applied in order. */
 function adjusted({ min, max }: Range, rules: readonly KTAdjustRule[] = [], count: Count): Range {
   const range: Range = { min, max }
   for (const rule of rules) {
@@ -107,7 +107,7 @@ function adjusted({ min, max }: Range, rules: readonly KTAdjustRule[] = [], coun
   return range
 }
 
-/** Those in the team who move a limit's maximum. */
+/** The limit before its maximum changed, and the categories in the team that changed it. */
 function changeOf({ category, rules = [], ...usual }: KTLimit, max: number | undefined, count: Count) {
   if (max === usual.max) return {}
   const counted = rules
@@ -193,10 +193,12 @@ function compositionOf(team: KTTeam, ops: readonly KTRosterOp[]): KTComposition 
 export const composition: (team: KTTeam, ops: readonly KTRosterOp[]) => KTComposition =
   rememberPair(compositionOf)
 
-/** The team with its equipment: what brings operatives is named after their limit, and fills it. */
+/**
+ * The team with its equipment: a piece that brings operatives has the name of their limit, which then has to be full.
+ */
 export function withBrought(team: KTTeam, equipment: readonly string[]): KTTeam {
   const isBrought = ({ category }: KTLimit) => equipment.includes(category)
-  // What is remembered of a team holds for the very same record.
+  // The same object, so that results cached for the team are found.
   if (!team.limits.some(isBrought)) return team
   return {
     ...team,
@@ -206,13 +208,13 @@ export function withBrought(team: KTTeam, equipment: readonly string[]): KTTeam 
 
 const excess = ({ count, max = count }: KTCompositionLine) => Math.max(0, count - max)
 
-/** Whether one more of an operative may come: only what goes over a maximum keeps anybody out. */
+/** Whether one more of an operative can be added. Only going over a maximum prevents it. */
 export function canAddMore(team: KTTeam, ops: readonly KTRosterOp[], op: KTOperative): boolean {
   const before = composition(team, ops)
   const after = compositionOf(team, [...ops, { uid: '+', opId: op.id }])
   if (after.overOperative.some(({ name }) => name === op.name)) return false
   const counted = [...op.cats, ...(op.slots ?? [])]
-  // Who counts for two lowers the room of a line that isn't their own.
+  // An operative that counts for two can lower the maximum of a line that isn't its own.
   return !after.lines.some(
     (line, at) => excess(line) > (counted.includes(line.label) ? 0 : excess(before.lines[at]!)),
   )

@@ -3,13 +3,13 @@ import { stampAside } from '@/lists/stamps'
 import { instant } from '@/sync/times'
 import { GAMES_MAX, type KTGameRecord, type KTRoster } from './records'
 
-/** The game in front, in the place of an older record of it. */
+/** Puts the game first, replacing an older record of it. */
 export const recordGame = (roster: KTRoster, game: KTGameRecord): KTRoster => ({
   ...roster,
   games: [game, ...(roster.games ?? []).filter(({ id }) => id !== game.id)].slice(0, GAMES_MAX),
 })
 
-/** For one that was recorded by mistake. */
+/** Removes a game that was recorded by mistake. */
 export function removeGame(roster: KTRoster, id: string): KTRoster {
   const { games = [], removedGames = [] } = roster
   const left = games.filter((game) => game.id !== id)
@@ -21,7 +21,7 @@ export function removeGame(roster: KTRoster, id: string): KTRoster {
       })
 }
 
-/** Of two versions of a roster the one edited last, with the games of both and the time of the first. */
+/** The version of a roster that was edited last, with the games of both and the `updatedAt` of the first. */
 export function withGamesOf(roster: KTRoster, other: KTRoster): KTRoster {
   const { games = [], removedGames = [] } = roster
   const removed = [...new Set([...removedGames, ...(other.removedGames ?? [])])]

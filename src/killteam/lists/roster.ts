@@ -5,7 +5,7 @@ import { ktOperative, ktTeam } from '../data/teams'
 import { defaultPicks } from './loadout'
 import type { KTRoster, KTRosterOp } from './records'
 
-/** The changes that a player makes to a roster. What is refused gives the very same record. */
+/** The changes that a player makes to a roster. A change that is refused returns the same object. */
 
 const EQUIPMENT_MAX = 4
 
@@ -14,7 +14,7 @@ interface Fielded {
   ops: readonly Pick<KTRosterOp, 'opId'>[]
 }
 
-/** The rule by which the team takes one more piece of equipment, if it or one of its operatives has one. */
+/** The rule that lets the team take one more piece of equipment, if the team or one of its operatives has one. */
 export function moreEquipment({ teamId, ops }: Fielded): KTRule | undefined {
   const team = ktTeam(teamId)
   const rules = ktTeamRules(teamId)
@@ -56,7 +56,7 @@ export function updateOperative(
   return ops.every((op, at) => op === roster.ops[at]) ? roster : { ...roster, ops }
 }
 
-/** An empty name leaves the operative that of its datacard. */
+/** With an empty name, the operative goes by the name of its datacard again. */
 export const renameOperative = (roster: KTRoster, uid: string, name: string): KTRoster =>
   updateOperative(roster, uid, (op) =>
     name === (op.name ?? '') ? op : withFields(op, { name: name || undefined }),
@@ -71,7 +71,7 @@ export function toggleEquipment(roster: KTRoster, name: string): KTRoster {
   return equipment.length < equipmentMax(roster) ? { ...roster, equipment: [...equipment, name] } : roster
 }
 
-/** Names of options, made from those that are picked at present. */
+/** Makes the new picks from the current ones; both are names of options. */
 export type NextPicks = (picked: readonly string[]) => string[]
 
 export const pickForTeam = (roster: KTRoster, rule: string, next: NextPicks): KTRoster => ({

@@ -119,7 +119,7 @@ playCourses('a roster comes back whole from its code, its text and the device', 
     const whole = {
       ...roster,
       id: `${roster.ops.length}`,
-      // A piece too many is left behind.
+      // Equipment over the limit is dropped on import.
       equipment: roster.equipment.slice(0, equipmentMax(roster)),
       ops: roster.ops.map((op, at) => ({ ...op, uid: `${at}` })),
       updatedAt: TIME,

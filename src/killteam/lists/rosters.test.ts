@@ -57,7 +57,7 @@ async function open(texts: Record<string, unknown> = {}, identity = 'anon', user
   return { ...shelf, storage, enter, ids: () => shelf.view().items.map(({ id }) => id) }
 }
 
-test('a new roster stands first and is in use; its battle ends when it is deleted', async () => {
+test('a new roster is listed first and becomes the active one; deleting it ends its battle', async () => {
   const shelf = await open({ [ITEMS]: [testRoster('old')] })
   shelf.add(testRoster('new', { createdAt: '2026-02-01T00:00:00.000Z' }))
   shelf.setBattle(battle('new'))
@@ -72,7 +72,7 @@ test('a new roster stands first and is in use; its battle ends when it is delete
   expect([...shelf.storage.texts.keys()]).toEqual([ITEMS])
 })
 
-test('an edit that changes nothing is none', async () => {
+test('an edit that changes nothing isn’t stored', async () => {
   const shelf = await open({ [ITEMS]: [testRoster('a')] })
   const { writes } = shelf.storage
   shelf.edit('a', (roster) => roster)
@@ -81,7 +81,7 @@ test('an edit that changes nothing is none', async () => {
   expect([shelf.get('a')!.updatedAt, shelf.storage.writes]).toEqual(['2026-01-01T00:00:00.000Z', writes])
 })
 
-test('a damaged list gives what is sound, and is neither taken over nor offered', async () => {
+test('the valid rosters of a damaged list are shown, and nothing is moved or offered to the account', async () => {
   const text = JSON.stringify([testRoster('a'), { id: 'b' }, testRoster('c')])
   const shelf = await open({ [ITEMS]: text })
   expect(shelf.ids()).toEqual(['a', 'c'])
@@ -93,7 +93,7 @@ test('a damaged list gives what is sound, and is neither taken over nor offered'
   expect([empty.ids(), empty.storage.texts.get(`${ITEMS}.unreadable`)]).toEqual([[], text])
 })
 
-test('what stays signed out keeps its battle; once nothing does, the battle goes along', async () => {
+test('the battle stays with rosters that stay signed out, and moves to the account if none do', async () => {
   const signedOut = { [ITEMS]: [testRoster('a'), testRoster('b')], [BATTLE]: battle('b'), [ACTIVE]: 'b' }
   const declined = await open({ ...signedOut, [`${ITEMS}.declined:ann`]: ['b'] }, 'ann')
   expect([declined.ids(), declined.view().battle]).toEqual([['a'], null])
@@ -131,7 +131,7 @@ test('a battle begun before signing in comes with its roster, and waits beside t
   expect(shown(await open(Object.fromEntries(shelf.storage.texts), 'ann'))).toEqual(['a', 'own'])
 })
 
-test('what is damaged in a stored record goes, the rest stays', () => {
+test('damaged parts of a stored record are dropped, the rest stays', () => {
   const half = `${'x'.repeat(59)}💀`
   const damaged = {
     id: 'a',
@@ -179,7 +179,7 @@ afterAll(() => server.close())
 test.each([
   ['changes', 'plays'],
   ['plays', 'changes'],
-])('offline, one phone %s and then the other one %s with the same roster: both have both', async (first) => {
+])('offline, one phone %s and another %s with a roster: both get the edit and the game', async (first) => {
   session.client = connect(server)
   const user = await signUp(server, session.client, `${first}@example.com`)
   session.online = true
@@ -205,7 +205,7 @@ test.each([
   })
 })
 
-test('a roster deleted on another phone stays while it is played with, until it is deleted once more', async () => {
+test('a roster in a running battle survives its deletion on another phone, until it is deleted again', async () => {
   session.client = connect(server)
   const user = await signUp(server, session.client, 'playing@example.com')
   session.online = true
@@ -224,7 +224,7 @@ test('a roster deleted on another phone stays while it is played with, until it 
   await synced(() => expect([a.ids(), b.ids()]).toEqual([[], []]))
 })
 
-test('a game that another phone has not seen outlives the deletion of its roster there', async () => {
+test('a roster deleted on one phone survives if another phone has recorded a game that the first had not seen', async () => {
   session.client = connect(server)
   const user = await signUp(server, session.client, 'away@example.com')
   session.online = true
@@ -247,7 +247,7 @@ test('a game that another phone has not seen outlives the deletion of its roster
   await synced(() => expect([a, b].map(({ get }) => get('r')?.games?.length)).toEqual([2, 2]))
 })
 
-test('a roster that is changed after a game was edited then, not before the game', async () => {
+test('recording a game keeps the time of the roster’s last edit, changing the roster renews it', async () => {
   const added = testRoster('r')
   const shelf = await open({ [ITEMS]: [added] })
   for (const game of ['first', 'second']) shelf.editAside('r', (now) => recordGame(now, testGame(game)))

@@ -45,7 +45,7 @@ import {
   type TurningPointEnd,
 } from './records'
 
-/** The one door for rosters and battles, from the device, the account and codes. */
+/** Validates rosters and battles from the device, the account and codes. */
 
 export const OPERATIVE_NAME_MAX = 40
 
@@ -54,7 +54,7 @@ const nameIn = (value: unknown, longest: number): string | undefined => {
   return text && (text.length > longest ? cutText(text, longest) : text)
 }
 
-/** A map without an entry counts as none. */
+/** The valid entries of a map; undefined if there are none. */
 function filledMap(value: unknown, is: Check): Fields | undefined {
   const map = value === undefined ? {} : mapOf(value, is)
   return Object.keys(map).length ? map : undefined
@@ -170,7 +170,7 @@ const isPloys = rowOf<KTPloysUsed>({
 const areFallen: Check = (rows) =>
   Array.isArray(rows) && rows.every((activated) => isFlag(activated) || isNumber(activated))
 
-/** What a battle may do without: where it is damaged, it goes. */
+/** Optional fields of a battle: damaged ones are dropped. */
 const OPTIONAL: RulesOf<KTBattle, Needed> = {
   opponentTeamId: may(isText),
   critOp: may(isText),
@@ -218,7 +218,7 @@ const OPTIONAL: RulesOf<KTBattle, Needed> = {
 export const readBattle = (value: unknown): KTBattle | undefined =>
   isBattle(value) ? (repaired(value as Fields, OPTIONAL) as unknown as KTBattle) : undefined
 
-/** Of two versions that knew nothing of each other the one edited last stays, with the games of both. */
+/** Of two versions edited independently, keeps the one edited last, with the games of both. */
 export const ROSTERS: ShelfForm<KTRoster, KTBattle> = {
   system: 'killteam',
   items: 'rosters',

@@ -48,11 +48,11 @@ test.each([
   ['a later form', code({ v: 2 }), 'That is not a Kill Team roster code.'],
   ['thousands of operatives', code({ o: Array(5000).fill(7) }), 'That is not a Kill Team roster code.'],
   ['another team', code({ t: 'constructor' }), 'That roster’s kill team is not in this version of the app.'],
-])('a text that holds %s', (_, text, error) => {
+])('a text that holds %s is refused with the reason', (_, text, error) => {
   expect(decoded(text)).toEqual({ error })
 })
 
-test('of a code of another’s making only what is sound is taken', () => {
+test('only the valid parts of a hand-made code are imported', () => {
   const first = korps.operatives[0]!.id
   const text = code({
     n: 7,

@@ -77,7 +77,7 @@ export function decodeRoster(text: string, newId: (prefix: string) => string, ti
   return { roster: roster!, dropped: code.o.length - ops.length }
 }
 
-/** The roster to read, with its code at the end. */
+/** The roster as readable text, with its code at the end. */
 export function rosterText(roster: KTRoster): string {
   const { name, teamId, ops, equipment, choices } = roster
   const team = ktTeam(teamId)

@@ -5,7 +5,7 @@ import { groupGames, meanPoints, playedGames } from './statistics'
 
 const gamesOf = (...games: ReturnType<typeof testGame>[]) => playedGames([testRoster('r', { games })])
 
-test('halves count up', () => {
+test('average points are rounded half up', () => {
   expect(meanPoints(gamesOf(...[2, 1, 1, 1].map((us) => testGame(`${us}`, { us }))), 'us')).toBe('1.3')
   expect(meanPoints([], 'us')).toBe('0.0')
 })
@@ -21,7 +21,7 @@ test('the largest group comes first, then the alphabet; games without a label ar
   ])
 })
 
-test('a game saved twice is one, and the oldest of 31 goes', () => {
+test('a game saved twice counts once, and only the newest 30 are kept', () => {
   let roster = testRoster('r')
   for (let game = 0; game < 31; game++) roster = recordGame(roster, testGame(`${game}`))
   roster = recordGame(roster, testGame('30', { us: 5 }))
@@ -29,7 +29,7 @@ test('a game saved twice is one, and the oldest of 31 goes', () => {
   expect(removeGame(roster, '30').games![0]!.id).toBe('29')
 })
 
-test('a game that was removed stays so, whatever another device has played meanwhile', () => {
+test('a removed game stays removed, even if another device has recorded games since', () => {
   const played = testRoster('r', { games: [testGame('wrong')] })
   const [here, there] = [removeGame(played, 'wrong'), recordGame(played, testGame('next'))]
   const both = [withGamesOf(here, there), withGamesOf(there, here)]

@@ -16,7 +16,7 @@ export const playedGames = (rosters: readonly KTRoster[]): PlayedGame[] =>
     .flatMap(({ id, name, games = [] }) => games.map((game) => ({ game, roster: name, rosterId: id })))
     .sort((a, b) => (a.game.at < b.game.at ? 1 : a.game.at > b.game.at ? -1 : 0))
 
-/** The mean of a side's points with one decimal place; a half counts up. */
+/** The mean of a side's points with one decimal place, rounded half up. */
 export function meanPoints(games: readonly PlayedGame[], side: 'us' | 'them'): string {
   const sum = games.reduce((total, { game }) => total + game[side], 0)
   return decimalsLocal((Math.floor((sum * 10) / Math.max(1, games.length) + 0.5) / 10).toFixed(1))

@@ -16,7 +16,7 @@ import { archetypeName, archetypesOf, KT_CRIT_OPS, KT_KILLZONES } from '../data/
 import { ktTeam } from '../data/teams'
 import { TeamPicker } from './TeamPicker'
 
-/** What is asked about a game, whether it is about to begin or was played elsewhere. */
+/** Form fields about a game, whether it is about to begin or was played elsewhere. */
 
 export interface Opponent {
   name: string
@@ -87,7 +87,7 @@ interface ChoicePillsProps {
   onChoose: (id: string | undefined) => void
 }
 
-/** At most one of them; pressed again, it is taken back. */
+/** Pills of which at most one is chosen; pressing it again clears it. */
 export const ChoicePills = ({ label, options, chosen, onChoose }: ChoicePillsProps) => (
   <Labelled tone="muted" label={label}>
     <View style={rowStyles.pills}>

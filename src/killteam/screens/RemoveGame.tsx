@@ -10,7 +10,7 @@ interface RemoveGameProps {
   game: KTGameRecord
 }
 
-/** In the row of a game, which may have been recorded by mistake. */
+/** Button in a game's row that removes the game, if it was recorded by mistake. */
 export const RemoveGame = ({ rosterId, game }: RemoveGameProps) => (
   <IconButton
     icon="close"

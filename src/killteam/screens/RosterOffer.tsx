@@ -2,7 +2,7 @@ import { trn } from '@/i18n/tr'
 import { ShelfOffer } from '@/lists/ShelfOffer'
 import { rosters, useKillTeam } from '../lists/rosters'
 
-/** Offers the rosters made before signing in to the account. `forBattle` does so only where one waits for them. */
+/** Offers to add the rosters made before signing in to the account. `forBattle`: see `ShelfOffer`. */
 export function RosterOffer({ forBattle }: { forBattle?: boolean }) {
   const offer = useKillTeam((state) => state.offer)
   const n = offer?.count ?? 0

@@ -19,7 +19,7 @@ vi.mock('@/ui/Screen', () => ({ Screen: ({ children }: { children: unknown }) =>
 vi.mock('@/ui/ScreenHeader', () => ({ ScreenHeader: () => null }))
 vi.mock('@/ui/Icon', () => ({ Icon: () => null }))
 
-test('the teams wait for the rosters above them, which would move them under the finger', async () => {
+test('the teams are only shown once the rosters above them have loaded, so that they don’t move under the finger', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const page = document.createElement('div')
   await act(async () =>

@@ -27,7 +27,7 @@ export function RostersScreen() {
   const { pick } = useLocalSearchParams<{ pick?: string }>()
   const navigation = useNavigation<{ setParams(params: { pick?: string }): void }>()
   const showAll = useCallback(() => navigation.setParams({ pick: undefined }), [navigation])
-  // The tab keeps its parameters: without this, it would show no rosters from then on.
+  // The tab keeps its parameters: unless `pick` is cleared on leaving, it would hide the rosters from then on.
   useFocusEffect(useCallback(() => showAll, [showAll]))
   const settled = useKillTeam(({ loaded, trouble }) => loaded || Boolean(trouble))
   return (
@@ -97,12 +97,12 @@ function MyRosters() {
   )
 }
 
-/** Every kill team by its alliance, found by its name or by an operative's. */
+/** All kill teams by alliance, which can be searched by the name of a team or operative. */
 function Teams() {
   const [sought, setSought] = useState('')
   const teams = ktTeams()
   const found = teamsMatching(teams, sought)
-  // What a phone shows at first stands at once, the rest right after.
+  // Render what fits on a phone's screen first, and the rest right after.
   const whole = useDeferredValue(true, false)
   return (
     <>

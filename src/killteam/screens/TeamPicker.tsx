@@ -27,7 +27,7 @@ export const TeamPicker = ({ visible, picked, onClose, onPick }: TeamPickerProps
   </CrusadeSheet>
 )
 
-/** So many fill the sheet, on the tallest tablets too. */
+/** Enough to fill the sheet, even on the tallest tablets. */
 const FIRST_TEAMS = 22
 
 function Teams({ picked, onPick }: Pick<TeamPickerProps, 'picked' | 'onPick'>) {

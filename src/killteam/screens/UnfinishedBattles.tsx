@@ -4,7 +4,7 @@ import { WaitingBattles } from '@/ui/home/WaitingBattles'
 import { rosters, useKillTeam } from '../lists/rosters'
 import { RosterOffer } from './RosterOffer'
 
-/** What can be gone on with besides the running battle. */
+/** Battles that can be resumed besides the running one. */
 export function UnfinishedBattles() {
   const router = useRouter()
   const waiting = useKillTeam((state) => state.waiting)

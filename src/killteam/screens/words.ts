@@ -8,14 +8,14 @@ export const operativesText = (n: number): string => trn(n, '{n} operative', '{n
 export const rosterCaption = ({ teamId, ops }: KTRoster): string =>
   [ktTeam(teamId)?.name, operativesText(ops.length)].filter(Boolean).join(' · ')
 
-/** Once all of ours are expended: their cards show who may. */
+/** Shown once all our operatives are expended: their cards show which of them can counteract. */
 export const counteractWords = (): string =>
   tr(
     'All yours are expended. By turns with their activations, those with “{counteract}” below can each take an action of 1AP for free, moving 2" at most, once this turning point.',
     { counteract: tr('Counteract') },
   )
 
-/** Once all of theirs are expended. */
+/** Shown once all enemy operatives are expended. */
 export const theirCounteractWords = (alsoConcealed: boolean): string =>
   [
     tr(

@@ -2,19 +2,19 @@ import { seededRandom } from '@/basics/seededRandom'
 import type { KTParsedRules } from './weaponRules'
 
 /**
- * Attacks played out thousands of times. The figures are those of these very dice: they are drawn in a fixed order from
- * a seed that the inputs give, so that the same attack always reads the same.
+ * Simulates attacks thousands of times. The dice come in a fixed order from a seed that the inputs give, so that the
+ * same attack always shows the same figures.
  */
 
 const RUNS = 5000
 
-/** What may be rolled again; each die once. */
+/** Which dice are re-rolled; each at most once. */
 export interface KTRerolls {
   /** Every failed die. */
   any?: boolean
   /** The failed dice of one result. */
   ceaseless?: boolean
-  /** So many single failed dice. */
+  /** This many single failed dice. */
   one?: number
   /** Every die that shows a 1. */
   ones?: boolean
@@ -32,7 +32,7 @@ export interface KTDamageReduction {
 
 type Random = () => number
 
-/** The number at the head of "4+"; 7, which no die reaches, where there is none from 2 to 6. */
+/** The 4 of "4+"; 7, which no die reaches, if the text has no target from 2 to 6. */
 export function targetOf(text: string): number {
   const target = Number.parseInt(text, 10)
   return target >= 2 && target <= 6 ? target : 7
@@ -52,7 +52,9 @@ export interface KTRolled {
 
 const faces = new Int32Array(7)
 
-/** Rolls so many dice into `rolled`. Each is only counted: which of them fails makes no difference. */
+/**
+ * Rolls the dice and stores the counts in `rolled`. Single dice aren't kept: which of them fails makes no difference.
+ */
 export function rollDice(
   dice: number,
   target: number,
@@ -170,7 +172,10 @@ interface Attacker {
   injured?: boolean
 }
 
-/** The attack dice of one side, rolled into `rolled`. Against the obscured, no success is critical and one is lost. */
+/**
+ * The attack dice of one side. `roll` stores the counts in its argument; against an obscured target, no success is
+ * critical and one is lost.
+ */
 function attackDice(
   { atk, hit, rules, rerolls = {}, injured, obscured }: Attacker & { obscured?: boolean },
   random: Random,
@@ -211,7 +216,7 @@ export interface KTShootInput extends Attacker {
   cover?: boolean
   /** Cover saves beyond the first. */
   coverExtra?: number
-  /** Defence dice that are such successes without a roll. */
+  /** Defence dice that count as this kind of success without a roll. */
   kept?: Record<'normal' | 'crit', number>
   obscured?: boolean
   defenceRerolls?: KTRerolls
@@ -224,12 +229,12 @@ export interface KTShootInput extends Attacker {
 
 export interface KTShootResult {
   avgDamage: number
-  /** Incapacitated. */
+  /** Chance that the target is incapacitated. */
   pDown: number
   pInjured: number
-  /** By the damage dealt; the last entry stands for all that incapacitates. */
+  /** Chance of each amount of damage; the last entry stands for all that incapacitates. */
   spread: number[]
-  /** What a Hot weapon does to its shooter. */
+  /** Average damage of a Hot weapon to its shooter. */
   hotSelf: number
 }
 
@@ -247,7 +252,7 @@ export function simulateShoot(input: KTShootInput): KTShootResult {
   const sure = { normal: coverSaves + (kept?.normal ?? 0), crit: kept?.crit ?? 0 }
   const hits: KTRolled = { n: 0, c: 0, fails: 0 }
   const saves: KTRolled = { n: 0, c: 0, fails: 0 }
-  // The same dice come up again and again.
+  // Cached, since the same results come up again and again.
   const known = new Int32Array((atk + 1) ** 2 * (DEFENCE_DICE + 1) ** 2).fill(-1)
   const spread: number[] = new Array(wounds + 1).fill(0)
   let total = 0
@@ -286,7 +291,7 @@ export function simulateShoot(input: KTShootInput): KTShootResult {
 
 export interface KTFighter extends Attacker {
   wounds: number
-  /** Against the strikes that this side takes. */
+  /** Reduces the damage that this side takes. */
   dr?: readonly KTDamageReduction[]
 }
 
@@ -332,7 +337,7 @@ function strike(side: Fighting, other: Fighting, critical: boolean): void {
   else if (other.dice.c) other.dice.c--
 }
 
-/** Strikes to kill where it can, blocks what would kill it, and else strikes hardest. */
+/** Strikes if that kills, otherwise blocks what would kill it, otherwise strikes as hard as it can. */
 function act(side: Fighting, other: Fighting): void {
   const { n, c } = side.dice
   const theirs = other.dice

@@ -46,7 +46,7 @@ test('effects are listed for the side that they serve', () => {
   expect(teamFx(rules, undefined, 'defence').map(({ key }) => key)).toEqual(['Drill#1', 'Drill#3'])
 })
 
-test('what one operative does for its team is listed once for each of them', () => {
+test('a team-wide effect of one operative is listed once for each operative of the team', () => {
   const sourcesOf = (op: string) =>
     teamFx(ktTeamRules('battleclade'), ktOperative(ktTeam('battleclade'), op), 'attack')
       .map(({ source }) => source)
@@ -65,7 +65,7 @@ test('assists and injuries in a fight', () => {
   expect([8, 9, 15, 1].map(mostWhileInjured)).toEqual([3, 4, 7, 1])
 })
 
-test('what is switched on reaches the dice', () => {
+test('effects that are switched on change the dice', () => {
   const shoot = vi.spyOn(simulation, 'simulateShoot')
   const one: KTEffect = { reroll: 'attack', how: 'one' }
   const { w } = attack(gun, [one, one, { atk: 1, on: 'melee' }, { hit: 1 }, { cover: 1 }, { save: 1 }])
@@ -76,7 +76,7 @@ test('what is switched on reaches the dice', () => {
   expect(inCover('Saturate')).not.toEqual(inCover(''))
 })
 
-test('a save that is kept without a roll is worth one from cover, which it joins, and a critical one more', () => {
+test('a save kept without a roll is worth a cover save and adds to it, and a critical one is worth more', () => {
   const [normal, crit]: KTEffect[] = [{ kept: 'normal' }, { kept: 'crit' }]
   const shot = (cover: boolean, ...fx: KTEffect[]) => attack(gun, fx, { cover }).r
   expect(shot(false, normal!)).toEqual(shot(true))

@@ -21,7 +21,7 @@ import {
 } from './simulation'
 import { parseWeaponRules } from './weaponRules'
 
-/** From an operative's weapon, the rules that are switched on and the situation to one simulation. */
+/** Turns an operative's weapon, the rules that are switched on and the situation into one simulation. */
 
 /** An effect that can be switched on for an attack. */
 export interface KTFxEntry {

@@ -1,6 +1,6 @@
 import type { Chance, Move } from '@/platform/testing/courses'
 
-/** No mail breaks it. */
+/** Too long for an e-mail to break its line. */
 const LINK = `https://example.org/${'unsubscribe/'.repeat(8)}`
 
 /** What chats, mails and their readers do to a text, in the order in which they do it. */

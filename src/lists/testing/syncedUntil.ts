@@ -5,8 +5,8 @@ interface Phone {
 }
 
 /**
- * Lets the phones of an account read it until they hold what is expected. On a busy machine a reading takes longer, and
- * the next one would cut it off, so each is given more time.
+ * Syncs the phones of an account until `expected` holds. On a busy machine a sync takes longer, and the next one would
+ * cut it off, so each is given more time.
  */
 export function syncedUntil(phones: readonly Phone[], user: string, expected: () => void): Promise<void> {
   let patience = 0

@@ -73,11 +73,11 @@ const WOUNDS = 2
 interface NecroTruth extends Truth {
   credits: number
   joined: number
-  /** Of the gang, by their ids. */
+  /** The gang's fighters by their ids. */
   fighters: Record<string, { xp: number; injuries: number; paid: number }>
-  /** Of the crew: the wounds, the round in which a fighter went Out of Action, and whether it has fled. */
+  /** The crew: its wounds, the round in which a fighter went Out of Action, and whether it has fled. */
   crew: Record<string, { wounds: number; fell?: number; fled?: boolean }>
-  /** What each logged battle has brought. */
+  /** Credits that each logged battle has brought. */
   games: Record<string, number>
 }
 
@@ -89,7 +89,7 @@ const fightersOf = (table: NecroTable) => fightersById(gangOf(table).fighters)
 const now = () => new Date().toISOString()
 
 const join: NecroMove = ({ shelf, truth }, chance) => {
-  // Nobody joins at the very same time as another one.
+  // Keeps joining times apart: a fighter's entry in the log is found by its time.
   vi.advanceTimersByTime(1)
   const fighter = newFighter({
     id: `f${truth.joined++}`,
@@ -164,7 +164,7 @@ const fight: NecroMove = (table, chance) => {
     return table.endFight(reaching(table, 'end', (stored) => setStep(stored, 'end')))
   const able = ourToActivate(battle, fighters).filter((entry) => mayActivate(battle, entry, fighters))
   const isTheirs = turnOf(battle, fighters) === 'them'
-  // They may go first all the same, and so may a group of ours.
+  // Now and then a side activates out of turn, as in a Group Activation.
   if (theirToActivate(battle) && (!able.length || isTheirs !== chance.oneIn(9)))
     return table.theyActivate(chance)
   const { fighterId } = chance.oneOf(able)
@@ -172,7 +172,7 @@ const fight: NecroMove = (table, chance) => {
   return `${fighterId} activates`
 }
 
-/** What is next to do, as the top of the page has it. */
+/** The next move in each step, as offered at the top of the page. */
 const STEPS: Record<Step, NecroMove> = {
   setup(table) {
     lead(table, 'priority', (stored) => setStep(stored, 'priority'))
@@ -250,7 +250,7 @@ const reinforce: NecroMove = (table, chance) => {
 
 // ---- The gang ----
 
-/** Whoever has done something in the battle stays until it is over. */
+/** A fighter that has activated in the battle stays in the gang until the battle is over. */
 const leave: NecroMove = ({ shelf, battle, truth, note }, chance) => {
   const ids = Object.keys(truth.fighters).filter(
     (id) => id !== battle.activeId && !truth.rounds.some(({ acted }) => acted.includes(id)),
@@ -262,7 +262,7 @@ const leave: NecroMove = ({ shelf, battle, truth, note }, chance) => {
     expect(paidFor(gang, id)).toBe(truth.fighters[id]!.paid)
     return (isUndone ? undoRecruit : removeFighter)(gang, id)
   })
-  // The page has shown the fighter until now.
+  // What the page showed before included this fighter, so an undo can't be compared with it.
   note((stored) => stored)
   truth.credits += isUndone ? truth.fighters[id]!.paid : 0
   delete truth.fighters[id]

@@ -71,7 +71,7 @@ test.each([
   expect([seen, actionDone(battle)]).toEqual([turns, true])
 })
 
-test('whoever began Suppressed shakes it off, whoever became so does not', () => {
+test('a fighter that began its activation Suppressed shakes it off, one that became so during it does not', () => {
   const suppressed = setStatus(battleOf(1), 'f0', 'suppressed')
   expect(entryOf(endActivation(activateFighter(suppressed, 'f0')))).toMatchObject({
     status: 'active',
@@ -82,7 +82,7 @@ test('whoever began Suppressed shakes it off, whoever became so does not', () =>
   expect(endActivation(suppressed)).toBe(suppressed)
 })
 
-test('who was activated by mistake is as ready as before', () => {
+test('undoing an activation leaves the fighter as ready as before', () => {
   const battle = setStatus(battleOf(2, { turn: 'us' }), 'f0', 'suppressed')
   expect(takeBack(activateFighter(battle, 'f0'))).toEqual(battle)
 })
@@ -96,7 +96,7 @@ test.each([
   expect(takeBack(endActivation(battle))).toEqual(battle)
 })
 
-test('a friend acts on their turn, as in a Group Activation; who was tapped by mistake leaves it theirs', () => {
+test('one of ours can activate in the enemy’s turn, as in a Group Activation; undoing that leaves the turn to the enemy', () => {
   const gang = gangOf(3)
   const led = endActivation(activateFighter(battleOf(3, { turn: 'us', theirCrew: 2 }), 'f0'))
   const fighters = fightersById(gang.fighters)
@@ -107,12 +107,12 @@ test('a friend acts on their turn, as in a Group Activation; who was tapped by m
   expect(takeBack(takeBack(endActivation(begun)))).toMatchObject({ turn: 'them', acted: ['f0'] })
 })
 
-test('an activation that they took in our turn gives it back', () => {
+test('undoing an activation that the enemy took in our turn gives us the turn back', () => {
   const ours = battleOf(2, { turn: 'us', priority: 'us', theirCrew: 2, acted: [] })
   expect(takeBack(theyActivated(ours)).turn).toBe('us')
 })
 
-test('whoever goes on too early goes back, from the next round to the first step', () => {
+test('every step can be undone, from the next round back to the setup', () => {
   const first = setPriority(setStep(battleOf(2, { theirCrew: 1 }), 'priority'), 'us')
   const begun = beginAction(first)
   const acted = theyActivated(endActivation(activateFighter(begun, 'f0')))
@@ -134,7 +134,7 @@ test('whoever goes on too early goes back, from the next round to the first step
   ])
 })
 
-test('tracked by hand, a round that ended too early goes on', () => {
+test('with manual tracking, a round that was ended too early can be resumed', () => {
   const { step: _, ...round } = toggleActivated(battleOf(2, { tracking: 'manual' }), 'f0')
   const next = nextRound(round)
   expect(takeBack(next)).toMatchObject({ round: 1, crew: round.crew })
@@ -155,7 +155,7 @@ test('a forgotten fighter joins the battle, and leaves it again while nothing ha
   expect(toggleCrew(hurt, fighters[1]!)).toBe(hurt)
 })
 
-test('a fighter that has left the gang holds nothing up', () => {
+test('a fighter that has left the gang doesn’t hold up the battle', () => {
   const fighters = fightersById(gangOf(1).fighters)
   const battle = activateFighter(battleOf(2, { turn: 'us' }), 'f1')
   expect([activeFighter(battle, fighters), mayActivate(battle, entryOf(battle), fighters)]).toEqual([
@@ -167,7 +167,7 @@ test('a fighter that has left the gang holds nothing up', () => {
   expect([done.turn, actionDone(done, fighters), actionDone(done)]).toEqual([undefined, true, false])
 })
 
-test('who fell after its activation leaves the others theirs, once the player has said so', () => {
+test('an enemy that fell after its activation takes none from the others, once the player has confirmed it', () => {
   const begun = beginAction(setPriority(battleOf(2, { theirCrew: 2 }), 'them'))
   const acting = activateFighter(theyActivated(begun), 'f0')
   expect([acting, activateFighter(begun, 'f0'), setStep(acting, 'priority')].map(fallsActivated)).toEqual([
@@ -203,12 +203,12 @@ test('a fall counts for the round in which it happened', () => {
   expect([entryOf(battle).ooaRound, fallenNow(battle)]).toEqual([2, 0])
   expect(canBottleOut(setStatus(battle, 'f1', 'ooa'))).toBe(true)
   expect(entryOf(setStatus(battle, 'f0', 'engaged'))).not.toHaveProperty('ooaRound')
-  // A round that was begun too early has never been.
+  // A fall in a round that was begun too early counts for the one before.
   const early = setStatus({ ...nextRound(battle), step: 'priority' }, 'f2', 'ooa')
   expect(fallenNow(takeBack(early))).toBe(1)
 })
 
-test('a third of those who began the battle may give it up, whoever comes later', () => {
+test('the gang may bottle out once a third of those who began the battle have fallen, whoever joins later', () => {
   const begun = nextRound(setStatus(battleOf(6), 'f0', 'ooa'))
   const joined = toggleCrew(begun, testFighter('late'))
   expect(startingCrew(setStatus(joined, 'late', 'ooa'))).toEqual({ size: 6, fallen: 1 })
@@ -216,11 +216,11 @@ test('a third of those who began the battle may give it up, whoever comes later'
   // Taken out by mistake and put back, a fighter is still one of them.
   const last = gangOf(6).fighters[5]!
   expect(startingCrew(toggleCrew(toggleCrew(begun, last), last)).size).toBe(6)
-  // Of a round that was begun too early nothing stays.
+  // Once the next round is undone, whoever joins counts among those who began.
   expect(startingCrew(toggleCrew(takeBack(begun), testFighter('forgotten'))).size).toBe(7)
 })
 
-test('the first of the best leaders that still stand takes the Bottle check', () => {
+test('of the standing fighters with the best Leadership, the first takes the Bottle check', () => {
   const gang = testGang('g', {
     fighters: [7, 8, 8].map((Ld, at) =>
       testFighter(`f${at}`, { profile: { ...testFighter('').profile, Ld } }),
@@ -234,7 +234,7 @@ test('the first of the best leaders that still stand takes the Bottle check', ()
   expect(bottleTester(toggleFled(alone, 'f0'), fighters)).toBeUndefined()
 })
 
-test('wounds stay within their bounds and bring and end the injury', () => {
+test('wounds stay within their bounds; losing the last one makes a fighter Injured, regaining it ends that', () => {
   const battle = battleOf(1)
   expect(changeWounds(battle, 'f0', 1, 1)).toBe(battle)
   const hurt = changeWounds(battle, 'f0', -3, 1)
@@ -275,7 +275,7 @@ test('their fighters are counted from 0 to 40, and an activation can be taken ba
   expect([turnOf(uncounted), turnOf({ ...uncounted, theirCrew: 0 })]).toEqual(['them', 'us'])
 })
 
-test('tactics of one name are played together, and taken back in any round', () => {
+test('tactics of the same name are played together, and can be taken back in any round', () => {
   const tactics = [{ name: 'Trap' }, { name: 'Bait' }, { name: 'Trap' }]
   const played = toggleTactic({ ...battleOf(1), round: 2, tactics }, 'Trap')
   expect(played.tactics).toEqual([{ name: 'Trap', played: 2 }, { name: 'Bait' }, { name: 'Trap', played: 2 }])

@@ -17,7 +17,7 @@ export const isOut = ({ status }: NecroCrewEntry): boolean => status === 'ooa'
 /** Out of Action or fled. */
 export const hasLeft = (entry: NecroCrewEntry): boolean => isOut(entry) || entry.fled === true
 
-/** Without wounds, or said to be by hand. Its skills then do nothing. */
+/** Has no wounds left, or was marked as Injured by hand. Its skills then do nothing. */
 export const isInjured = ({ wounds, conditions }: NecroCrewEntry): boolean =>
   wounds === 0 || conditions.includes('injured')
 
@@ -32,7 +32,7 @@ export function changeEntry(
   return { ...battle, crew: battle.crew.map((entry) => (entry === before ? after! : entry)) }
 }
 
-/** Whoever is Out of Action keeps the round in which that happened. */
+/** Also keeps the round in which a fighter goes Out of Action. */
 export const setStatus = (battle: NecroBattle, fighterId: string, status: BattleStatus): NecroBattle =>
   changeEntry(battle, fighterId, (entry) => {
     if (entry.status === status) return entry
@@ -67,7 +67,7 @@ export const toggleCondition = (
 
 // ---- Ammunition ----
 
-/** Of a weapon: only the shooting kind runs out. */
+/** Whether a weapon can run out of ammunition: no melee weapon does. */
 export const tracksAmmo = ({ melee, ammo, traits = '' }: NecroWeapon): boolean =>
   !melee && (Boolean(ammo) || /rapid fire/i.test(traits))
 
@@ -88,7 +88,7 @@ export const cycleAmmo = (battle: NecroBattle, fighterId: string, weaponId: stri
     }
   })
 
-/** Whoever has been taken out of the gang stands there no more. */
+/** The crew still on the table, without fighters that were removed from the gang. */
 export const onTable = ({ crew }: NecroBattle, fighters: Fighters): NecroFighter[] =>
   crew.flatMap((entry) => (hasLeft(entry) ? [] : (fighters.get(entry.fighterId) ?? [])))
 
@@ -99,7 +99,10 @@ export const fallenInAll = ({ crew }: NecroBattle): number => crew.filter(isOut)
 export const fallenNow = ({ crew, round }: NecroBattle): number =>
   crew.filter((entry) => isOut(entry) && entry.ooaRound === round).length
 
-/** Those who began the battle: how many of them fall decides whether the gang may give up, whoever comes later. */
+/**
+ * The fighters that began the battle. How many of them fall decides whether the gang may bottle out; later arrivals
+ * don't count.
+ */
 export function startingCrew({ crew, first }: NecroBattle): { size: number; fallen: number } {
   const began = first ? crew.filter(({ fighterId }) => first.includes(fighterId)) : crew
   return { size: began.length, fallen: began.filter(isOut).length }
@@ -110,7 +113,9 @@ export function canBottleOut(battle: NecroBattle): boolean {
   return mayBottleOut(size, fallen)
 }
 
-/** Who tests for the gang: the best Leadership still on the table, the first of several. */
+/**
+ * The fighter that takes the Bottle check: the one with the best Leadership still on the table, the first of several.
+ */
 export function bottleTester(battle: NecroBattle, fighters: Fighters): NecroFighter | undefined {
   const standing = onTable(battle, fighters)
   const best = Math.max(...standing.map(({ profile }) => profile.Ld))

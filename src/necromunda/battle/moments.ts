@@ -22,11 +22,11 @@ export const MOMENT_TITLES: Readonly<Record<NecroMoment, string>> = {
 
 export interface ReachedMoment {
   battle: NecroBattle
-  /** What comes up by itself; nothing when it has before, or when the battle is tracked by hand. */
+  /** Reminders to show automatically. Absent if they were already shown this round, or with manual tracking. */
   reminders?: NecroReminder[]
 }
 
-/** The battle once a change has brought it to a moment, of one fighter if given, and what then comes up. */
+/** Applies a change that brings the battle, or one fighter, to a moment, and finds the reminders to show. */
 export function reach(
   before: NecroBattle,
   change: (battle: NecroBattle) => NecroBattle,
@@ -37,7 +37,7 @@ export function reach(
   const battle = change(before)
   const key = fighterId === undefined ? moment : `${moment}:${fighterId}`
   if (isManualTracking(battle) || wasSeen(battle.seen, battle.round, key)) return { battle }
-  // How an activation began is known until it has ended.
+  // How an activation began is only known until it ends.
   const source = moment === 'activation-end' ? before : battle
   const reminders = remindersAt(moment, source, fighters, fighterId).filter(({ quiet }) => !quiet)
   if (!reminders.length) return { battle }

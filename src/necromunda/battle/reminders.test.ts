@@ -21,7 +21,7 @@ test('a skill of several fighters is one reminder, without those who are down', 
   expect(remindersAt('shoot', now, fighters)).toEqual([])
 })
 
-test('an activation names what the fighter is, has and knows; Injured it knows nothing', () => {
+test('an activation lists the fighter’s status, conditions and skills; an Injured fighter has no skills', () => {
   const { battle, fighters } = crewOf({ skills: ['sprint', 'custom:Venom'] })
   const now = toggleCondition(setStatus(battle, 'f0', 'suppressed'), 'f0', 'webbed')
   expect(names(remindersAt('activation', now, fighters, 'f0'))).toEqual([
@@ -57,7 +57,7 @@ test.each([
   expect(names(reminders)).toEqual(expected)
 })
 
-test('only who begins its activation Suppressed is told to take one action', () => {
+test('only a fighter that begins its activation Suppressed is told to take one action', () => {
   const { battle } = crewOf({})
   const shot = (now: NecroBattle) => setStatus(now, 'f0', 'suppressed')
   const begin = (now: NecroBattle) => activateFighter(now, 'f0')
@@ -67,7 +67,7 @@ test('only who begins its activation Suppressed is told to take one action', () 
   expect(notes).toEqual([['Suppressed: one action this activation.'], []])
 })
 
-test('a moment comes up once a round and fighter, and never by hand', () => {
+test('a moment brings up its reminders once per round and fighter, and never with manual tracking', () => {
   const { battle, fighters } = crewOf({}, {})
   const fall = (now: NecroBattle, id: string) =>
     reach(now, (each) => setStatus(each, id, 'ooa'), 'casualty', fighters, id)

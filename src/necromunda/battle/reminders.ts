@@ -82,7 +82,7 @@ interface RuleReminder {
   when: NecroMoment
   name: string
   line: string
-  /** Only for a fighter that began its activation so. */
+  /** Only for a fighter that began its activation with this status. */
   began?: BattleStatus
   quiet?: true
 }
@@ -129,7 +129,7 @@ const TACTIC_MOMENTS: readonly NecroMoment[] = ['setup', 'priority']
 const OWN_SKILL_LINE = trk('Your own skill: play it as your book says.')
 const TACTIC_LINE = trk('A gang tactic in hand: play it when its card says.')
 
-/** The core rules of a moment; of one fighter's activation, those that its beginning calls for. */
+/** The core rules of a moment. For the activation of one fighter, only those that fit the status in which it began. */
 function ruleRows(moment: NecroMoment, battle: NecroBattle, only: string | undefined): NecroReminder[] {
   const active = battle.crew.find(({ fighterId }) => fighterId === only && fighterId === battle.activeId)
   const began = active && !hasLeft(active) ? battle.activeStart?.status : undefined
@@ -151,7 +151,7 @@ const stateRow = (
   who: string,
 ): NecroReminder => ({ key: `${kind}:${id}`, kind, name, line: text, who: [who] })
 
-/** What is to be said of one fighter at its own activation. */
+/** Reminders for one fighter's own activation: the player's own skills, its status and its conditions. */
 function ownRows(
   moment: NecroMoment,
   entry: NecroCrewEntry,
@@ -190,7 +190,7 @@ const tacticRows = ({ tactics = [] }: NecroBattle): NecroReminder[] =>
       : [],
   )
 
-/** The reminders of a moment, of the fighters only that one's, if given. */
+/** The reminders for a moment. With `only`, those about fighters are limited to that fighter. */
 export function remindersAt(
   moment: NecroMoment,
   battle: NecroBattle,
@@ -239,13 +239,13 @@ export const liveProfile = (
     ? { profile: { ...profile, A: profile.A + 1 }, changed: true }
     : { profile, changed: false }
 
-/** Suppressed during the activation that it is in, a fighter keeps its actions. */
+/** A fighter that becomes Suppressed during its own activation keeps its actions. */
 export const keepsActions = (
   { activeId, activeStart }: Pick<NecroBattle, 'activeId' | 'activeStart'>,
   { fighterId, status }: NecroCrewEntry,
 ): boolean => status === 'suppressed' && activeId === fighterId && activeStart?.status !== 'suppressed'
 
-/** What else to know of a fighter that is not as it was. */
+/** Notes on how a fighter's status and conditions affect it. */
 export function profileNotes(entry: NecroCrewEntry, allActions = false): string[] {
   const { status, conditions } = entry
   const notes = [

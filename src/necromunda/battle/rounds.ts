@@ -22,7 +22,7 @@ import { THEIR_CREW_MAX } from './startBattle'
 
 export type Step = NonNullable<NecroBattle['step']>
 
-/** A battle that says nothing about it is being fought. */
+/** The current step; the action phase if the battle doesn't say. */
 export const stepOf = ({ step = 'action' }: NecroBattle): Step => step
 
 export const setStep = (battle: NecroBattle, step: Step): NecroBattle => ({ ...battle, step })
@@ -36,7 +36,7 @@ export const beginAction = (battle: NecroBattle): NecroBattle =>
     ? { ...battle, step: 'action', turn: battle.priority, theirActivations: 0, acted: [], theirFallen: [] }
     : battle
 
-/** Everybody is ready again, and nothing has come up yet. */
+/** Starts the next round: readies everybody, and lets the reminders come up again. */
 export function nextRound(battle: NecroBattle): NecroBattle {
   const { priority, turn: _, activeId: __, activeStart: ___, ...rest } = battle
   const { theirActivations, acted, theirFallen, seen, crew } = battle
@@ -55,7 +55,7 @@ export function nextRound(battle: NecroBattle): NecroBattle {
   }
 }
 
-/** Whoever has fallen since the round was begun fell in the one that goes on. */
+/** Goes back to the round before. Fighters that have fallen since count as fallen in that one. */
 function roundBack(battle: NecroBattle): NecroBattle {
   if (!battle.lastRound) return battle
   const { lastRound, priority: _, ...rest } = battle
@@ -77,8 +77,8 @@ function roundBack(battle: NecroBattle): NecroBattle {
 }
 
 /**
- * Takes back what was last said of the course of the battle: an activation, else the step or the round that was begun
- * too early. The very same battle where there is nothing to take back.
+ * Takes the battle one step back: undoes the last activation, otherwise the step or round that was begun too early.
+ * Returns the same object if there is nothing to undo.
  */
 export function takeBack(battle: NecroBattle): NecroBattle {
   if (isManualTracking(battle))
@@ -100,11 +100,11 @@ export function takeBack(battle: NecroBattle): NecroBattle {
 
 const isReady = (entry: NecroCrewEntry): boolean => !entry.activated && !hasLeft(entry)
 
-/** Who may be activated now. A fighter taken out of the gang can't: with the gang's fighters given, it doesn't count. */
+/** Our fighters that can be activated now. With `fighters`, leaves out those that were removed from the gang. */
 export const ourToActivate = ({ crew }: NecroBattle, fighters?: Fighters): NecroCrewEntry[] =>
   crew.filter((entry) => isReady(entry) && (!fighters || fighters.has(entry.fighterId)))
 
-/** Of theirs, all who activate this round, those included who fell after it. */
+/** How many enemy fighters activate this round, including those that fell afterwards. */
 export const theirActing = (battle: NecroBattle): number => theirsActing(battle, battle.theirCrew ?? 0)
 
 export const theirToActivate = (battle: NecroBattle): number => theirsLeft(battle, theirActing(battle))
@@ -128,7 +128,7 @@ const modelsOf = (battle: NecroBattle, fighters?: Fighters) => ({
   theirs: theirActing(battle),
 })
 
-/** Theirs comes, too, in a battle that doesn't count them. */
+/** Whose turn it is. The enemy gets turns even if their fighters aren't counted. */
 export const turnOf = (battle: NecroBattle, fighters?: Fighters): ActingSide =>
   turnNow(battle, battle.priority, {
     ready: ourToActivate(battle, fighters),
@@ -143,12 +143,12 @@ export function activateFighter(battle: NecroBattle, fighterId: string): NecroBa
   return { ...rest, activeId: fighterId, ...(status && { activeStart: { status } }) }
 }
 
-/** Nobody is activating any more, and who was is as ready as before. */
+/** Cancels the current activation; the fighter stays ready. */
 function undoActivate({ activeId: _, activeStart: __, ...battle }: NecroBattle): NecroBattle {
   return battle
 }
 
-/** Whoever began Suppressed and still is shakes it off. */
+/** A fighter that began its activation Suppressed, and still is, shakes it off. */
 export function endActivation(battle: NecroBattle, fighters?: Fighters): NecroBattle {
   const { activeId, activeStart, ...rest } = battle
   if (activeId === undefined) return battle
@@ -164,7 +164,7 @@ export function endActivation(battle: NecroBattle, fighters?: Fighters): NecroBa
 export const theyActivated = (battle: NecroBattle, fighters?: Fighters): NecroBattle =>
   countTheirActivation(battle, modelsOf(battle, fighters))
 
-/** A fighter of ours is then activating again, as Suppressed as it was. */
+/** If it was one of ours, that fighter is activating again, and Suppressed again if it was. */
 const undoLastActivation = (battle: NecroBattle): NecroBattle =>
   undoLast(battle, modelsOf(battle), battle.priority, (before, activeId) => {
     const status = entryOf(before, activeId)?.began
@@ -178,7 +178,7 @@ const undoLastActivation = (battle: NecroBattle): NecroBattle =>
 
 // ---- Their fighters ----
 
-/** Whether one of theirs who falls now had its activation; undefined where only the player knows. */
+/** Whether an enemy that falls now had already activated; undefined if only the player can tell. */
 export function fallsActivated(battle: NecroBattle): boolean | undefined {
   const step = stepOf(battle)
   if (step === 'setup' || step === 'priority') return false
@@ -189,13 +189,13 @@ export function fallsActivated(battle: NecroBattle): boolean | undefined {
 export const theirFighterFalls = (battle: NecroBattle): NecroBattle =>
   battle.theirCrew ? { ...noteFall(battle, fallsActivated(battle)), theirCrew: battle.theirCrew - 1 } : battle
 
-/** One was taken out by mistake, or comes late. */
+/** For an enemy fighter that was taken out by mistake, or that arrives late. */
 export const theirFighterComes = (battle: NecroBattle): NecroBattle => ({
   ...forgetFall(battle),
   theirCrew: Math.min(THEIR_CREW_MAX, (battle.theirCrew ?? 0) + 1),
 })
 
-/** Tactics of one name are played, and taken back, together. */
+/** Plays all tactics of this name, or takes them back. */
 export const toggleTactic = (battle: NecroBattle, name: string): NecroBattle => ({
   ...battle,
   tactics: battle.tactics?.map((tactic) => {

@@ -14,7 +14,7 @@ export const THEIR_CREW_MAX = 40
 interface BattlePlan {
   id: string
   startedAt: string
-  /** The ids of the fighters that go. */
+  /** Ids of the fighters that take part. */
   crew: readonly string[]
   opponent: string
   scenario?: string
@@ -71,7 +71,7 @@ export function toggleCrew(battle: NecroBattle, fighter: NecroFighter): NecroBat
   return { ...battle, crew: isThere ? others : [...others, fresh(fighter)] }
 }
 
-/** A tactic that has been played stays. */
+/** Takes a tactic into the battle or out of it; one that has been played stays. */
 export function toggleInHand(battle: NecroBattle, tactic: NecroTactic): NecroBattle {
   const { tactics = [] } = battle
   const known = tactics.filter(({ name }) => name === tactic.name)

@@ -5,7 +5,7 @@ export interface AdvanceBand {
   from: number
   to: number
   text: string
-  /** Of them the player raises one; that of a 2 raises both. */
+  /** The player raises one of these; with a roll of 2, both. */
   stats?: readonly NecroStat[]
   /** Also, or instead, the fighter may learn a skill. */
   skill?: true

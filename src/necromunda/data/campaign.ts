@@ -1,6 +1,6 @@
 import type { FighterRole, FighterState } from './fighters'
 
-/** The figures of a campaign between its battles, in credits where nothing else is said. */
+/** The figures of a campaign between its battles, in credits unless noted. */
 
 export const DOC_FEE = 30
 /** For each +1 on the doc's roll. */
@@ -14,7 +14,7 @@ export const TRAIN_XP = 2
 
 export const docCost = (bonus: number): number => DOC_FEE + DOC_BONUS_FEE * Math.max(0, bonus)
 
-/** What the doc's D6 does, with so many +1 bought. */
+/** What the doc's D6 does, with `bonus` times +1 bought. */
 export function docOutcome(roll: number, bonus: number): 'dies' | 'lasting' | 'recovers' {
   const total = roll + Math.max(0, bonus)
   return total <= 1 ? 'dies' : total <= 3 ? 'lasting' : 'recovers'
@@ -26,6 +26,6 @@ export const captureFate = (roll: number): 'dies' | 'ransom' | 'escapes' =>
 
 const TRADERS: Partial<Record<FighterRole, number>> = { leader: 2, champion: 1 }
 
-/** With which the gang buys rare gear: only those who are ready go to the Trading Post. */
+/** Points with which the gang buys rare gear: only fighters that are ready go to the Trading Post. */
 export const tradingPoints = (fighters: readonly { role: FighterRole; state: FighterState }[]): number =>
   fighters.reduce((sum, { role, state }) => sum + (state === 'ready' ? (TRADERS[role] ?? 0) : 0), 0)

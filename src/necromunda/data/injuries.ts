@@ -9,7 +9,7 @@ interface InjuryBand {
   text: string
   /** What the player has to do for it. */
   byHand?: string
-  /** Absent where the fighter stays as it was. */
+  /** Absent if the injury doesn't change the fighter's state. */
   state?: FighterState
 }
 
@@ -75,6 +75,6 @@ export function injuryBand(d66: number): InjuryBand | undefined {
 /** In English; an injury that the app doesn't know is shown by its id. */
 export const injuryName = (band: string): string => INJURY_BANDS.find(({ id }) => id === band)?.name ?? band
 
-/** What an injury makes of a fighter; undefined where that stays as it was. */
+/** The state in which an injury leaves a fighter; undefined if it doesn't change it. */
 export const injuryState = (band: string): FighterState | undefined =>
   INJURY_BANDS.find(({ id }) => id === band)?.state

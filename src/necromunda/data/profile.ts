@@ -45,7 +45,7 @@ export const NECRO_STATS: readonly StatRow[] = [
 const ROWS = new Map(NECRO_STATS.map((row) => [row.key, row]))
 const rowOf = (key: NecroStat): StatRow => ROWS.get(key)!
 
-/** Of a new fighter. */
+/** Characteristics of a new fighter. */
 export const BLANK_PROFILE: Readonly<NecroProfile> = {
   M: 5,
   WS: 4,

@@ -19,7 +19,7 @@ export interface NecroSkill {
   id: string
   name: string
   set: SkillSet
-  /** Each wider than the one before: all but vehicles, walkers among them too, everybody. */
+  /** Who can have it, from the fewest to the most: fighters but no vehicles, walkers as well, or everybody. */
   users: 'fighters' | 'walkers' | 'vehicles'
   summary: string
 }
@@ -30,7 +30,7 @@ type Row = [string, string, NecroSkill['users'], string]
 const setOf = (set: SkillSet, rows: readonly Row[]): NecroSkill[] =>
   rows.map(([id, name, users, summary]) => ({ id, name, set, users, summary }))
 
-/** Most summaries still wait to be compared with the rules: see unverified.md. */
+/** Most summaries haven't been compared with the rules yet: see unverified.md. */
 export const NECRO_SKILLS: readonly NecroSkill[] = [
   ...setOf('agility', [
     ['spring-up', 'Spring Up', 'fighters', trk('Quickly back on its feet as it activates.')],
@@ -134,5 +134,5 @@ export const isCustomSkill = (id: string): boolean => id.startsWith(CUSTOM)
 export const skillName = (id: string): string =>
   isCustomSkill(id) ? id.slice(CUSTOM.length) : (skillById(id)?.name ?? id)
 
-/** An entry as it is made now: names that were typed earlier had not been looked up in the table. */
+/** Updates a stored entry: names typed in earlier versions of the app weren't looked up in the table. */
 export const presentSkill = (id: string): string => (isCustomSkill(id) ? typedSkill(skillName(id)) : id)

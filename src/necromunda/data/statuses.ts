@@ -1,6 +1,6 @@
 import { trk } from '@/i18n/tr'
 
-/** What can be said of a fighter in a battle. */
+/** Statuses and conditions of a fighter in a battle. */
 
 export const BATTLE_STATUSES = [
   { id: 'active', name: trk('Active'), short: trk('ACT'), text: trk('No restriction.') },
@@ -61,7 +61,7 @@ export const BATTLE_CONDITIONS = [
 
 export type BattleCondition = (typeof BATTLE_CONDITIONS)[number]['id']
 
-/** So many of a crew have to be Out of Action before the gang may choose to bottle out. */
+/** How many of a crew have to be Out of Action before the gang may choose to bottle out. */
 export const voluntaryBottleAt = (crewSize: number): number => Math.ceil(crewSize / 3)
 
 export const mayBottleOut = (crewSize: number, fallen: number): boolean =>

@@ -9,7 +9,7 @@ import { NECRO_ACTIONS, NECRO_CAMPAIGN } from './reference'
 import { NECRO_SKILLS, SKILL_SETS, typedSkill } from './skills'
 import { mayBottleOut } from './statuses'
 
-test('a characteristic is stepped towards better and stays within its bounds', () => {
+test('a step up improves a characteristic, and no step leaves its bounds', () => {
   expect([stepStat('WS', 4, 1), stepStat('S', 3, 1), stepStat('Sv', 3, 1), stepStat('Sv', 6, -1)]).toEqual([
     3, 4, 3, 6,
   ])
@@ -65,7 +65,7 @@ test('each skill has a moment, and six of each set can be learnt', () => {
   expect(NECRO_SKILLS.filter(({ summary }) => summary.length > 140)).toEqual([])
 })
 
-test('a typed name that the table has is that skill', () => {
+test('a typed name that is in the table gives that skill', () => {
   expect(['Hit & Run', 'hit and run', 'Counter Attack', 'Hand of God'].map(typedSkill)).toEqual([
     'hit-and-run',
     'hit-and-run',

@@ -11,7 +11,7 @@ export function stepProfile(fighter: NecroFighter, key: NecroStat, step: 1 | -1)
   return after === before ? fighter : { ...fighter, profile: { ...fighter.profile, [key]: after } }
 }
 
-/** In the place of the weapon with its id, else after the others. */
+/** Replaces the weapon with the same id, or adds it after the others. */
 export const putWeapon = (fighter: NecroFighter, weapon: NecroWeapon): NecroFighter => ({
   ...fighter,
   weapons: fighter.weapons.some(({ id }) => id === weapon.id)
@@ -34,7 +34,7 @@ export const forget = (fighter: NecroFighter, skill: string): NecroFighter => ({
 
 export const startXpOf = ({ startXp = 0 }: NecroFighter): number => startXp
 
-/** A fighter that has learnt nothing since it joined goes along. */
+/** Changes the XP with which a fighter joined. If it has earned none since, its XP changes too. */
 export function stepStartXp(fighter: NecroFighter, by: number): NecroFighter {
   const before = startXpOf(fighter)
   const startXp = Math.max(0, before + by)
@@ -44,11 +44,11 @@ export function stepStartXp(fighter: NecroFighter, by: number): NecroFighter {
 
 const INSPIRING = 'inspiring'
 
-/** What a fighter may rise to that is still in the gang. */
+/** The role to which a fighter may be promoted, if it is still in the gang. */
 export const promotionOf = (fighter: NecroFighter): FighterRole | undefined =>
   isGone(fighter) ? undefined : promotionDue(fighter.role, fighter.xp)
 
-/** To the role that it is due, if it still is. */
+/** Promotes a fighter, if it is still due for it. */
 export function promote(fighter: NecroFighter): NecroFighter {
   const role = promotionOf(fighter)
   if (!role) return fighter
@@ -73,13 +73,13 @@ export const takeAdvance = (
 export const takeSkill = (fighter: NecroFighter, skill: string, advance: NecroAdvance): NecroFighter =>
   takeAdvance(learn(fighter, skill), [], fighter.skills.includes(skill) ? advance : { ...advance, skill })
 
-/** What an advance has raised: its line names that alike in every language. */
+/** The characteristics that an advance has raised, read from its line, which names them alike in every language. */
 export function raisedBy({ line }: NecroAdvance): NecroStat[] {
   const raised = line.split(', ')
   return NECRO_STATS.map(({ key }) => key).filter((key) => raised.includes(raisedLine([key])))
 }
 
-/** An advance that was entered by mistake goes with what it has raised or taught. */
+/** Removes an advance that was entered by mistake, with what it has raised or taught. */
 export function dropAdvance(fighter: NecroFighter, id: string): NecroFighter {
   const advance = fighter.advances.find((each) => each.id === id)
   if (!advance) return fighter
@@ -92,7 +92,7 @@ export function dropAdvance(fighter: NecroFighter, id: string): NecroFighter {
   }
 }
 
-/** The fighter's state is again as before the injury, unless it has changed since. */
+/** Removes an injury. The fighter gets back its state from before, unless that has changed since. */
 export function dropInjury(fighter: NecroFighter, id: string): NecroFighter {
   const at = fighter.injuries.findIndex((each) => each.id === id)
   const injury = fighter.injuries[at]
@@ -102,11 +102,14 @@ export function dropInjury(fighter: NecroFighter, id: string): NecroFighter {
   const isOf = (state?: FighterState) => was !== undefined && state === injuryState(band)
   const later = injuries.slice(at).find((each) => each.was)
   if (!later) return { ...fighter, injuries, state: isOf(fighter.state) ? was! : fighter.state }
-  // The later one keeps the fighter in its state, and leads back past this one.
+  // The later injury keeps the fighter in its state; without it, the state from before this one must come back.
   const leadsBack = isOf(later.was) ? { ...later, was } : later
   return { ...fighter, injuries: injuries.map((each) => (each === later ? leadsBack : each)) }
 }
 
-/** Without the entry at a place, as long as it still stands there: of two quick presses the second finds another. */
+/**
+ * The list without the entry at a place, if it is still there: the second of two quick presses would remove the next
+ * one.
+ */
 export const withoutEntry = (list: string[], at: number, entry: string): string[] =>
   list[at] === entry ? list.filter((_, place) => place !== at) : list

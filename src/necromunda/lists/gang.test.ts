@@ -41,7 +41,7 @@ function ids() {
   return () => `new-${count++}`
 }
 
-test('a gang is founded without blanks, and its first Champion may cost more than it has', () => {
+test('a gang’s name is trimmed, and its first Champion may cost more than it has', () => {
   const gang = newGang({ id: 'g', name: '  Rust Kin ', factionId: 'escher', credits: 100, time: LONG_AGO })
   expect([gang.name, gang.createdAt === gang.updatedAt, 'tactics' in gang]).toEqual(['Rust Kin', true, false])
   const champion = newFighter({ id: 'f', role: 'champion', type: 'Matriarch', cost: 130, time: LONG_AGO })
@@ -68,10 +68,10 @@ test('the battle that hurt a fighter is not yet the one that it misses', () => {
   const setOn = (day: number, now: NecroGang, state: FighterState) =>
     setState(now, 'f', state, `2026-05-${day}T10:00:00.000Z`)
   const keeps = (now: NecroGang) => keptBy(setOn(12, now, 'recovery').fighters[0]!)?.d66
-  // Called ready by mistake, it is still away for the same.
+  // Marked as ready by mistake, it is still away for the same injury.
   const back = setOn(10, later, 'ready')
   expect([setOn(10, hurt, 'ready'), back].map(keeps)).toEqual([33, 33])
-  // Something else keeps it away once it could have fought.
+  // If it could have fought in between, it is away for something else.
   const fought = logGame(back, game, { id: 'ev-3', at: '2026-05-11T10:00:00.000Z' })
   expect(keeps(fought)).toBeUndefined()
 })
@@ -136,7 +136,7 @@ test('a game that brought nothing still counts; money moved by hand does not', (
   expect(adjust(paid, 'credits', 0, 'x', entry)).toBe(paid)
 })
 
-test('what changes a fighter leaves the rest of it as it is by now', () => {
+test('a promotion, an advance or a changed starting XP leaves everything else about a fighter as it was', () => {
   const ganger = testFighter('f', {
     xp: 37,
     skills: ['dodge'],
@@ -157,7 +157,7 @@ test('what changes a fighter leaves the rest of it as it is by now', () => {
   expect(changeFighter(gang, 'gone', promote)).toBe(gang)
 })
 
-test('what was entered by mistake goes with all that it did', () => {
+test('removing an entry made by mistake undoes all that it did', () => {
   const fighter = testFighter('f', { state: 'captured' })
   const raised = takeAdvance(fighter, ['WS'], { id: 'adv', at: LONG_AGO, line: '+1 WS', roll: 9 })
   expect(raised.profile.WS).toBe(3)
@@ -169,7 +169,7 @@ test('what was entered by mistake goes with all that it did', () => {
   const hurt = injure(fighter, 66, entry)
   expect(hurt.state).toBe('dead')
   expect(dropInjury(hurt, entry.id)).toEqual(fighter)
-  // By now the player has said otherwise.
+  // The player has changed the state since.
   expect(dropInjury({ ...hurt, state: 'ready' }, entry.id).state).toBe('ready')
   const twice = injure(injure(fighter, 33, entry), 55, { ...entry, id: 'second' })
   expect(dropInjury(twice, entry.id).state).toBe('recovery')
@@ -184,7 +184,7 @@ test('what was entered by mistake goes with all that it did', () => {
   expect(dropBattle(gang, entry.id)).toBe(gang)
 })
 
-test('of two equal entries the pressed one goes, and a second press takes no other', () => {
+test('of two equal entries the pressed one is removed, and a second press removes no other', () => {
   const stash = ['rope', 'lamp', 'rope']
   const once = withoutEntry(stash, 2, 'rope')
   expect([once, withoutEntry(once, 2, 'rope'), withoutEntry(stash, 0, 'lamp')]).toEqual([
@@ -223,7 +223,7 @@ test('a damaged record gives a gang that every page can show', () => {
   expect(readBattle({ ...battle, turn: 'both', activeId: 5 })).toEqual(battle)
 })
 
-test('a skill of the table that was typed earlier is that skill, and goes with its advance', () => {
+test('a skill typed in an earlier version becomes the one in the table, and is removed with its advance', () => {
   const advance = { id: 'a', at: LONG_AGO, line: 'Skill', skill: 'custom:Hit & Run' }
   const fighter = testFighter('f', { skills: ['custom:Venom', 'custom:Hit & Run'], advances: [advance] })
   const read = readGang(testGang('g', { fighters: [fighter] }))!
@@ -232,7 +232,7 @@ test('a skill of the table that was typed earlier is that skill, and goes with i
   expect(readGang(read)).toBe(read)
 })
 
-test('a battle counts once, also when its gang was set apart from another', () => {
+test('a battle counts once, even if the gang exists in two versions', () => {
   const fought = testGang('Roses', {
     log: [{ id: 'b1', at: LONG_AGO, kind: 'battle', text: 'Ann', result: 'win', credits: 20 }],
   })

@@ -23,7 +23,7 @@ import type {
 
 /** A gang and what happens to it. The store notes the time of every change. */
 
-/** How long names may be that a player types. */
+/** Maximum length of names that a player types. */
 export const NAME_MAX = 60
 
 interface NewGang {
@@ -78,7 +78,7 @@ export function newFighter({ id, role, type, cost, time }: NewFighter): NecroFig
   }
 }
 
-/** By which a fighter is called. */
+/** The name by which a fighter is shown. */
 export const fighterName = ({ name, type, role }: Pick<NecroFighter, 'name' | 'type' | 'role'>): string =>
   name || type || tr(roleName(role))
 
@@ -109,7 +109,7 @@ export const recruit = (gang: NecroGang, fighter: NecroFighter, pays: boolean, e
   ],
 })
 
-/** Changes the fighter as it is now. The very same fighter leaves the very same gang. */
+/** Changes the current record of a fighter. Returns the same gang if the fighter stays the same. */
 export function changeFighter(
   gang: NecroGang,
   id: string,
@@ -126,7 +126,7 @@ export const removeFighter = (gang: NecroGang, id: string): NecroGang => ({
   fighters: gang.fighters.filter((fighter) => fighter.id !== id),
 })
 
-/** The entry of the log with which a fighter joined: both were made at once. */
+/** The log entry for a fighter's joining, which has the same time as the fighter. */
 function joining({ fighters, log }: NecroGang, id: string): NecroGangEvent | undefined {
   const fighter = fighters.find((each) => each.id === id)
   return log.find(({ kind, at }) => kind === 'recruit' && at === fighter?.createdAt)
@@ -168,7 +168,7 @@ export const nextCycle = (gang: NecroGang, entry: Entry): NecroGang => {
   return { ...gang, cycle, log: [...gang.log, { ...entry, kind: 'cycle', text: String(cycle) }] }
 }
 
-/** The id names the new tactic; a note without text is none. */
+/** `id` is for the new tactic; an empty note is left out. */
 export function addTactic(gang: NecroGang, id: string, name: string, note = ''): NecroGang {
   const line = note.trim()
   return {
@@ -186,7 +186,7 @@ export interface PlayedGame extends Pick<NecroOutcome, 'result' | 'credits' | 'r
 
 const rounded = (amount: number | undefined): number => Math.round(amount ?? 0) || 0
 
-/** Into the log in front of the others; a game that it has already, by its id, counts once. */
+/** Adds a game to the log, followed by `others`. A game whose id is already there counts once. */
 export function logGame(
   gang: NecroGang,
   { opponent, scenario = '', result, ...brought }: PlayedGame,
@@ -212,7 +212,7 @@ export function logGame(
   }
 }
 
-/** A battle that was logged by mistake goes with the credits and the reputation that it brought. */
+/** Removes a battle that was logged by mistake, with the credits and reputation that it brought. */
 export function dropBattle(gang: NecroGang, id: string): NecroGang {
   const battle = battlesOf(gang.log).find((event) => event.id === id)
   if (!battle) return gang
@@ -246,7 +246,7 @@ export function settleBattle(
   newId: () => string,
   at: string,
 ): NecroGang {
-  // Ended right after it was settled, the app may still hold the battle at its next start.
+  // If the app is closed right after this, the battle may still be there at its next start.
   const game = { id: `ev-${battle.id}`, at }
   if (gang.log.some(({ id }) => id === game.id)) return gang
   const log: NecroGangEvent[] = []
@@ -270,7 +270,7 @@ export function settleBattle(
 
 type Fighters = readonly NecroFighter[]
 
-/** What the fighters are worth that are still in the gang. */
+/** What the fighters still in the gang are worth. */
 export const gangRating = remember((fighters: Fighters): number =>
   fighters.reduce((sum, fighter) => sum + (isGone(fighter) ? 0 : fighter.cost), 0),
 )
@@ -290,7 +290,7 @@ export function keptBy({ state, injuries }: NecroFighter): NecroInjury | undefin
   return last && !last.healed && injuryState(last.band) === state ? last : undefined
 }
 
-/** Whoever isn't taken to the doc before the next cycle dies. */
+/** Whether a fighter dies unless it is taken to the doc before the next cycle. */
 export const needsDoc = (fighter: NecroFighter): boolean => keptBy(fighter)?.band === 'critical'
 
 const hasFoughtSince = ({ log }: NecroGang, time: string): boolean =>
@@ -305,8 +305,8 @@ export function hasMissedBattle(gang: NecroGang, fighter: NecroFighter): boolean
 const heal = ({ was: _, ...injury }: NecroInjury): NecroInjury => ({ ...injury, healed: true })
 
 /**
- * By hand. Whoever was ready for a battle since its last injury is away for something else; before that, it was only
- * called ready by mistake.
+ * Sets a fighter's state by hand. If it was ready for a battle since its last injury, it is now away for something
+ * else; otherwise it was only marked as ready by mistake.
  */
 export const setState = (gang: NecroGang, id: string, state: FighterState, time: string): NecroGang =>
   changeFighter(gang, id, (fighter) => {
@@ -325,7 +325,7 @@ export const setState = (gang: NecroGang, id: string, state: FighterState, time:
 const ELITE: readonly FighterRole[] = ['champion', 'brute', 'hanger-on']
 const OTHERS: readonly FighterRole[] = ['ganger', 'specialist', 'prospect', 'vehicle']
 
-/** What the rules for founding a gang say against it. */
+/** Breaches of the rules for founding a gang. */
 export function gangMakeupIssues(fighters: Fighters): string[] {
   const roles = fighters.filter((fighter) => !isGone(fighter)).map(({ role }) => role)
   if (!roles.length) return []

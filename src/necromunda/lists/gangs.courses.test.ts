@@ -143,7 +143,7 @@ const reopensApp: Move<Table> = async (table) => {
   return 'opens the app again'
 }
 
-/** What a code brings along of a gang: not its log, and none of its ids and times. */
+/** What a gang keeps in its code: everything but its log, ids and times. */
 const shared = ({ log: _, tactics = [], ...gang }: NecroGang) =>
   JSON.parse(
     JSON.stringify({ ...gang, tactics }, (key, value) => (/^(id|\w+At)$/.test(key) ? undefined : value)),

@@ -30,7 +30,7 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-test('a gang changed on two phones without a network keeps both versions, a battle its own, and the player is told', async () => {
+test('a gang changed on two offline phones is kept in both versions, a battle stays with its own, and the player is told', async () => {
   session.client = connect(server)
   const user = await signUp(server, session.client, 'gang@example.com')
   const phones = [0, 1].map(() => createSystemShelf(createMemoryStore(), GANGS))
@@ -59,7 +59,7 @@ test('a gang changed on two phones without a network keeps both versions, a batt
   expect(phones.map((phone) => phone.view().active?.credits)).toEqual([10, 20])
   expect(phones.flatMap((phone) => phone.view().setApart)).toEqual(['Kin (other version)'])
 
-  // Deleted by who hasn't seen its last version, that is there once, and so is its battle.
+  // Deleted on a phone that hasn't seen its last version, the gang stays as one copy, and so does its battle.
   a.edit('gang-1', (now) => ({ ...now, credits: 30 }))
   a.setBattle(testBattle(a.get('gang-1')!))
   const { updatedAt } = a.get('gang-1')!
@@ -77,7 +77,7 @@ test('a gang changed on two phones without a network keeps both versions, a batt
   for (const phone of phones) phone.stop()
 })
 
-test('a battle goes on with the gang that it began with, also where an earlier app has set that apart', async () => {
+test('a battle stays with the gang that it began with, even if an earlier version of the app has split that off', async () => {
   session.client = connect(server)
   const user = await signUp(server, session.client, 'earlier@example.com')
   const earlier: typeof GANGS = {

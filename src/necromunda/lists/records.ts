@@ -25,7 +25,7 @@ export interface NecroGang {
   notes?: string
   createdAt: string
   updatedAt: string
-  /** When it last stayed although another device had deleted it. */
+  /** When it was last kept although another device had deleted it. */
   returnedAt?: string
 }
 
@@ -137,7 +137,7 @@ export interface NecroBattle {
   scenario?: string
   round: number
   startedAt: string
-  /** In the gang's order; who came later is last. */
+  /** In the gang's order; fighters that joined later come last. */
   crew: NecroCrewEntry[]
   /** The ids of those who began it, once its first round is over. */
   first?: string[]
@@ -148,11 +148,11 @@ export interface NecroBattle {
   /** Enemies still standing. */
   theirCrew?: number
   theirActivations?: number
-  /** Who has activated this round, one after the other: ids of ours, and "" for each of theirs. */
+  /** Activations this round, in order: our fighters' ids, and "" for each enemy. */
   acted?: string[]
-  /** Of theirs who have fallen since the round began, one after the other: whether each had activated. */
+  /** For each enemy that has fallen since the round began, in order: whether it had activated. */
   theirFallen?: boolean[]
-  /** For who has begun the present one too early. */
+  /** State to go back to if the current round was begun too early. */
   lastRound?: RoundEnd
   priority?: 'us' | 'them'
   turn?: 'us' | 'them'

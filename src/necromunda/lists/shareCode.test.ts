@@ -92,7 +92,7 @@ test('wrong values become harmless ones', () => {
   expect(decodeValue({ s: Array(600).fill('rope') }).stash).toHaveLength(500)
 })
 
-test('a skill of the table that was typed earlier is that skill in a code, too', () => {
+test('a skill typed in an earlier version becomes the one in the table when read from a code, too', () => {
   expect(decodeValue({ x: [{ skills: ['custom:Hit & Run'] }] }).fighters[0]!.skills).toEqual(['hit-and-run'])
 })
 

@@ -71,7 +71,7 @@ const recordsOf = (value: unknown): Fields[] =>
 const idIn = <Id extends string>(rows: readonly { id: Id }[], value: unknown, otherwise: Id): Id =>
   rows.find(({ id }) => id === value)?.id ?? otherwise
 
-/** The texts among these fields that say something. */
+/** Those of the named fields that hold a text. */
 function textsIn<Name extends string>(record: Fields, names: readonly Name[], longest: number) {
   const found = names.map((name) => [name, textOf(record[name], longest)] as const)
   return Object.fromEntries(found.filter(([, text]) => text)) as Partial<Record<Name, string>>
@@ -153,7 +153,7 @@ export function decodeGang(text: string, newId: NewId, time: string): DecodedGan
       ? { id: newId('tac'), name: textOf(name, NAME_MAX), ...textsIn({ note }, ['note'], TACTIC_NOTE_MAX) }
       : []
   return {
-    // Codes of earlier versions hold what their stored gangs do.
+    // Read like a stored gang: codes of earlier versions hold the same old entries.
     gang: readGang({
       id: newId('gang'),
       name: textOf(code.n, NAME_MAX) || tr('Shared Gang'),
@@ -193,7 +193,7 @@ function fighterLine(fighter: NecroFighter): string {
   return has ? paired(label, has) : label
 }
 
-/** The gang to read, with its code at the end. */
+/** The gang as readable text, with its code at the end. */
 export const gangText = (gang: NecroGang): string =>
   [
     gang.name,

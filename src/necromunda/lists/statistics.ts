@@ -8,7 +8,7 @@ export interface LoggedBattle {
   gang: Pick<NecroGang, 'id' | 'name'>
 }
 
-/** The battles of all gangs, the newest first. A gang that was set apart from another shares the earlier ones. */
+/** The battles of all gangs, the newest first. Two versions of a gang share their earlier battles, which count once. */
 export const loggedBattles = remember((gangs: readonly NecroGang[]): LoggedBattle[] =>
   distinctBy(
     gangs.flatMap((gang) => battlesOf(gang.log).map((event) => ({ event, gang }))),

@@ -11,7 +11,7 @@ import { NAME_MAX } from '../lists/gang'
 interface AddFieldProps {
   label: string
   placeholder: string
-  /** Gets a text without the blanks around it, never an empty one. */
+  /** Gets the trimmed text, never an empty one. */
   onAdd: (text: string) => void
   /** What is typed stays until "Add" is pressed; else it is added when the field or its page is left. */
   onlyByButton?: boolean
@@ -20,7 +20,7 @@ interface AddFieldProps {
 /** Adds what is typed to a list. */
 export function AddField({ label, placeholder, onAdd, onlyByButton = false }: AddFieldProps) {
   const [text, setText] = useState('')
-  // One text may be left more than once before the page is drawn anew: it is added once.
+  // Also in a ref: the field can be left more than once before the next render, and its text must be added once.
   const typed = useRef('')
   const type = (next: string) => {
     typed.current = cutText(next, NAME_MAX)

@@ -12,7 +12,7 @@ import { fighterName } from '../lists/gang'
 import type { NecroFighter } from '../lists/records'
 import { creditsText, fighterCaption } from './words'
 
-/** What is asked about a fighter when it joins, and on its page. */
+/** Form fields about a fighter, used when it joins and on its page. */
 
 const CREDIT_STEP = 5
 const LONG_STEP = 50
@@ -71,7 +71,7 @@ interface ChoicePillsProps<Id> {
   onChange: (id: Id) => void
 }
 
-/** Of a press, only the pills are drawn anew that it changes. */
+/** A press re-renders only the pills that it changes. */
 export function ChoicePills<Id extends string>({ choices, chosen, onChange }: ChoicePillsProps<Id>) {
   const choose = useSteady(onChange)
   return (

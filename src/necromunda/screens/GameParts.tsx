@@ -8,7 +8,7 @@ import { Text } from '@/ui/Text'
 import type { NecroOutcome } from '../lists/records'
 import { resultName } from './words'
 
-/** What is asked about a battle that is over, tracked here or not. */
+/** Form fields about a battle that is over, whether it was tracked here or not. */
 
 interface ResultPillsProps {
   result: GameResult | undefined

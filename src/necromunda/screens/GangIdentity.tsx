@@ -8,7 +8,7 @@ import { Text } from '@/ui/Text'
 import { NECRO_FACTIONS } from '../data/factions'
 import { NAME_MAX } from '../lists/gang'
 
-/** What a gang is, asked when it is founded and whenever that was a slip. */
+/** Form fields for a gang's name and type, used when it is founded and to correct them later. */
 
 interface GangNameFieldProps {
   name: string

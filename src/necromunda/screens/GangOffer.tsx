@@ -2,7 +2,7 @@ import { trn } from '@/i18n/tr'
 import { ShelfOffer } from '@/lists/ShelfOffer'
 import { gangs, useNecromunda } from '../lists/gangs'
 
-/** Offers the gangs made before signing in to the account. `forBattle` does so only where one waits for them. */
+/** Offers to add the gangs made before signing in to the account. `forBattle`: see `ShelfOffer`. */
 export function GangOffer({ forBattle }: { forBattle?: boolean }) {
   const offer = useNecromunda((state) => state.offer)
   const n = offer?.count ?? 0

@@ -77,7 +77,7 @@ function useFounding() {
   usePageEffect(() => {
     if (found !== '1') return
     sheet.way('new').onPress()
-    // The tab keeps its parameters: the next request would be none.
+    // The tab keeps its parameters: unless this one is cleared, the next request would change nothing.
     navigation.setParams({ found: undefined })
   }, [found, navigation, sheet])
   return sheet

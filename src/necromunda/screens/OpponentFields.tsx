@@ -8,11 +8,11 @@ interface OpponentFieldsProps {
   scenario: string
   onOpponent: (text: string) => void
   onScenario: (text: string) => void
-  /** Between the two. */
+  /** Shown between the two fields. */
   children?: ReactNode
 }
 
-/** Against whom a battle is fought, and over what. */
+/** Fields for the opponent and the scenario of a battle. */
 export const OpponentFields = (props: OpponentFieldsProps) => (
   <>
     <Field

@@ -13,7 +13,7 @@ interface RemovableChipsProps {
   onRemove: (at: number, item: string) => void
 }
 
-/** Short texts, each of which goes when it is pressed. One may stand there twice. */
+/** Short texts that are removed when pressed. The same text may occur twice. */
 export function RemovableChips({ items, onRemove }: RemovableChipsProps) {
   useThemeRepaint()
   if (!items.length) return null
@@ -25,7 +25,7 @@ export function RemovableChips({ items, onRemove }: RemovableChipsProps) {
           accessibilityRole="button"
           accessibilityLabel={tr('Remove {name}', { name: item })}
           hitSlop={4}
-          // It then means the next one.
+          // The second tap of a double tap would remove the next one.
           onPress={singleTap(() => onRemove(at, item))}
           style={({ pressed }) => [styles.chip, pressed && styles.pressed]}
         >

@@ -4,12 +4,12 @@ import { askToRemove } from './askToRemove'
 
 interface RemoveButtonProps {
   name: string
-  /** What else it changes. */
+  /** What else the removal changes. */
   message?: string
   onRemove: () => void
 }
 
-/** At the end of an entry that took some typing or rolling: it asks first. */
+/** Removes an entry that took some typing or rolling, so it asks first. */
 export const RemoveButton = ({ name, message, onRemove }: RemoveButtonProps) => (
   <IconButton
     icon="close"

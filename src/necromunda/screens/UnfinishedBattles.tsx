@@ -4,7 +4,7 @@ import { WaitingBattles } from '@/ui/home/WaitingBattles'
 import { gangs, useNecromunda } from '../lists/gangs'
 import { GangOffer } from './GangOffer'
 
-/** What can be gone on with besides the running battle. */
+/** Battles that can be resumed besides the running one. */
 export function UnfinishedBattles() {
   const router = useRouter()
   const waiting = useNecromunda((state) => state.waiting)

@@ -1,7 +1,7 @@
 import { tr } from '@/i18n/tr'
 import { confirm } from '@/ui/confirm'
 
-/** Asks before something goes that was typed or entered; `message` says what else that changes. */
+/** Asks before removing something that was typed or entered; `message` says what else that changes. */
 export const askToRemove = (name: string, onYes: () => void, message?: string): void =>
   confirm({
     eyebrow: tr('NECROMUNDA'),

@@ -13,7 +13,7 @@ export const fightersText = (n: number): string => trn(n, '{n} fighter', '{n} fi
 export const gangCaption = ({ factionId, fighters }: NecroGang): string =>
   `${tr(factionName(factionId))} · ${fightersText(fighters.length)}`
 
-/** What stands beside the name, as far as that doesn't say it already. */
+/** The text beside a fighter's name, without what the name already says. */
 export const besideName = (fighter: NecroFighter, ...parts: string[]): string =>
   parts.filter((part) => part && !nameSays(fighterName(fighter), part)).join(' · ')
 
@@ -49,5 +49,5 @@ export const creditsText = (credits: number): string => tr('{credits} credits', 
 export const resultName = (result: GameResult): string =>
   ({ win: trc('result', 'Won'), draw: trc('result', 'Drawn'), loss: trc('result', 'Lost') })[result]
 
-/** Of a new entry in a gang's log. */
+/** Id and time for a new entry in a gang's log. */
 export const newEntry = () => ({ id: newId('ev'), at: new Date().toISOString() })

@@ -13,7 +13,7 @@ const UNTOUCHED: NecroAttackInput = {
 }
 const odds = (more: Partial<NecroAttackInput> = {}) => simulateNecroAttack({ ...UNTOUCHED, ...more })
 
-test('the odds of an attack are those of its very dice', () => {
+test('the same attack always has the same odds', () => {
   expect(odds()).toMatchObject({
     pHit: 0.51025,
     pWound: 0.21375,

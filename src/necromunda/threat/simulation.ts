@@ -3,8 +3,8 @@ import { seededRandom } from '@/basics/seededRandom'
 import type { NecroFighter, NecroWeapon } from '../lists/records'
 
 /**
- * An attack played out thousands of times. The figures are those of these very dice: they are drawn in a fixed order
- * from a seed that the inputs give, so that the same attack always reads the same.
+ * Simulates an attack thousands of times. The dice come in a fixed order from a seed that the inputs give, so that the
+ * same attack always shows the same figures.
  */
 
 export interface NecroAttack {
@@ -49,7 +49,7 @@ export interface NecroAttackInput extends NecroAttack {
   rerollMisses: boolean
   toughness: number
   wounds: number
-  /** 7 and more stand for none. */
+  /** 7 or more means no save. */
   save: number
   /** Cover, range. */
   saveBonus: number
@@ -69,7 +69,7 @@ export interface NecroAttackOdds {
 
 const RUNS = 8000
 
-/** Figures come from codes and free text. */
+/** Limits figures from codes and free text, which may be huge. */
 const MOST_DICE = 100
 
 export function simulateNecroAttack(input: NecroAttackInput): NecroAttackOdds {

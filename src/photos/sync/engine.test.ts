@@ -9,7 +9,7 @@ import { createPhotoSyncEngine, type PhotoSyncEngine, type PhotoSyncStatus } fro
 import type { Hello, Part, Want } from './messages'
 import { type Envelope, frame, open, seal, unframe } from './seal'
 
-// The real digest ends outside of the test's clock.
+// The real digest takes real time, which the test's fake clock doesn't wait for.
 vi.mock('@/platform/sha256', async () => {
   const { sha256 } = await import('@noble/hashes/sha2.js')
   const { bytesToHex } = await import('@noble/hashes/utils.js')
@@ -153,7 +153,7 @@ test.each(Array.from({ length: 25 }, (_, seed) => seed))(
   },
 )
 
-test('what a device holds is told in pages', async () => {
+test('a device announces in pages which pictures it has', async () => {
   const net = channel()
   const { store, put, engine } = await device('phone', net)
   for (let at = 0; at < 301; at++) await put(`orks:u${at}`, picture(3, 1))
@@ -182,7 +182,7 @@ test.each([
   expect(tablet.store.resolve(BOYZ)?.bytes).toBe(size)
 })
 
-test('of a lost piece, exactly that is asked for after 6 seconds', async () => {
+test('a lost piece, and nothing else, is requested again after 6 seconds', async () => {
   let lost = 0
   const net = channel(({ header }) => (header.t === 'part' && header.i === 3 && !lost++ ? [] : [10]))
   const [phone, tablet] = [await device('phone', net), await device('tablet', net)]
@@ -198,7 +198,7 @@ test('of a lost piece, exactly that is asked for after 6 seconds', async () => {
   expect(tablet.held().photos).toEqual(phone.held().photos)
 })
 
-test('what a device asked for again, and has by now, is not sent again', async () => {
+test('what a device has requested again isn’t sent if it has the picture by now', async () => {
   const net = channel()
   const { engine, put } = await device('phone', net)
   await put(BOYZ, picture(700_000, 3))
@@ -212,7 +212,7 @@ test('what a device asked for again, and has by now, is not sent again', async (
   expect([net.ofKind('part').length, engine.idle()]).toEqual([6, true])
 })
 
-test('however long many pictures travel, each is asked for once', async () => {
+test('each picture is requested only once, however long it takes to send them all', async () => {
   const net = channel()
   const phone = await device('phone', net)
   // The second one waits until the first has all.
@@ -276,7 +276,7 @@ test('a device that was put away before its last picture came is not up to date'
   expect(shown()).toMatchObject({ busy: false, peers: [{ id: 'x' }] })
 })
 
-test('a lost piece is asked for also where the clock was set back meanwhile', async () => {
+test('a lost piece is requested again even if the clock has been set back in the meantime', async () => {
   let lost = 0
   const net = channel(({ header }) => (header.t === 'part' && !lost++ ? [] : [10]))
   const [phone, tablet] = [await device('phone', net), await device('tablet', net)]
@@ -406,7 +406,7 @@ test('pieces of two versions never become one picture', async () => {
   expect(engine.status().rejected).toBe(1)
 })
 
-test('who listens on the channel reads neither keys nor names nor pictures', async () => {
+test('whoever listens on the channel can read neither keys nor names nor pictures', async () => {
   const heard: string[] = []
   const net = channel()
   const { engine, put } = await device('phone', net)

@@ -25,7 +25,7 @@ const GAP_MS = 250
 const STALL_MS = 6000
 const TICK_MS = 1000
 const HELLO_EVERY_MS = 20_000
-/** A device that says nothing for so long was put away. */
+/** A device that has been silent for this long counts as away. */
 const AWAY_MS = 1.5 * HELLO_EVERY_MS
 const REPLY_EVERY_MS = 1500
 const ANNOUNCE_MS = 600
@@ -35,7 +35,7 @@ const LONGEST_LABEL = 60
 
 export interface SyncPeer {
   id: string
-  /** What the device calls itself; a key of the catalogs where the app gave it the name. */
+  /** Name that the device gives itself. If it comes from the app, it is a key of the translation catalogs. */
   label: string
   seenAt: number
 }
@@ -73,9 +73,9 @@ interface EngineNeeds {
 interface Job {
   to: string
   key: string
-  /** All of them where nothing is said. */
+  /** Indexes of the pieces to send; all pieces if absent. */
   pieces?: number[]
-  /** Its device has the picture by now, or has begun anew and asks for all of it again. */
+  /** The device has the picture by now, or has restarted and requests all of it again. */
   isOver?: boolean
 }
 
@@ -123,7 +123,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
   const heardAt = new Map<string, number>()
   const repliedAt = new Map<string, number>()
   const queue: Job[] = []
-  /** Devices whose pictures still wait, or that have said nothing since the last one. */
+  /** Devices that still have pictures to come, or have said nothing since the last one. */
   const owed = new Set<string>()
   let pumping = false
   const incoming = new Map<string, Transfer>()
@@ -183,7 +183,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
     }
   }
 
-  /** Tells the others soon that something has changed here, and no longer waits for what is older. */
+  /** Soon tells the others that something has changed here, and stops waiting for pictures that are now outdated. */
   function announce(): void {
     if (closed) return
     for (const awaited of [incoming, asked])
@@ -201,7 +201,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
   // ---- Sending pictures ----
 
   function enqueue({ to, key: of, pieces }: Job): void {
-    // The first one may be on its way already.
+    // Leave out the first job, which may already be running.
     const waiting = queue.slice(1).find((job) => job.to === to && job.key === of)
     if (waiting) {
       waiting.isOver = false
@@ -229,7 +229,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
     let remaining = pieces
     let failures = 0
     while (!closed && !queue[0]?.isOver) {
-      // It may have been replaced or moved since the last piece.
+      // The picture may have been replaced or reframed since the last piece.
       const found = await sourceOf(of).catch(() => undefined)
       if (!found) return
       const { photo, bytes, sha } = found
@@ -269,7 +269,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
     if (pumping) return
     pumping = true
     while (queue.length && !closed) {
-      // Those for a device that was put away wait until it is back.
+      // Pictures for a device that is away wait until it is back.
       const next = queue.findIndex(({ to }) => performance.now() - heardAt.get(to)! < AWAY_MS)
       if (next < 0) {
         await pause(GAP_MS)
@@ -298,7 +298,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
     const now = performance.now()
     heardAt.set(from, now)
     if (!queue.some((job) => job.to === from)) owed.delete(from)
-    // What this device has asked for comes after it, be it for another one.
+    // A piece for any device shows that the sender is still busy, so what was requested from it is still to come.
     if (t === 'part') for (const ask of asked.values()) if (ask.from === from) ask.since = now
     if (t === 'hello') await onHello(from, header)
     else if (to !== deviceId) return
@@ -326,7 +326,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
     }
 
     const photos = photosOf(header)
-    // On a slow line it has asked again for what was on its way.
+    // On a slow connection, the device may have requested something again that was already on its way.
     for (const job of queue)
       if (job.to === from && photos.get(job.key)! >= versionOf(job.key)) job.isOver = true
 
@@ -370,7 +370,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
       transfer.pieces[i] = body
       transfer.got += 1
       transfer.gotBytes += body.length
-      // It comes, however slowly.
+      // The picture is still arriving, however slowly.
       transfer.tries = 0
     }
     if (transfer.got === transfer.n || transfer.gotBytes > transfer.size) await finish(transfer)
@@ -395,7 +395,7 @@ export function createPhotoSyncEngine({ deviceId, label, key, wire, store, onSta
 
   async function lookAfter(): Promise<void> {
     const now = performance.now()
-    // Nobody is up to date with a device that no longer answers.
+    // Drop devices that no longer answer, since nobody can be up to date with them.
     for (const id of owed) if (now - heardAt.get(id)! > AWAY_MS && peers.delete(id)) report()
     for (const [of, transfer] of [...incoming]) {
       if (now - transfer.lastAt < STALL_MS) continue

@@ -3,10 +3,10 @@ import { parsePhotoKey } from '@/basics/photoKeys'
 import { asRecord, type Fields } from '@/basics/readers'
 import { MOST_PHOTO_BYTES } from '../records'
 
-/** What a player's devices say to each other about their pictures, and the door through which it comes in. */
+/** The messages that a player's devices exchange about their pictures, and the checks on incoming ones. */
 
 export const PIECE_BYTES = 131_072
-/** Pictures, and deletions, in one message. */
+/** The most pictures, and the most deletions, in one message. */
 export const PAGE = 300
 export const MOST_WANTED = 100
 
@@ -50,7 +50,7 @@ export interface Part {
   /** Which piece, of how many. */
   i: number
   n: number
-  /** Of the whole picture. */
+  /** Bytes of the whole picture. */
   size: number
   sha: string
   w: number
@@ -59,7 +59,7 @@ export interface Part {
   band?: number
 }
 
-/** A scope that every object answers to is none. */
+/** Rejects scopes such as "__proto__", which every object has. */
 const isKey = (value: unknown): value is string =>
   typeof value === 'string' &&
   value.length <= LONGEST_KEY &&
@@ -103,7 +103,7 @@ export const wantedOf = ({ items }: Fields): Wanted[] =>
 export function partOf(header: Fields): Omit<Part, 't' | 'to'> | undefined {
   const { from, k, at, i, n, size, sha, w, h, name, band } = header
   if (typeof from !== 'string' || !isKey(k) || !isTime(at) || typeof sha !== 'string') return undefined
-  // No piece is empty.
+  // Each piece has at least one byte, so there can't be more pieces than bytes.
   if (!isWhole(size, 1, MOST_PHOTO_BYTES) || !isWhole(n, 1, Math.min(size, MOST_PIECES))) return undefined
   if (!isWhole(i, 0, n - 1)) return undefined
   return everyField<Omit<Part, 't' | 'to'>>({

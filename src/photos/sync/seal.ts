@@ -7,7 +7,7 @@ import { bytesToHex } from '@noble/hashes/utils.js'
 import { fromBase64, toBase64 } from '@/basics/base64'
 import { asRecord, type Fields } from '@/basics/readers'
 
-/** How messages between a player's own devices are sealed: who only carries them learns nothing of what is inside. */
+/** Seals messages between a player's own devices, so that whoever carries them learns nothing of what is inside. */
 
 const SECRET_BYTES = 32
 const NONCE_BYTES = 24
@@ -34,7 +34,7 @@ export function deriveSyncKeys(secret: Uint8Array): SyncKeys {
   return { channel: `photos-${bytesToHex(derive('channel', 16))}`, key: derive('seal', 32) }
 }
 
-/** Both alphabets are read; null for anything that is no base64. */
+/** Reads both base64 alphabets; null for anything else. */
 function decoded(text: unknown): Uint8Array | null {
   if (typeof text !== 'string' || !/^[\w+/-]*=*$/.test(text)) return null
   const signs = text.replace(/=+$/, '')

@@ -1,2 +1,2 @@
-/** A browser makes room for its keyboard by itself; the library's own would still measure each sheet. */
+/** Browsers make room for their keyboard themselves; the library's own version would still measure each sheet. */
 export { default } from './View'

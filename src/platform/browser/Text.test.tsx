@@ -4,7 +4,7 @@ import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import Text from './Text'
 
-/** What browsers do that translate a page. */
+/** Replaces the texts as a browser does when it translates a page. */
 function translate(place: Element) {
   const words = document.createTreeWalker(place, NodeFilter.SHOW_TEXT)
   const found: Node[] = []
@@ -16,7 +16,7 @@ function translate(place: Element) {
   }
 }
 
-test('on a page that the browser translates, texts of several parts go on changing', async () => {
+test('on a page translated by the browser, texts with several parts still update', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const place = document.body.appendChild(document.createElement('div'))
   const root = createRoot(place)

@@ -1,4 +1,4 @@
-/** Parts of react-native-web that its front door doesn't show. */
+/** Parts of react-native-web that its main entry doesn't export. */
 declare module 'react-native-web/dist/exports/View' {
   const View: (props: Record<string, unknown>) => React.ReactElement
   export default View

@@ -12,20 +12,21 @@ interface Moving {
   visible: boolean
   motion?: Motion
   duration: number
-  /** Runs once it has come into view, or has gone. */
+  /** Called once the element has fully appeared or disappeared. */
   onStill?: () => void
 }
 
 /**
- * What an element needs that comes into view and goes again. One that goes while it still comes turns back from there.
- * React takes what is built ahead out of the page until it opens: here it stays, unseen, and has its layout by then.
+ * Animates an element that appears and disappears; one that is closed while still appearing turns back from there.
+ * React removes what is built ahead from the layout until it opens; here it stays in it, hidden, so that it opens
+ * faster.
  */
 export function useMotion({ visible, motion, duration, onStill }: Moving) {
   const id = useId()
   const moving = useRef<Animation>(undefined)
   const still = useRef(onStill)
 
-  // Of all effects, these alone run ahead.
+  // Insertion effects are the only ones that run while something is built ahead.
   useInsertionEffect(() => {
     queueMicrotask(() => {
       const element = document.getElementById(id)

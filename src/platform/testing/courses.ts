@@ -2,44 +2,44 @@ import fc from 'fast-check'
 import { test, vi } from 'vitest'
 import { seededRandom } from '@/basics/seededRandom'
 
-// Random courses: players do what they could do, in any order, on the real stores, and a model beside them reckons in
-// a few lines what truly happened. `npm run courses` plays more of them than `npm test`.
+// Random courses: players do anything they could do, in any order, on the real stores, while a small model beside them
+// tracks what should be true. `npm run courses` plays more of them than `npm test`.
 
-/** What a course leaves to chance: the same ones each time that it is played. */
+/** The random choices in a course: the same ones each time that it is played. */
 export interface Chance {
-  /** A whole number from 0 up to `limit`, which itself never comes. */
+  /** A whole number from 0 up to, but not including, `limit`. */
   below(limit: number): number
-  /** Whether something happens that does once in so many times. */
+  /** True once in so many times, on average. */
   oneIn(times: number): boolean
   oneOf<T>(options: readonly T[]): T
 }
 
-/** Tells in a few words what was done, or nothing where it couldn't be. */
+/** Makes a move, and describes it in a few words; undefined if it wasn't possible. */
 export type Move<Table> = (table: Table, chance: Chance) => string | undefined | Promise<string | undefined>
 
 export interface Courses<Table> {
-  /** Sets up what is played with, and the model beside it. */
+  /** Sets up the stores, and the model beside them. */
   begin(chance: Chance): Table | Promise<Table>
-  /** What can happen, each with how often it does beside the others. */
+  /** The possible moves, each with its relative frequency. */
   moves: readonly (readonly [often: number, move: Move<Table>])[]
-  /** How many moves a course has at the most. */
+  /** The largest number of moves in a course. */
   length: number
-  /** What holds after each move. */
+  /** Checks what has to hold after each move. */
   always?(table: Table): unknown
-  /** Lets all come to rest, and tells what holds then. */
+  /** Lets everything settle, then checks what has to hold. */
   end?(table: Table, chance: Chance): unknown
-  /** Stops what still runs, also after a failure. */
+  /** Stops whatever is still running, even after a failure. */
   clear?(table: Table): unknown
   /** How many courses `npm test` plays. */
   times: number
-  /** Where a real server answers, only these run on false time: its connections need the others. */
+  /** The timers to fake if a real server takes part: its connections need the others. */
   toFake?: ('Date' | 'setTimeout' | 'clearTimeout' | 'setInterval' | 'clearInterval')[]
 }
 
 const START = new Date('2026-03-01T10:00:00.000Z')
 const ONE_COURSE_MS = 10_000
 
-/** From `npm run courses`: how many, and which one is the first. */
+/** Set by `npm run courses`: the number of courses, and which one to start with. */
 const { COURSES, COURSE } = process.env
 
 function chanceOf(seed: number): Chance {
@@ -81,10 +81,10 @@ async function play<Table>(courses: Courses<Table>, first: number, steps: readon
   }
 }
 
-// A smaller number is no simpler chance: a course that fails gets shorter by leaving moves out.
+// A smaller number isn't a simpler choice, so a failing course is only shortened by leaving out moves.
 const anyChance = fc.noShrink(fc.nat())
 
-/** The shortest course found that ends in a fault, told move by move, and how to play it again. */
+/** The shortest failing course found, move by move, with the name to replay it; undefined if none fails. */
 export async function faultIn<Table>(
   courses: Courses<Table>,
   numRuns = courses.times,

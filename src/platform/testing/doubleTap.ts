@@ -1,9 +1,12 @@
 import { act } from 'react'
 
-/** When the finger comes: long after its last tap. */
+/** When the finger comes down, in ms: each double tap is long after the previous one. */
 let now = 0
 
-/** Taps twice, quickly and in one place. What lies there for the second tap is looked for anew. */
+/**
+ * Taps twice quickly in the same place. The element is looked up again for the second tap, since another one may be
+ * there by then.
+ */
 export async function doubleTap(find: () => Element | null | undefined): Promise<void> {
   now += 10_000
   for (const detail of [1, 2]) {

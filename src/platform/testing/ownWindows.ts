@@ -1,6 +1,9 @@
 import { threadId } from 'node:worker_threads'
 
-/** Test files run in threads of one process, where they would hear each other like windows of one browser. */
+/**
+ * Separates the channels of test files: they run in threads of one process, and would hear each other like windows of
+ * one browser.
+ */
 const Shared = globalThis.BroadcastChannel
 
 globalThis.BroadcastChannel = class extends Shared {

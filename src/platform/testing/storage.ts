@@ -1,4 +1,4 @@
 import { createMemoryStore } from './memoryStore'
 
-/** What `@/platform/storage` is in unit tests. */
+/** Replaces `@/platform/storage` in unit tests. */
 export const storage = createMemoryStore()

@@ -1,6 +1,6 @@
 import { vi } from 'vitest'
 
-/** Hears what the other windows of its browser tell: once it runs again, where the browser has frozen it meanwhile. */
+/** Receives the messages of the other windows of its browser. A frozen window receives them once it is thawed. */
 export class BrowserWindow extends EventTarget {
   isFrozen = false
   private missed: (() => void)[] = []
@@ -9,7 +9,7 @@ export class BrowserWindow extends EventTarget {
     this.listeners.push([type, listener])
     super.addEventListener(type, listener)
   }
-  /** What runs in it hears no more: the app starts anew. */
+  /** Removes everything that listens in it, since the app restarts. */
   empty(): void {
     for (const [type, listener] of this.listeners.splice(0)) this.removeEventListener(type, listener)
     this.missed = []
@@ -25,14 +25,14 @@ export class BrowserWindow extends EventTarget {
   }
 }
 
-/** What the windows of one browser tell each other goes through these channels. */
+/** The windows of one browser, which receive each other's messages. */
 export type Browser = Set<BrowserWindow>
 
 const MESSAGE_MS = 5
 
 /**
- * Loads something in a new window of a browser. Windows share no module, and what one tells, the others hear a little
- * later. To be called before the time is false.
+ * Loads something in a new window of a browser. Windows share no modules, and receive each other's messages a little
+ * later. Call this before faking the timers.
  */
 export async function inWindowOf<T>(browser: Browser, load: () => Promise<T>): Promise<T> {
   vi.resetModules()
@@ -64,10 +64,13 @@ export async function inTwoWindows<T>(load: () => Promise<T>): Promise<[T, T]> {
   return [await inWindowOf(browser, load), await inWindowOf(browser, load)]
 }
 
-/** The app in a window, which also hears whether it is the one in front. */
+/** The app in a window, where `turn` brings it to the foreground or background. */
 export type InWindow<App> = App & { turn(to: 'active' | 'background'): void }
 
-/** The same for what opens the app. In each window it stands in front at first, and takes the place of the one before. */
+/**
+ * Like `inTwoWindows`, for a function that opens the app. The app starts in the foreground, and replaces the one opened
+ * before in that window.
+ */
 export const appInTwoWindows = <Args extends unknown[], App extends object>(
   load: () => Promise<(...args: Args) => App | Promise<App>>,
 ) =>

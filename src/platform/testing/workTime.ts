@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 
 const OWN_CLOCK = '/proc/thread-self/schedstat'
 
-/** The processor time of this thread, where the system tells it: others of the process run other tests. */
+/** Processor time of this thread, if the system reports it: other threads of the process run other tests. */
 export function ownTime(): number {
   try {
     const [worked] = readFileSync(OWN_CLOCK, 'utf8').split(' ')
@@ -12,7 +12,7 @@ export function ownTime(): number {
   }
 }
 
-/** How many milliseconds of processor time something takes: a busy machine makes that hardly longer. */
+/** How many milliseconds of processor time something takes, which hardly grows on a busy machine. */
 export function workTime(work: () => void): number {
   const before = ownTime()
   work()

@@ -21,7 +21,7 @@ export function AccountScreen() {
     if (user) setLeft(undefined)
   }, [user])
 
-  // Told once the page is there on which it is read.
+  // Shown only once the page is open.
   usePageEffect(() => {
     if (!updated) return
     setUpdated(false)
@@ -33,7 +33,7 @@ export function AccountScreen() {
     setUpdated(passwordUpdated)
   }
 
-  // Somebody is signed in, and the service renews the session: no moment to ask who it is.
+  // The player is signed in, and the service is still renewing the session: don't ask them to sign in.
   if (!user && signedIn) {
     return (
       <Screen>

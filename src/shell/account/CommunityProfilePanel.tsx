@@ -32,7 +32,7 @@ interface CommunityProfilePanelProps {
   username?: string | null
 }
 
-/** What others see of the player. Drawn anew for each user, so that no answer for one reaches another's fields. */
+/** What others see of the player. Needs a `key` for each user, so that no answer for one reaches another's fields. */
 export function CommunityProfilePanel({ userId, username }: CommunityProfilePanelProps) {
   const community = useCommunityProfile(userId)
   const { fields, homes, message, saving, unread, readAgain, hasSettings, canSave, edit, save, letGo } =
@@ -141,7 +141,7 @@ export function CommunityProfilePanel({ userId, username }: CommunityProfilePane
 const BY_NAME = [...FactionList].sort((a, b) => a.name.localeCompare(b.name))
 
 interface BannerArtProps {
-  /** One that this version of the app doesn't know shows as none, and stays. */
+  /** A faction that this version of the app doesn't know is shown as none, but kept. */
   factionId: string
   onChoose: (factionId: string) => void
 }
@@ -192,7 +192,7 @@ interface HomeBasesProps {
   onRemove: (home: HomeBase) => void
 }
 
-/** They come late: folded, they take the same room before and after. */
+/** They load late, so they start folded and take the same room before and after. */
 function HomeBases({ homes, onRemove }: HomeBasesProps) {
   const [open, setOpen] = useState(false)
   const names = homes?.map(nameOf).join(', ')

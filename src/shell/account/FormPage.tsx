@@ -6,7 +6,7 @@ import { Brand, Form } from './controls'
 
 interface FormPageProps {
   title: string
-  /** Of the panel that holds the form. */
+  /** Title of the panel that holds the form. */
   heading: string
   children: ReactNode
   footer?: ReactNode

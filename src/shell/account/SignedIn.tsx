@@ -56,7 +56,7 @@ export function SignedIn({ onChangePassword, onLeft }: SignedInProps) {
 
   const [initial = '?'] = (displayName || username || user?.email || '?').trim()
 
-  /** A name that stands as it was shown is not sent: it may not have been read yet, or be a new one by now. */
+  /** Sends only names that were edited: the others may not have been read yet, or have been changed elsewhere. */
   async function saveProfile(userId: string): Promise<{ text?: string; success?: boolean }> {
     const shown = filled.current
     const row = {

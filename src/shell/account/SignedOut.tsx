@@ -46,9 +46,9 @@ const BACK_TO: Record<Mode, Mode> = {
   forgot: 'forgot',
 }
 
-/** While the player reads the mail, a phone may end the page that waits for its code. */
+/** Stored as a draft: while the player reads the email, a phone may close the page that waits for its code. */
 const SENT_CODE = 'code'
-/** So long a code is good, as its mail says. */
+/** How long a code is valid, as its email says. */
 const GOOD_MS = 60 * 60_000
 
 function sentCode(): { mode: Mode; email: string } | undefined {
@@ -71,7 +71,7 @@ const LEFT_WORDS: Record<Left, string> = {
 }
 
 interface SignedOutProps {
-  /** A moment ago. */
+  /** Set if the player has just left their account. */
   left?: Left
   /** True before a recovery code is verified, false when that failed. */
   onRecovering: (recovering: boolean) => void
@@ -106,7 +106,7 @@ export function SignedOut({ left, onRecovering }: SignedOutProps) {
     keepDraft(SENT_CODE, { mode, email })
   }
 
-  /** For the form that asked for the code, also where another one was opened meanwhile. */
+  /** Belongs to the form that asked for the code, even if another one was opened meanwhile. */
   function openCodeView() {
     setMode(mode)
     setCode('')

@@ -92,7 +92,7 @@ export function CodeField({ onChangeText, ...input }: CodeFieldProps) {
   )
 }
 
-/** What a panel's fields and buttons stand in. */
+/** Container for a panel's fields and buttons. */
 export function Form({ children }: { children: ReactNode }) {
   return <View style={styles.form}>{children}</View>
 }

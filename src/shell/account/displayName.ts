@@ -27,7 +27,7 @@ export const usableAsName = (name: string | null): boolean => name !== null && d
 export const needsDisplayName = (profile: NamedProfile | null): boolean =>
   profile !== null && !usableAsName(profile.displayName) && !usableAsName(profile.username)
 
-/** The user's event entries take the name as well. Where that fails, they keep the old one. */
+/** Changes the name in the user's event entries too. If that fails, they keep the old one. */
 export async function entriesFollowName(userId: string, name: string): Promise<void> {
   if (name) await renameMyEntries(userId, name)
 }

@@ -4,8 +4,8 @@ import { tr } from '@/i18n/tr'
 import { confirm } from '@/ui/confirm'
 
 /**
- * Whether the player wants to sign out. It is asked only where they couldn't sign in again now: their lists, and the
- * battle that they are playing, would be out of reach for the evening.
+ * Whether the player wants to sign out. Only asks if they couldn't sign in again now: their lists, and the battle that
+ * they are playing, would be out of reach for the evening.
  */
 export async function mayLeave(): Promise<boolean> {
   if (await withTimeout(offeredProviders(), REFRESH_TIMEOUT_MS, null)) return true

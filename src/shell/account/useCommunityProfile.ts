@@ -44,7 +44,7 @@ export function useCommunityProfile(userId: string) {
   const { refreshProfile } = useAuth()
   const [profile, setProfile] = useState<Profile>()
   const [settings, setSettings] = useState<CommunitySettings>()
-  /** They have their room until the service says that it knows none. */
+  /** The settings keep their room until the service says that it has none. */
   const [hasSettings, setHasSettings] = useState(true)
   const [homes, setHomes] = useState<HomeBase[]>()
   const [edits, setEdits] = useState<Partial<Fields>>({})
@@ -55,7 +55,7 @@ export function useCommunityProfile(userId: string) {
   const [reading, setReading] = useState(1)
 
   const place = `profile:${userId}`
-  /** With what was typed and not saved before, unless another device has changed the profile since. */
+  /** Shows the profile with edits that were left unsaved before, unless another device has changed it since. */
   function takeUp(read: Profile): void {
     const left = draftAt(place, read)
     setProfile(read)
@@ -92,7 +92,7 @@ export function useCommunityProfile(userId: string) {
 
   const fields: Fields = { ...NO_PROFILE, ...NO_SETTINGS, ...profile, ...settings, ...edits }
   const { bio, homeCity } = fields
-  // A choice that came back unsaved would be taken for what others see by now.
+  // Only keep typed text as a draft: a choice that came back unsaved would look as if others could already see it.
   usePageEffect(() => {
     if (!profile) return
     const typed = changesOf<Partial<Profile>>({ bio, homeCity }, profile)
@@ -110,7 +110,7 @@ export function useCommunityProfile(userId: string) {
     setEdits((now) => changesOf(now, saved))
   }
 
-  /** Both records as they stand now. Of either, the answer has what another device has changed. */
+  /** Saves both records. The answer for each includes what another device has changed. */
   async function write(): Promise<Message> {
     if (!isEmpty(profileChanges)) {
       const { data, error } = await updateMyProfileExtras(userId, profileChanges)
@@ -137,7 +137,7 @@ export function useCommunityProfile(userId: string) {
     homes,
     message,
     saving,
-    /** Nothing can be saved before it has been read. */
+    /** True if the profile couldn't be read, and so can't be saved either. */
     unread,
     readAgain() {
       setReading((count) => count + 1)

@@ -1,6 +1,6 @@
 import type { ItemCloud } from '../syncedStore'
 
-/** What a device gets that reaches nobody. */
+/** The cloud as seen by a device without a connection. */
 export const offline: ItemCloud<unknown> = {
   pull: async () => null,
   version: async () => null,

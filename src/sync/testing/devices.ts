@@ -24,10 +24,10 @@ interface AppStore {
 interface Device {
   storage: MemoryStore
   identity: string
-  /** How far its clock is ahead. */
+  /** How far its clock is ahead, in ms. */
   clock: number
   isOnline: boolean
-  /** Else what it sends arrives, but no answer comes back. */
+  /** If false, requests arrive, but their answers are lost. */
   hears: boolean
 }
 
@@ -36,33 +36,33 @@ export interface App<Store> {
   name: string
   device: Device
   store: Store
-  /** Its place among the windows of its browser. */
+  /** Its browser window; undefined on a phone. */
   window: BrowserWindow | undefined
-  /** Opens it anew. What the former one still does is neither stored nor sent. */
+  /** Restarts the app. Whatever the previous instance still does is neither stored nor sent. */
   open(): void
 }
 
 export interface Account<Store> {
   apps: App<Store>[]
   rows: ReadonlyMap<string, PulledRow>
-  /** How far the clock is ahead that tells the time now. */
+  /** `clock` of the device whose time the fake clock shows now. */
   ahead: number
 }
 
-/** For a store whose cloud is none of items. */
+/** The cloud's rows and a connection to them, for a store that doesn't use an `ItemCloud`. */
 export interface Line {
   rows: Map<string, PulledRow>
-  /** Asks the cloud, which may answer late or not at all. */
+  /** Makes a request that may be answered late, or fail. */
   call<T>(ask: () => Promise<T>, failed: T): Promise<T>
 }
 
-/** For single tests, in which nothing is left to chance. */
+/** Leaves nothing to chance, for single tests. */
 export const CALM: Chance = { below: () => 0, oneIn: () => false, oneOf: ([first]) => first! }
 
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 const after = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
 
-/** The rows of the account, with the rules of the service: nothing older takes the place of something newer. */
+/** The account's rows, under the rules of the service: an older version never replaces a newer one. */
 function createCloud() {
   const rows = new Map<string, PulledRow>()
   const isNewer = (id: string, at = '') => !((rows.get(id)?.updated_at ?? '') > at)
@@ -90,20 +90,20 @@ function createCloud() {
   return { rows, cloud }
 }
 
-/** Turns to a place where something happens a while later, by the clock there. */
+/** Moves the fake clock to this device's time, `later` ms from now. */
 function turnTo<Store>(account: Account<Store>, { device }: App<Store>, later: number): void {
   vi.setSystemTime(Date.now() + later - account.ahead + device.clock)
   account.ahead = device.clock
 }
 
-/** What the player does somewhere, before or after the devices have heard of each other. */
+/** A move that the player makes on a random device, before or after the devices have synced. */
 export const somewhere =
   <Store, Table extends Account<Store>>(
     act: (app: App<Store>, table: Table, chance: Chance) => string | undefined | Promise<string | undefined>,
   ): Move<Table> =>
   async (table, chance) => {
     const app = chance.oneOf(table.apps)
-    // What one window has told the others is there long before.
+    // Messages between windows arrive before the next move.
     await pass(10)
     turnTo(table, app, chance.oneIn(50) ? MONTH : MINUTE + chance.below(MINUTE))
     if (app.window?.isFrozen) {
@@ -115,13 +115,13 @@ export const somewhere =
     return did && `${app.name} ${did}`
   }
 
-/** Tells the app who is signed in, with which it reads the account. */
+/** Tells the app who is signed in, which makes it read the account. */
 function tellUser({ store }: App<AppStore>, identity: string): void {
   store.follow(identity, null)
   store.follow(identity, identity === USER ? USER : null)
 }
 
-/** Reads the account, and takes in what was made signed out. */
+/** Reads the account, and accepts the offer to take in items made while signed out. */
 export async function sync(app: App<AppStore>): Promise<void> {
   const { store, device } = app
   tellUser(app, device.identity)
@@ -131,7 +131,7 @@ export async function sync(app: App<AppStore>): Promise<void> {
   await pass(2000)
 }
 
-/** `load` imports what `make` needs: each place has its own modules, as in life. */
+/** `load` imports what `make` needs: each app gets its own copy of the modules, as in reality. */
 export async function accountWith<Modules, Store extends AppStore>(
   load: () => Promise<Modules>,
   make: (modules: Modules, storage: TextStore, cloud: ItemCloud<SyncedItem>, line: Line) => Store,
@@ -158,14 +158,14 @@ export async function accountWith<Modules, Store extends AppStore>(
     let opened = 0
     function start(): Store {
       const own = ++opened
-      /** Takes its time. Who has closed the app meanwhile hears no more. */
+      /** Waits for a random time. Never resolves if the app has been closed by then. */
       const whileOpen = async (longest: number) => {
         await after(chance.below(longest))
         while (window?.isFrozen) await after(100)
         if (own !== opened) await new Promise(() => {})
       }
       const call = async <T>(ask: () => Promise<T>, failed: T): Promise<T> => {
-        // A frozen window goes on with what it has begun once it runs again, and begins nothing.
+        // A frozen window finishes what it has begun once it is thawed, but starts nothing new.
         if (window?.isFrozen) return failed
         await whileOpen(300)
         if (!device.isOnline) return failed
@@ -203,7 +203,7 @@ export async function accountWith<Modules, Store extends AppStore>(
   }
 
   const signs = somewhere<Store, Account<Store>>(async ({ device }, { apps }, chance) => {
-    // Most are signed in.
+    // Keeps most devices signed in.
     if (device.identity === USER && !chance.oneIn(4)) return
     const identity = device.identity === USER ? ANON : USER
     device.identity = identity
@@ -240,7 +240,7 @@ export async function accountWith<Modules, Store extends AppStore>(
     return `${app.name} is frozen`
   }
 
-  /** Lets all hear of each other, until nothing more is sent. */
+  /** Syncs all apps in turn until nothing more is sent. */
   async function calm<Item>(account: Account<Store>): Promise<Item[]> {
     const { apps, rows } = account
     for (const { window } of apps) window?.thaw()
@@ -285,7 +285,7 @@ export async function accountWith<Modules, Store extends AppStore>(
       return { apps, rows: cloud.rows, ahead: 0 }
     },
     calm,
-    /** Once all have heard of each other, they hold the same. */
+    /** Syncs all apps, and checks that they hold the same items. */
     async rest<Item extends SyncedItem>(account: Account<Store>, itemsOf: (store: Store) => readonly Item[]) {
       const byId = (items: readonly SyncedItem[]) => Object.fromEntries(items.map((item) => [item.id, item]))
       const stored = await calm<Item>(account)

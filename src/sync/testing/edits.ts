@@ -2,19 +2,19 @@ import type { Courses } from '@/platform/testing/courses'
 import type { SyncedItem } from '../records'
 import { type Account, somewhere } from './devices'
 
-// For random courses: items are made, edited and deleted, and a model tells which edits have to be there in the end.
+// For random courses: items are made, edited and deleted, and a model tracks which edits must exist in the end.
 
 export interface Edited<Store> extends Account<Store> {
   made: number
-  /** The edits on which no other one was built, and that nobody has deleted. */
+  /** Edits that must still exist: nobody has built on them or deleted them. */
   wanted: Set<string>
-  /** Those on which another one was built. */
+  /** Edits on which another one was built. */
   former: Set<string>
 }
 
 export const noEdits = () => ({ made: 0, wanted: new Set<string>(), former: new Set<string>() })
 
-/** How a store is told what its player does. */
+/** How to make the player's changes in a store. */
 interface ItemStore<Store, Table> {
   items(store: Store): readonly SyncedItem[]
   add(store: Store, id: string, name: string): void
@@ -22,10 +22,10 @@ interface ItemStore<Store, Table> {
   remove(store: Store, id: string, table: Table): void
 }
 
-/** Each edit is known by the name that it gives an item, also where its version is kept apart. */
+/** The edit that made this version: its name is part of the item's, even in a separate copy. */
 export const editIn = ({ name }: SyncedItem): string => /\be\d+\b/.exec(name ?? '')![0]
 
-/** The next name; all are of one length, so that none is part of another. */
+/** The next edit's name. All have the same length, so that none is part of another. */
 export const nextEdit = (table: { made: number }): string => `e${1000 + table.made++}`
 
 export function editsOf<Store, Table extends Edited<Store>>({

@@ -3,7 +3,7 @@ import { list } from '@/w40k/lists/testing'
 import { accountKeys, type ItemKind } from '../itemKind'
 import type { SyncedItem } from '../records'
 
-/** The least that a store can keep. */
+/** A minimal item. */
 interface Note extends SyncedItem {
   name: string
   updatedAt: string
@@ -20,7 +20,7 @@ const NOTES: ItemKind<Note, 'active'> = {
 
 type NoteFields = Pick<Note, 'id'> & Partial<Note>
 
-/** What every store has to do is tested with both of these. */
+/** The common behaviour of all stores is tested with both of these. */
 export const KINDS = [
   {
     title: 'army lists',

@@ -19,7 +19,7 @@ const LIFT_MS = 120
 const LIFT_SCALE = 1.03
 const SLIDE_MS = 160
 const SETTLE_MS = 140
-/** A drag that begins with the same touch ends the hold as well: it gets this long to claim the item. */
+/** A drag that begins with the same touch ends the long press too: it gets this long to claim the item. */
 const CLAIM_MS = 40
 /** How long the owner may take to answer a move before the items go back to their places. */
 const ANSWER_MS = 250
@@ -28,11 +28,11 @@ export interface ArrangeItem {
   /** Unique in the list. */
   key: string
   /**
-   * Draws the item, nothing for one that is not shown; whatever lifts it gets the hold. The item stays as it is while
-   * this is the same function.
+   * Renders the item, or nothing if it isn't shown; `hold` is for the part by which the item is lifted. The item only
+   * re-renders if this function changes.
    */
   node: (hold: HoldHandlers) => ReactNode
-  /** Stays built, and takes no place. */
+  /** Stays mounted, but takes no room. */
   hidden?: boolean
 }
 
@@ -44,7 +44,7 @@ export interface ArrangeListProps {
   onDragging?: (dragging: boolean) => void
   /** Below each item. */
   gap?: number
-  /** Nothing lifts. */
+  /** No item can be lifted. */
   locked?: boolean
   itemStyle?: StyleProp<ViewStyle>
 }
@@ -102,7 +102,7 @@ const Item = memo(function Item({ id, node, handlers, motion, lifted, gap, style
   )
 })
 
-/** What an item's content puts around the part by which it is held. */
+/** Wraps the part of an item by which it can be lifted. */
 export function HoldSection({
   hold,
   style,
@@ -119,7 +119,10 @@ export function HoldSection({
   )
 }
 
-/** Where the items are drawn, against their places. After a drop the new order has a motion of its own, which begins at rest. */
+/**
+ * How far the items are drawn from their places. After a drop, the new order gets a motion of its own, which begins at
+ * rest.
+ */
 function createMotion() {
   const shifts = new Map<string, Animated.Value>()
   const shiftOf = (key: string) => {
@@ -173,7 +176,7 @@ function createArranger(props: () => ArrangeListProps, setLifted: (key: string |
     return motion
   }
 
-  /** Where the items stand now; a browser tells of a new size, not of a new place. */
+  /** Measures where the items are now: a browser reports new sizes, but not new positions. */
   function measure() {
     places.clear()
     for (const key of order) {
@@ -233,7 +236,7 @@ function createArranger(props: () => ArrangeListProps, setLifted: (key: string |
         dragged = false
         active = undefined
         slot = undefined
-        // From here on the item stands where it was dropped by its own shift, until the new order comes.
+        // From here on, the item's own shift keeps it where it was dropped, until the new order arrives.
         settled.shiftOf(key).setValue(end)
         setLifted(undefined)
         props().onDragging?.(false)

@@ -23,7 +23,7 @@ import { HeldRow } from './HeldRow'
 
 type Side = 'mine' | 'theirs'
 
-/** So many fill the list. */
+/** This many fill the visible part of the list. */
 const FIRST_ROWS = 9
 
 export interface ArrangeRow {
@@ -38,7 +38,7 @@ interface ArrangeSheetProps {
   eyebrow: string
   title: string
   caption: string
-  /** By key; those without a row keep their place unseen. */
+  /** By key; keys without a row aren't shown, but keep their place. */
   rows: Readonly<Record<string, ArrangeRow | undefined>>
   /** All keys in their usual order. */
   keys: readonly string[]

@@ -10,11 +10,11 @@ interface LayoutLockButtonProps {
   accent: string
   /** Colour of the open lock, for a head with art. */
   ink?: string
-  /** Stands over a picture. */
+  /** Adds a dark background, for a button on a picture. */
   backing?: boolean
 }
 
-/** For the heads of screens whose parts can be moved: keeps them where they are. */
+/** The button that locks the parts of a screen in place, for the screen's header. */
 export function LayoutLockButton({ accent, ink, backing = false }: LayoutLockButtonProps) {
   useThemeRepaint()
   const [layoutLocked, setLayoutLocked] = useLayoutLock()

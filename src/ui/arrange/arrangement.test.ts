@@ -20,7 +20,7 @@ test.each([
   ['unknown keys', { order: ['b', 'x', 7, 'a'], hidden: ['x', 'a', 'a'] }, 'ab', 'ba', 'a'],
   ['a key stored twice', { order: ['a', 'b', 'a'] }, 'abc', 'abc', ''],
   ['an order that is no list', { order: 'ba', hidden: ['b'] }, 'ab', 'ab', 'b'],
-])('repairs what was stored: %s', (_, stored, keys, order, hidden) => {
+])('a stored arrangement is repaired: %s', (_, stored, keys, order, hidden) => {
   expect(normalizeArrangement(stored, [...keys])).toEqual({ order: [...order], hidden: [...hidden] })
 })
 
@@ -45,7 +45,7 @@ test('only what differs from the usual order is kept', () => {
   ])
 })
 
-test('the folds of a datasheet survive its arrangement', () => {
+test('folded sections of a datasheet stay folded when the sections are rearranged', () => {
   const folded = normalizeSheetLayout({ folded: ['weapons', 'x', 'weapons'] }, '11e')
   expect(folded).toEqual({ order: [...SHEET_SECTIONS_40K], hidden: [], folded: ['weapons'] })
   expect(

@@ -15,7 +15,7 @@ export function knownKeys(stored: unknown, keys: readonly string[]): string[] {
   return [...new Set(stored)].filter((key) => keys.includes(key))
 }
 
-/** What was stored, perhaps by another version of the app, as an arrangement of today's keys. */
+/** Turns what was stored, perhaps by another version of the app, into an arrangement of today's keys. */
 export function normalizeArrangement(stored: unknown, keys: readonly string[]): Arrangement {
   const { order: storedOrder, hidden } = Object(stored) as Partial<Record<keyof Arrangement, unknown>>
   const order = knownKeys(storedOrder, keys)
@@ -34,7 +34,7 @@ export const isDefaultArrangement = ({ order, hidden }: Arrangement, keys: reado
 export const shownKeys = ({ order, hidden }: Arrangement): string[] =>
   order.filter((key) => !hidden.includes(key))
 
-/** Edits give the very same value when they change nothing. */
+/** Returns the same object if nothing changes, as all edits here do. */
 export function moveBeforeKey<T extends Arrangement>(value: T, key: string, before: string | undefined): T {
   const { order } = value
   if (!order.includes(key) || key === before) return value
@@ -44,7 +44,7 @@ export function moveBeforeKey<T extends Arrangement>(value: T, key: string, befo
   return sameKeys(moved, order) ? value : { ...value, order: moved }
 }
 
-/** The key to stand before, when one of the listed keys is dropped at a place among the others. */
+/** The key that `key` ends up before, when it is dropped at this slot among the listed keys. */
 export const keyAtSlot = (listed: readonly string[], key: string, slot: number): string | undefined =>
   listed.filter((other) => other !== key)[slot]
 
@@ -59,6 +59,6 @@ export const showKey = <T extends Arrangement>(value: T, key: string): T =>
 export const toggleKey = <T extends Arrangement>(value: T, key: string): T =>
   value.hidden.includes(key) ? showKey(value, key) : hideKey(value, key)
 
-/** Nothing is stored for what equals the usual order. */
+/** Undefined for the usual order, which isn't stored. */
 export const arrangementToSave = (value: Arrangement, keys: readonly string[]): Arrangement | undefined =>
   isDefaultArrangement(value, keys) ? undefined : value

@@ -4,7 +4,9 @@ import { usePref } from '@/prefs/usePref'
 import type { Arrangement } from './arrangement'
 import type { SheetLayout } from './sheetLayout'
 
-/** How players have arranged the screens. What is stored may be of another version: screens repair it. */
+/**
+ * How players have arranged the screens. It may have been stored by another version of the app: the screens repair it.
+ */
 type ByScreen<T> = Readonly<Record<string, T | undefined>>
 
 const readLayouts = (text: string | null) => readObject(text) as ByScreen<SheetLayout>
@@ -40,7 +42,9 @@ const turnLayouts = pref({ key: 'turnLayouts', first: false, read: onOrOff, sync
 
 export const theirTurnOrderKey = (tracker: string): string => `${tracker}:theirs`
 
-/** The order for their turn begins as a copy of the player's own, and stays while it is switched off. */
+/**
+ * Whether the opponent's turn has an order of its own. It begins as a copy of the player's each time it is switched on.
+ */
 export function useTurnLayouts(tracker: string): [on: boolean, change: (on: boolean) => void] {
   const [on, setOn] = usePref(turnLayouts)
   const [, setOrders] = usePref(trackerOrder)

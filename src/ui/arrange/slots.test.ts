@@ -17,7 +17,7 @@ test.each([
   expect(landingAt(KEYS, PLACES, key, slot, 10)).toBe(landing)
 })
 
-test('an item that was never drawn counts for no slot', () => {
+test('an item that was never drawn doesn’t count as a slot', () => {
   const places = new Map([...PLACES].filter(([key]) => key !== 'c'))
   expect(slotAt(KEYS, places, 'a', 400)).toBe(2)
 })

@@ -1,6 +1,6 @@
 /** The sections of the screens that track a battle, in their usual order. */
 
-/** Under which the preferences keep the order of the automatic tracker. */
+/** The key under which the preferences keep the section order of the automatic tracker. */
 export const TRACKER_11E = '11e'
 
 export const TRACKER_SECTIONS_11E = [
@@ -20,7 +20,7 @@ export const TRACKER_SECTIONS_11E = [
   'threat',
 ] as const
 
-/** Of a battle tracked by hand. */
+/** For a battle tracked by hand. */
 export const TRACKER_SECTIONS_MANUAL = ['turn', 'boards', 'scoring', 'sheet', 'stratagems', 'log'] as const
 
 export const TRACKER_SECTIONS_HH3 = [

@@ -49,8 +49,8 @@ const SECTIONS: Sections = {
 }
 
 /**
- * Shows every component of the kit, and `more` from the floors above, for people and for the browser tests; never
- * part of the product.
+ * Shows every component of `ui`, and `more` from other folders, for people and for the browser tests; never part of the
+ * product.
  */
 export function Gallery({ section, more }: { section?: string; more?: Sections }) {
   if (section === 'split') return <SplitSample />

@@ -63,7 +63,7 @@ interface RoundProps {
   icon: IconName
   label: string
   accent: string
-  /** That it opens. */
+  /** The page that the button opens. */
   page: string
 }
 
@@ -87,7 +87,7 @@ const styles = themedSheet(() => ({
   mark: { flex: 1, minWidth: 0 },
   wideMark: { letterSpacing: 2 },
   narrowMark: { fontSize: 27, lineHeight: 31, letterSpacing: 1 },
-  // Each of them hears taps within 44 px.
+  // The gap gives each of them a touch target of 44 px.
   actions: { flexDirection: 'row', alignItems: 'center', gap: 14 },
   round: {
     width: 30,

@@ -9,7 +9,7 @@ import { HQBanner } from './HQBanner'
 
 const FEATURE = 'threat-range'
 
-/** On a game's home, the way to its simulator. */
+/** The panel on a game's home that leads to its simulator. */
 export function SimulatorPanel({ path }: { path: Href & string }) {
   const wayTo = useWayTo()
   const { accent, accentBright } = useFactionTheme().faction

@@ -16,7 +16,7 @@ interface SystemCardProps {
   onPress?: () => void
 }
 
-/** The banner of a game system; the one in use has no press. */
+/** The banner of a game system; the one in use can't be pressed. */
 export function SystemCard({ image, chip, chipDot, ...banner }: SystemCardProps) {
   const { title, onPress } = banner
   return (

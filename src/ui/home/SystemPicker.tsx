@@ -17,7 +17,7 @@ import { Text } from '../Text'
 import { useEnterSystem } from './enterSystem'
 import { SystemCard } from './SystemCard'
 
-/** The question of the first start. Leaving it unanswered chooses the present edition. */
+/** Asks for the game system on the first launch. Closing it without an answer chooses the present edition. */
 export function SystemPicker({ visible, onClose }: { visible: boolean; onClose: () => void }) {
   const enter = useEnterSystem({ atHQ: true })
 
@@ -60,7 +60,7 @@ function OfferedCard({ system, onPress }: { system: GameSystem; onPress: () => v
   )
 }
 
-/** What stands behind a system where there is no picture of it. */
+/** The art of a system that has no picture of its own. */
 export const systemArt = (id: GameSystemId) => (id === 'hh3' ? getHH3HeroBanner() : undefined)
 
 export function useSystemTints() {

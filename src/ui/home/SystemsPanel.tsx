@@ -13,13 +13,13 @@ import { systemArt, useSystemTints } from './SystemPicker'
 
 interface SystemsPanelProps {
   isCurrent: (system: GameSystem) => boolean
-  /** Stands behind the current system where that has no picture. */
+  /** Shown behind the current system if that has no picture. */
   art?: CoverSource
-  /** Entering the other edition keeps the page. */
+  /** Choosing the other edition stays on this page. */
   atHQ?: boolean
 }
 
-/** At the foot of a game's home: the way into the others. */
+/** The panel at the foot of a game's home that leads to the other games. */
 export function SystemsPanel({ isCurrent, art, atHQ }: SystemsPanelProps) {
   const enter = useEnterSystem({ atHQ })
   const offered = GAME_SYSTEMS.filter((system) => offeredSystem(system.id))

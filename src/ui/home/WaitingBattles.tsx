@@ -8,9 +8,9 @@ import { useRoomOnPage } from '../useRoomOnPage'
 
 export interface WaitingBattle {
   opponent?: string
-  /** How far it has come. */
+  /** How far the battle has got. */
   caption: string
-  /** Goes on with it and opens it. */
+  /** Resumes the battle and opens it. */
   onResume: () => void
 }
 

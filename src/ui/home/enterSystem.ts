@@ -3,7 +3,10 @@ import { use } from 'react'
 import { type GameSystemId, gameSystem, markSystemChosen, rememberSystem } from '@/prefs/gameSystems'
 import { EditionSwitch } from './editionSwitch'
 
-/** Gives the way into a game system; the next launch opens there as well. Both editions share the HQ, which stays. */
+/**
+ * Returns a function that enters a game system, which the next launch then opens too. With `atHQ`, a change of edition
+ * stays on the HQ, which both editions share.
+ */
 export function useEnterSystem({ atHQ = false } = {}): (id: GameSystemId) => void {
   const router = useRouter()
   const setEdition = use(EditionSwitch)

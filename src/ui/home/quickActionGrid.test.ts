@@ -9,6 +9,6 @@ test.each([
   [4, 5, 4, true],
   [3, 4, 2, false],
   [4, 1, 4, true],
-])('%i columns are preferred for %i tiles', (preferred, count, cols, lastAlone) => {
+])('the number of columns, with %i preferred, suits %i tiles', (preferred, count, cols, lastAlone) => {
   expect(quickActionGrid(preferred, count)).toEqual({ cols, lastAlone })
 })

@@ -13,7 +13,7 @@ import { ShareBar } from '../ShareBar'
 import { Text } from '../Text'
 
 interface AttackerRowProps {
-  /** From 1; absent for the row of all together. */
+  /** From 1; absent for the row that stands for all attackers together. */
   number?: number
   label: string
   accent: string
@@ -82,7 +82,7 @@ export function RowButton({ icon, upsideDown, label, onPress }: RowButtonProps) 
       accessibilityRole="button"
       accessibilityLabel={label}
       hitSlop={4}
-      // The next attacker takes its place.
+      // The next attacker takes its place: ignore a second tap.
       onPress={singleTap(onPress)}
       style={({ pressed }) => [styles.button, upsideDown && styles.upsideDown, pressed && styles.pressed]}
     >

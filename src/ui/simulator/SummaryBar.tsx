@@ -7,7 +7,7 @@ import { Text } from '../Text'
 interface SummaryFigure {
   label: string
   value: string
-  /** Beside the others it matters less. */
+  /** Less important than the others. */
   dim?: boolean
 }
 

@@ -16,7 +16,7 @@ interface SwapSidesProps {
 
 const ACROSS = { start: { x: 0, y: 0 }, end: { x: 1, y: 0 } }
 
-/** Between the two sides. */
+/** The button between attacker and defender that swaps them. */
 export function SwapSides({ left, right, onSwap }: SwapSidesProps) {
   useThemeRepaint()
   return (

@@ -39,7 +39,7 @@ const Phase = () => useBattleEngine(({ session }) => session?.phase)
 const State = () =>
   useBattleEngine(({ session }) => session && `${session.phase}${session.battlePoints ? ' +' : ''} `)
 
-/** Draws something around which the battle stands. */
+/** Renders the content inside the providers of a battle. */
 const drawIn = (root: Root, content: ReactNode) =>
   act(async () =>
     root.render(
@@ -56,7 +56,7 @@ const drawIn = (root: Root, content: ReactNode) =>
     ),
   )
 
-/** How the text of a page changes, until it stands. */
+/** Makes a change, and returns each text that the page shows on the way. */
 async function textsOf(page: Element, change: () => void) {
   const texts: (string | null)[] = []
   const observer = new MutationObserver(() => texts.push(page.textContent))
@@ -67,7 +67,7 @@ async function textsOf(page: Element, change: () => void) {
   return texts
 }
 
-/** Draws the battle as it is followed, and beside it in another way. */
+/** Renders the battle's state in `FollowsBattle`, and beside it in the other provider. */
 async function openBeside(Other: typeof FollowsBattle) {
   ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
   const page = document.createElement('div')
@@ -88,7 +88,7 @@ async function openBeside(Other: typeof FollowsBattle) {
   return { page, close }
 }
 
-test('what follows the battle shows another phase after what leads it, and anything else at once', async () => {
+test('content in FollowsBattle shows a new phase later than content in LeadsBattle, and anything else at once', async () => {
   const { page, close } = await openBeside(LeadsBattle)
   await act(async () => start(battle()))
   expect(await textsOf(page, () => engine.advancePhase())).toEqual([
@@ -99,7 +99,7 @@ test('what follows the battle shows another phase after what leads it, and anyth
   await close()
 })
 
-test('what only reports the battle is there as it opens, and shows its changes after all else', async () => {
+test('content in ReportsBattle is there when a battle opens, and shows later changes after everything else', async () => {
   const { page, close } = await openBeside(ReportsBattle)
   expect(await textsOf(page, () => start(battle()))).toEqual(['command command '])
   expect(await textsOf(page, () => engine.setBattlePoints(true))).toEqual([
@@ -109,7 +109,7 @@ test('what only reports the battle is there as it opens, and shows its changes a
   await close()
 })
 
-test('a screen follows the battle, is redrawn for what it shows, and stays lit', async () => {
+test('a screen follows the battle, re-renders only for what it shows, and stays awake', async () => {
   ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
   const drawn = vi.fn()
   const view = document.createElement('div')

@@ -22,10 +22,12 @@ createBattleLink(battles, engine, lateBackend, storage)
 createLastWord(battles, lateBackend)
 const AWAKE = 'quorvel-battle'
 
-/** From where the battle is read. */
+/** The store from which components read the battle. */
 const EngineContext = createContext<StoreApi<BattleEngine> | null>(null)
 
-/** The same battle, which takes in some changes only once the player sees what they have tapped. */
+/**
+ * A copy of the battle's store that takes over some changes only after the player has seen the response to their tap.
+ */
 function createFollowing(waitsFor: (now: BattleEngine, before: BattleEngine) => boolean) {
   const store = createStore(engine.data.getState)
   let isWaiting = false
@@ -49,7 +51,7 @@ const reporting = createFollowing(({ session: now }, { session: before }) => Boo
 const hasMoved = ({ session: now }: BattleEngine, { session: before }: BattleEngine) =>
   Boolean(now && before && !shallow(positionOf(now), positionOf(before)))
 
-/** For a sheet that changes the battle over what `FollowsBattle`. */
+/** For changes made in a sheet: `FollowsBattle` behind it updates a frame later. */
 export function changeInSheet(change: () => void): void {
   isInSheet = true
   try {
@@ -59,17 +61,17 @@ export function changeInSheet(change: () => void): void {
   }
 }
 
-/** Much changes with a phase or a round. What is inside follows the battle a frame later, so that the tap is answered. */
+/** Its content shows a new phase or round a frame later, so that the tap gets its response first: much changes then. */
 export const FollowsBattle = ({ children }: { children: ReactNode }) => (
   <EngineContext value={following}>{children}</EngineContext>
 )
 
-/** Inside of that, what only reports the battle, and follows every change of it a frame later. */
+/** Inside `FollowsBattle`, for content that only displays the battle: it follows every change a frame later. */
 export const ReportsBattle = ({ children }: { children: ReactNode }) => (
   <EngineContext value={reporting}>{children}</EngineContext>
 )
 
-/** Inside of that, what answers it. */
+/** Inside `FollowsBattle`, for content that responds at once. */
 export const LeadsBattle = ({ children }: { children: ReactNode }) => (
   <EngineContext value={engine.data}>{children}</EngineContext>
 )
@@ -101,7 +103,7 @@ export function BattleEngineProvider({ children }: { children: ReactNode }) {
   return <LeadsBattle>{children}</LeadsBattle>
 }
 
-/** The running battle. With a selector, the caller is redrawn only when what it selects changes. */
+/** The running battle. With a selector, the caller re-renders only when the selected part changes. */
 export function useBattleEngine(): BattleEngine
 export function useBattleEngine<T>(select: (engine: BattleEngine) => T): T
 export function useBattleEngine<T>(select?: (engine: BattleEngine) => T): BattleEngine | T {

@@ -16,12 +16,14 @@ import { type BattlesState, createBattleStore } from './store/battleStore'
 import { BATTLE_FORM } from './store/sessionText'
 import { followSetupDraft } from './store/setupDraft'
 
-/** One for the life of the app: it outlives a new start of the screens after a crash. */
+/** One store for the lifetime of the app: it survives when the screens restart after a crash. */
 export const battles = createBattleStore(storage)
 tieToAccount(battles.follow)
 tieToAccount(followSetupDraft)
 
-/** Resolves once the battles are read if others may wait beside the running one, and else at once. */
+/**
+ * Resolves once the battles are loaded if unfinished ones may be waiting beside the running one, and otherwise at once.
+ */
 export async function waitingBattlesRead(): Promise<void> {
   const identity = identityOf(account.getState())
   const kept = await storage.keys(BATTLE_FORM.name).catch(() => [])
@@ -69,7 +71,7 @@ export function BattlesProvider({ children }: { children: ReactNode }) {
   return <BattlesContext value>{children}</BattlesContext>
 }
 
-/** The battle log. With a selector, the caller is redrawn only when what it selects changes. */
+/** The battle log. With a selector, the caller re-renders only when the selected part changes. */
 export function useBattles(): BattlesState
 export function useBattles<T>(select: (state: BattlesState) => T): T
 export function useBattles<T>(select?: (state: BattlesState) => T): BattlesState | T {
@@ -82,6 +84,6 @@ export function useBattles<T>(select?: (state: BattlesState) => T): BattlesState
 
 export const usePendingClaims = (): readonly GameClaim[] => useStore(claims.data, ({ pending }) => pending)
 
-/** What the other phone says of a battle, where it is something else. */
+/** The other phone's version of a battle, if it differs. */
 export const useClaimOn = (battleId: string): GameClaim | undefined =>
   useStore(claims.data, ({ pending }) => pending.find((claim) => claim.battleId === battleId))

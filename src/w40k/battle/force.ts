@@ -8,16 +8,16 @@ import type { StratagemLimit } from './rules/rows/stratagemLimits'
 /** A unit as the rules of a phase see it. */
 export interface ForceUnit {
   name: string
-  /** With the name of its own faction among them. */
+  /** Includes the name of its own faction. */
   keywords: string[]
   uid: string
   list?: string
   crusade?: UnitWindows[]
   /** Keys of the rules that its chosen wargear carries. */
   battlegear?: string[]
-  /** Of which it carries several pieces, and how many. */
+  /** How many pieces it carries, if more than one. Keys as in `battlegear`. */
   pieces?: Readonly<Record<string, number>>
-  /** The abilities that a detachment lets it use twice, by their letters. */
+  /** Abilities that a detachment lets it use twice, as normalised by `lettersOf`. */
   usedTwice?: readonly string[]
   codexGame?: 'codex' | 'current'
   warlord?: true
@@ -27,20 +27,20 @@ export interface ForceUnit {
   models?: number
   /** The uid of the unit that this one is attached to. */
   leads?: string
-  /** Always, or by an ability between which and others its player picks. */
+  /** True if it always fights first, or the ability that lets it if the player picks that one. */
   fightsFirst?: true | CardAbility
   givesFightsFirst?: true
   owner?: string
-  /** Of an ally: its own faction. */
+  /** For an ally: its own faction. */
   alliedFactionId?: string
-  /** Of a character that the player has built: no faction lists its datasheet. */
+  /** For a character built by the player, whose datasheet isn't listed by any faction. */
   crucibleId?: string
 }
 
-/** One of the abilities in a section of a unit's card, of which the player picks. */
+/** An ability in a section of a unit's card from which the player picks one. */
 export type CardAbility = Pick<PhaseTrigger, 'unit' | 'section' | 'name'>
 
-/** Printed for one of two games where the edition holds a codex preview beside today's rules. */
+/** `codexGame`: printed for only one of two games, in an edition with a codex preview beside the current rules. */
 export interface ForceStratagem extends Stratagem {
   codexGame?: 'codex' | 'current'
 }
@@ -52,7 +52,7 @@ export interface BattleArmy {
   edition: EditionId
   detachments: string[]
   units: ForceUnit[]
-  /** An army from elsewhere that names no units. */
+  /** The army came from elsewhere, without a list of its units. */
   unitsUnknown?: boolean
   detachmentStratagems: ForceStratagem[]
   triggeredCp: CpClaim[]
@@ -100,14 +100,14 @@ export interface PhaseTrigger {
   timing?: 'start' | 'end'
   prompt?: 'reminder' | 'choice'
   once?: 'battle'
-  /** The battle rounds in which it acts, where not in all. */
+  /** The battle rounds in which it applies, if not in all. */
   rounds?: readonly number[]
-  /** At the end of the last turn of a round, not of every turn. */
+  /** Only at the end of a round's last turn. */
   closesRound?: true
-  /** Not in battles of a lower points limit. */
+  /** Only in battles with at least this points limit. */
   fromPoints?: number
   unit?: string
-  /** That of the card from which the player picks it. */
+  /** The section of the unit's card from which the player picks it. */
   section?: string
   units?: string[]
   /** How many living units of that name can use it, when there are several. */
@@ -118,7 +118,7 @@ export interface PhaseTrigger {
   enhancement?: string
   upgrade?: string
   cost?: number
-  /** Of a stratagem. */
+  /** For a stratagem: how often it can be used. */
   limit?: StratagemLimit
   amount?: number
 }

@@ -17,7 +17,7 @@ export interface BattlePosition {
   phase: PhaseId
 }
 
-// A battle's moments as its logs name them.
+// A moment of the battle, as the logs record it.
 type Moment = Pick<BattlePosition, 'round' | 'phase'> & { turn: Side }
 
 export type CpKind =
@@ -42,7 +42,7 @@ export interface CpLogEntry {
   uid?: string
   /** The teammate who used it from a linked phone. */
   by?: string
-  /** Where the battle stood when a use was entered for an earlier position. */
+  /** The battle's position at the time, if this was entered for an earlier one. */
   recordedIn?: Moment
   vp?: number
   /** The entry that this one undoes, or the swap that it takes back. */
@@ -60,19 +60,19 @@ export interface SecondaryEvent {
   points?: number
   discarded?: boolean
   roundDiscarded?: number
-  /** The ledger entry that paid the discard with a command point. */
+  /** The ledger entry of the command point gained for the discard. */
   discardCpId?: string
   /** The ledger entry of the New Orders that discarded or dealt this card. */
   newOrdersId?: string
-  /** On a card swapped away, and on the one that came for it. */
+  /** The id of a swap: on the card swapped away, and as `swapDrawId` on the one drawn for it. */
   swapId?: string
   swapDrawId?: string
   /** The card's swap was declined or taken back, so it isn't offered again. */
   swapKept?: boolean
   choice?: string
-  /** What the other phone has answered last, so that its old answer doesn't undo a correction. */
+  /** The other phone's latest answer for this card, kept so that its old answer doesn't undo a correction. */
   answered?: string
-  /** When that was, by their clock. Earlier versions don't tell it. */
+  /** When that answer was given, by the other phone's clock. Missing from earlier versions. */
   answeredAt?: string
 }
 
@@ -93,7 +93,7 @@ export interface DestroyedLogEntry extends Moment {
   name: string
   uid?: string
   list?: string
-  /** False where the mark was taken back. */
+  /** False if the mark was removed. */
   dead: boolean
   at: string
 }
@@ -120,8 +120,7 @@ export interface BattleCrusade {
   theirPoints?: number
 }
 
-/** Ties a battle to a round of one of the player's own tournament runs. */
-/** A tournament as its player keeps it. Its games carry a `TournamentTag`. */
+/** One of the player's own tournament runs. A `TournamentTag` ties each battle to its round. */
 export interface TournamentRun {
   id: string
   name: string
@@ -180,14 +179,14 @@ interface EventTags {
 export interface SetupAsk {
   id: string
   firstTurn?: Side
-  /** The fields that it changes here, and their values: null clears. */
+  /** The fields that it changes on this phone, with their new values; null clears. */
   fields: [string, unknown][]
 }
 
 /** A choice that this phone made for a card of the other phone's player. */
 export interface PeerChoice {
   name: string
-  /** The event of the card that was open then. */
+  /** Id of the card's event that was active then. */
   event?: string
   choice: string
   at: string
@@ -203,12 +202,15 @@ export type TickCounts = Readonly<Record<string, number>>
 export interface BattleSession extends BattlePosition, EventTags {
   /** The battle's identity. */
   startedAt: string
-  /** That of the player's list; absent for the 11th. */
+  /** The edition of the player's list; absent for the 11th. */
   edition?: EditionId
 
   rosterId?: string
   rosterName?: string
-  /** The player's own list as it was when it was deleted. While the device has it, that one counts. */
+  /**
+   * A copy of the player's list, stored when that is deleted, or when the battle is resumed after its end. While the
+   * device has the list itself, that one counts, except in a resumed Crusade battle.
+   */
   keptList?: Roster
   myName?: string
   myFactionId?: string
@@ -230,13 +232,13 @@ export interface BattleSession extends BattlePosition, EventTags {
   opponentPartnerName?: string
   teamWarlord?: Partial<BySide<UnitRef>>
   myRoomTeam?: 'host' | 'away'
-  /** The phone whose proposal a linked battle began with. */
+  /** Id of the phone whose proposal began a linked battle. */
   proposer?: string
 
   /** Present while the phones are linked; `linkRoomCode` keeps it afterwards. */
   roomCode?: string
   linkRoomCode?: string
-  /** So many rounds were played until the link was closed. */
+  /** How many rounds were played until the link was closed. */
   linkedRounds?: number
   tournament?: TournamentTag
 
@@ -250,16 +252,19 @@ export interface BattleSession extends BattlePosition, EventTags {
   layoutRoll?: number
   crusadeGame?: BattleCrusade
   tracking?: 'manual'
-  /** That of the other phone, while linked. */
+  /** The tracking mode of the other phone, while linked. */
   oppTracking?: 'manual'
-  /** In linked doubles, once a phone of the other pair was heard: whether it has played on. It may be away since. */
+  /**
+   * In linked doubles, once the other pair's phone was heard: whether it has got past the start. It may have left
+   * since.
+   */
   oppTracked?: boolean
   battlePoints?: true
   firstTurn: Side
   defender?: Side
 
   secondaryMode?: SecondaryMode
-  /** Absent: as the player's own. */
+  /** Absent if the same as the player's own. */
   oppSecondaryMode?: SecondaryMode
   manualDraws?: true
   oppManualDraws?: boolean
@@ -269,9 +274,8 @@ export interface BattleSession extends BattlePosition, EventTags {
   oppDeck?: string[]
   secondaryEvents: SecondaryEvent[]
   /**
-   * The ids of this side's units, in the order by which picks for cards tell their places: that of the army as
-   * the other phone has it, or else of the list as the first one was made. The list may have changed since. It stays on
-   * this phone.
+   * Ids of this side's units, in the order to which picks for cards refer: that of the army as the other phone has it,
+   * or else of the list when the first pick was made. The list may have changed since. It stays on this phone.
    */
   pickOrder?: string[]
   peerChoices?: PeerChoice[]
@@ -281,8 +285,8 @@ export interface BattleSession extends BattlePosition, EventTags {
   maxTurn?: Side
   maxPhase?: PhaseId
   /**
-   * From where on the other phone has led the battle, and the cards held then: what has fallen due since, the tracker
-   * has still to ask for. It stays on this phone.
+   * The position from which the other phone has moved the battle on, and the cards held then. The tracker still has to
+   * ask for whatever was due since. It stays on this phone.
    */
   unaskedFrom?: BattlePosition & { hand: string[] }
   dismissedTriggers: string[]
@@ -292,19 +296,19 @@ export interface BattleSession extends BattlePosition, EventTags {
   /** Points of round 1 first. */
   primaryByRound: BySide<number[]>
   /**
-   * The same as it was entered, where that is more than the battle gives: what doesn't count now will, once another round
-   * is corrected. It stays on this phone.
+   * The points as entered, if the battle counts fewer: those that don't count now will do so once another round is
+   * corrected. It stays on this phone.
    */
   primaryEntered?: Partial<BySide<number[]>>
   cpLog: CpLogEntry[]
   /**
-   * What is ticked on scoring forms whose score does not tell it, by form. One without ticks was answered, too, and is
-   * not asked again. It stays on this phone.
+   * The ticks on scoring forms whose score doesn't tell them, by form. A form without ticks has been answered too, and
+   * isn't shown again. It stays on this phone.
    */
   ticks?: Readonly<Record<string, TickCounts>>
   /**
-   * What each scoring window of a round has given, by `windowKey`, and what was typed in for a whole round. It stays on this
-   * phone.
+   * The points from each scoring window of a round, by `windowKey`, and points typed in for a whole round. It stays on
+   * this phone.
    */
   windowPoints?: Readonly<Record<string, number>>
 
@@ -314,20 +318,23 @@ export interface BattleSession extends BattlePosition, EventTags {
   armyChoices?: ArmyChoicePick[]
   spawned?: SpawnedUnit[]
   conceded?: Side
-  /** The id that its record will have, also where two windows end the battle at once. */
+  /** The id that its record will have, even if two windows end the battle at once. */
   recordId?: string
-  /** The id of its record: its end has been taken back. The next one changes that record. */
+  /** The id of the battle's record, if its end has been undone. Ending it again updates that record. */
   endedAs?: string
-  /** What was chosen for the next battle before this one was gone on with. */
+  /** The choices for the next battle, put aside when this one was resumed. */
   prepared?: object
   setupAsk?: SetupAsk
-  /** A correction of the setup that the other phone was too far away to hear of, as it will be asked. */
+  /** A correction of the setup made while the other phone was away, as the question that it will be asked. */
   unsentSetup?: unknown
-  /** The list that the other player knows of, or none, once another one was picked while they couldn't be asked. */
+  /**
+   * Id of the list that the other player knows, or empty for none. Set if another list was picked while they couldn't
+   * be asked.
+   */
   agreedList?: string
 }
 
-/** Laid over a session: a field that is present without a value is cleared. */
+/** Applied over a session: a field that is present without a value is cleared. */
 export type SessionPatch = { [Field in keyof BattleSession]?: BattleSession[Field] | undefined }
 
 export type BattleResult = GameResult
@@ -335,7 +342,7 @@ export type BattleResult = GameResult
 /** A battle of the log. */
 export interface BattleRecord extends EventTags {
   id: string
-  /** Local calendar dates: when it ended, or as entered, and when it began. */
+  /** Local calendar dates. `date`: when it ended, or as entered. `startedOn`: when it began. */
   date: string
   startedOn?: string
   /** When a tracked battle was begun. */
@@ -352,7 +359,7 @@ export interface BattleRecord extends EventTags {
   myList?: ArchivedList
   /** The same list with its whole loadouts and attachments, as a share code. */
   myListCode?: string
-  /** The names of its units by uid: their Crusade force knows by these who fought. */
+  /** Unit names by uid. From these, the Crusade force knows which units fought. */
   myUnits?: Record<string, string>
   opponentFactionId: string
   opponentDetachments?: string[]
@@ -369,7 +376,7 @@ export interface BattleRecord extends EventTags {
   venueId?: string
   venueName?: string
   organizerKind?: 'me' | 'friend' | 'club'
-  /** Of the player or the club. */
+  /** Id of the player or the club. */
   organizerId?: string
   organizerName?: string
   roomCode?: string
@@ -412,13 +419,15 @@ export interface BattleRecord extends EventTags {
   /** The other player's last points are still to come from their phone. */
   awaitsOpponent?: true
   /**
-   * They have come, and change with what that player corrects there, until the scores are set here. "conceded": so does
-   * that they have conceded.
+   * The other player's last points have arrived, and follow that player's corrections until the scores are set here.
+   * "conceded": so does their concession.
    */
   followsOpponent?: true | 'conceded'
-  /** Of a linked battle: so many rounds were played until this phone ended it, or heard that the other one had left. */
+  /**
+   * For a linked battle: how many rounds were played until this phone ended it, or heard that the other one had left.
+   */
   linkedRounds?: number
-  /** Whether the player's army has earned the points of a painted one, whatever the scores were set to since. */
+  /** Whether the player's army has earned the points for being painted, even if the scores were changed since. */
   battleReady?: boolean
   reconciledAt?: string
   disputeDismissedAt?: string
@@ -426,9 +435,9 @@ export interface BattleRecord extends EventTags {
   organizerRuled?: true
   title?: string
   notes?: string
-  /** The times at which the notes were changed, by which two versions of them are told from one and its forerunner. */
+  /** Times at which the notes were changed. They show whether one version of the notes is based on another. */
   noteEdits?: string[]
-  /** When the scores were last set after the end, by which those of another device's version are told to be older. */
+  /** When the scores were last set after the end. It shows which device's version has the later scores. */
   scoredAt?: string
 }
 

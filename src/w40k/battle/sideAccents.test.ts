@@ -9,19 +9,22 @@ afterEach(() => setPaletteMode('dark'))
 
 const accentOf = (id: string) => FactionList.find((theme) => theme.id === id)!.accent
 
-test.each(['dark', 'light'] as const)('the two sides look apart, whatever they play: %s', (mode) => {
-  setPaletteMode(mode)
-  const alike = [...FactionList, DEFAULT_FACTION].flatMap((theme) => {
-    const mine = themeForMode(theme, mode).accent
-    return [...FactionList.map(({ id }) => id), undefined].flatMap((opponentFactionId) => {
-      const { accent } = opponentAccentOnPage({ opponentFactionId }, mine, Palette.textSecondary)
-      return accentsTooClose(mine, accent) ? [`${theme.id} - ${opponentFactionId}`] : []
+test.each(['dark', 'light'] as const)(
+  'the two sides have clearly different colours, whatever they play: %s',
+  (mode) => {
+    setPaletteMode(mode)
+    const alike = [...FactionList, DEFAULT_FACTION].flatMap((theme) => {
+      const mine = themeForMode(theme, mode).accent
+      return [...FactionList.map(({ id }) => id), undefined].flatMap((opponentFactionId) => {
+        const { accent } = opponentAccentOnPage({ opponentFactionId }, mine, Palette.textSecondary)
+        return accentsTooClose(mine, accent) ? [`${theme.id} - ${opponentFactionId}`] : []
+      })
     })
-  })
-  expect(alike).toEqual([])
-})
+    expect(alike).toEqual([])
+  },
+)
 
-test('the colour that an opponent has chosen, and what becomes of it beside mine', () => {
+test('an opponent’s own colour is kept unless it is too close to mine', () => {
   const shown = (mine: string, opponentFactionId?: string, accent?: string) =>
     opponentAccentOnPage(
       { opponentFactionId, opponentArmy: { ...army('orks', []), accent } },

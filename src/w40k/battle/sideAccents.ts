@@ -24,7 +24,7 @@ const PALETTE: readonly AccentPair[] = [...FactionList, DEFAULT_FACTION].map(pai
 
 const readable = (accent: string) => accentForMode(accent, paletteMode())
 
-/** Both colours as they are drawn: lit or darkened like the player's own, so that the two can be compared. */
+/** Both colours as displayed: lightened or darkened like the player's own, so that the two can be compared. */
 export const sideAccentOnPage = ({ accent, bright }: AccentPair): AccentPair => ({
   accent: readable(accent),
   bright: readable(bright),
@@ -35,7 +35,7 @@ const ownAccent = ({ opponentFactionId, opponentArmy }: Opponent) =>
 
 let latest: { key: string; pair: ReturnType<typeof separatedOpponent> } | undefined
 
-/** Screens ask with every change of a battle, and comparing colours takes a while: the latest answer is kept. */
+/** Caches the latest result: screens ask after every change of the battle, and comparing colours is slow. */
 function separated(mine: string, theirs: AccentPair) {
   const key = [mine, theirs.accent, theirs.bright, paletteMode()].join()
   if (latest?.key !== key)
@@ -56,7 +56,7 @@ export function opponentAccentOnPage(
   return { ...sideAccentOnPage(theirs), separated: theirs.separated }
 }
 
-/** As `sideAccentOnPage` takes it; nothing where the opponent has no colour yet. */
+/** The colours before `sideAccentOnPage` adapts them; undefined if the opponent has no colour yet. */
 export function opponentAccentRaw(battle: Opponent, mine: string): AccentPair | undefined {
   const own = ownAccent(battle)
   if (!own) return undefined
@@ -64,7 +64,7 @@ export function opponentAccentRaw(battle: Opponent, mine: string): AccentPair | 
   return { accent, bright }
 }
 
-/** What this phone tells the opponent's of its player's colour. */
+/** The accent that this phone sends to the opponent's. */
 export const myShareAccent = (themePref: string | undefined, listColour?: string | null) =>
   sharedThemeAccent(
     themePref,

@@ -4,7 +4,7 @@ import { entry, list } from '@/w40k/lists/testing'
 import { UNPLAYED } from './engine/battle'
 import type { BattleSession, CpLogEntry } from './records'
 
-/** Short forms of battles for tests. */
+/** Short ways to write battles and armies in tests. */
 
 export const army = (faction: string, units: (Partial<SharedArmyUnit> & { name: string })[]): SharedArmy => ({
   app: 'quorvel',
@@ -20,7 +20,7 @@ export const army = (faction: string, units: (Partial<SharedArmyUnit> & { name: 
   units: units.map((unit) => ({ points: 0, ...unit })),
 })
 
-/** As the setup hands it over. */
+/** A battle as the setup starts it. */
 export const battle = (fields: Partial<BattleSession> = {}): BattleSession => ({
   ...UNPLAYED,
   startedAt: '2026-03-01T10:00:00.000Z',

@@ -11,7 +11,7 @@ export const ARENA = {
   zone: KOTC.deploymentInches,
   wallRadius: 14,
   wallThick: 0.9,
-  /** Half of what each of the four wall arcs spans. */
+  /** Half the angle that each of the four wall arcs spans. */
   arcHalf: 30,
   /** Half the gap in a home wall, along the wall. */
   homeGap: 1.2,
@@ -95,7 +95,7 @@ function arcBand(c: number, r: number, thick: number, from: number, to: number):
   ]
 }
 
-/** A half disc that leans with its straight side against a circle, and bulges outwards. */
+/** A half disc whose straight side touches a circle and which bulges outwards. */
 export function halfDisc(c: number, r: number, angle: number, radius: number): Ring {
   const [x, y] = polar(c, r, angle)
   return Array.from({ length: 29 }, (_, step) => {
@@ -107,7 +107,7 @@ export function halfDisc(c: number, r: number, angle: number, radius: number): R
 export interface ArenaWall {
   id: string
   mid: number
-  /** Of a home wall, which has a gap. */
+  /** Only for a home wall, which has a gap. */
   side?: ArenaSide
 }
 
@@ -139,7 +139,7 @@ export interface ArenaPieces {
   ruins: { id: string; plate: Ring; floor: Ring }[]
 }
 
-/** Half the gap of a home wall, as seen from the middle. */
+/** Half the gap in a home wall, as an angle seen from the middle. */
 export const gapAngle = ({ homeGap, wallRadius }: ArenaGeometry): number => degrees(homeGap / wallRadius)
 
 export function arenaPieces(arena: ArenaGeometry = ARENA): ArenaPieces {

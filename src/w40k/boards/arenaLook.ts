@@ -52,7 +52,7 @@ export interface SideAccents {
   mode?: string
 }
 
-/** The colours of both sides of a board. Where they look alike, the opponent's gives way. */
+/** The colours of both sides of a board. If they look alike, the opponent's is replaced. */
 export function arenaSideColours({ mine, theirs, defender, mode }: SideAccents): {
   attacker: string
   defender: string

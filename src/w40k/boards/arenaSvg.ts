@@ -54,13 +54,13 @@ const SHADE: Record<'dark' | 'light', Shade> = {
 interface Shade {
   /** How strong shadows are. */
   shadow: number
-  /** The vignette: white in the middle, black at the rim. */
+  /** The vignette: how strongly the middle is lightened and the rim darkened. */
   glow: number
   rim: number
   centre: number
   midline: string
   ruler: string
-  /** Of objectives that belong to nobody. */
+  /** Colour of objectives that belong to neither side. */
   ink: string
 }
 

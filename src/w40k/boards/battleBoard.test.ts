@@ -33,24 +33,27 @@ test.each<[string, BattleTable, string | undefined]>([
 test.each([
   ['from the short sides', 'C', ['D', 'A']],
   ['from the long sides', 'B', [undefined, undefined]],
-])('whose edge is at the top where players face each other %s', (_, terrainLayout, tops) => {
-  const battle = { myDisposition: 'Purge the Foe', opponentDisposition: 'Reconnaissance', terrainLayout }
-  const top = (flipped: boolean) => {
-    const board = battleBoardFor(battle, SIDES, { flipped })
-    return board?.kind === 'layout' ? board.top : board
-  }
-  expect([top(false), top(true)]).toEqual(tops)
-})
+])(
+  'the top edge of the picture belongs to the right player if they face each other %s',
+  (_, terrainLayout, tops) => {
+    const battle = { myDisposition: 'Purge the Foe', opponentDisposition: 'Reconnaissance', terrainLayout }
+    const top = (flipped: boolean) => {
+      const board = battleBoardFor(battle, SIDES, { flipped })
+      return board?.kind === 'layout' ? board.top : board
+    }
+    expect([top(false), top(true)]).toEqual(tops)
+  },
+)
 
 test.each([
   ['Lord Commander Hale', 'LORD COMMANDER…’S EDGE'],
   ['Sixteen letters!', 'SIXTEEN LETTERS!’S EDGE'],
   ['  ', 'YOUR EDGE'],
-])('the edge of %s', (name, label) => {
+])('the label for the edge of %s fits', (name, label) => {
   expect(edgeName(name, 'me')).toBe(label)
 })
 
-test('colours and names go to the side that each player has', () => {
+test('colours and names follow the side that each player is on', () => {
   expect(boardSides({ ...SIDES, names: { mine: 'Ann', theirs: 'Bo' } })).toEqual({
     attacker: '#c0392b',
     defender: '#20618a',
@@ -79,14 +82,14 @@ test('two armies of one faction never share a colour', () => {
   expect(alike).toEqual([])
 })
 
-test('a colour from another phone stays a colour', () => {
+test('a malformed colour from another phone can’t inject markup', () => {
   const sent = '"><script>'
   const layout = battleBoardFor(FOES, { ...SIDES, theirs: sent })
   const arena = battleBoardFor({ gameType: 'kotc' }, { ...SIDES, theirs: sent })
   for (const board of [layout, arena]) expect(board?.svg()).not.toContain('<script')
 })
 
-test('the arena', () => {
+test('the arena has all of its terrain', () => {
   const places = arenaObjectives().map(({ id, leftPct, topPct }) => [
     id,
     leftPct.toFixed(3),
@@ -107,7 +110,7 @@ test('the arena', () => {
   expect(arenaSvg({ mode: 'light' })).toContain('fill-opacity="0.192"')
 })
 
-test('the keys', () => {
+test('the keys have the right size', () => {
   expect([terrainLegendAspect(), arenaLegendAspect()]).toEqual(
     [44 / 36.1, 44 / 39.6].map((n) => expect.closeTo(n, 9)),
   )

@@ -10,7 +10,7 @@ import { terrainLayoutSvg } from './layoutSvg'
 import { layoutObjectives, layoutsForDispositions, layoutsForPatrol } from './layouts'
 import type { BoardObjective, TerrainLayout, Zone } from './records'
 
-/** What a battle says about its table. */
+/** What a battle's board depends on. */
 export interface BattleTable {
   gameType?: string
   doubles?: boolean
@@ -34,7 +34,7 @@ interface LayoutBoard extends Board {
   kind: 'layout'
   layout: TerrainLayout
   flipped: boolean
-  /** Whose edge is at the top: the attacker's, the defender's or nobody's. */
+  /** Whose edge is at the top of the picture. Undefined if it is nobody's. */
   top?: Zone['w']
 }
 
@@ -44,7 +44,7 @@ export interface BoardSideInput extends SideAccents {
   names?: { mine?: string; theirs?: string }
 }
 
-/** Empty while nobody is the defender: the boards have colours and labels for that. */
+/** Empty until somebody is the defender: the boards then use their default colours and labels. */
 export interface BoardSideStyle {
   attacker?: string
   defender?: string
@@ -60,7 +60,7 @@ interface BoardOptions {
 export const playsInArena = (battle: BattleTable | null | undefined): boolean =>
   battle?.gameType === KOTC_TYPE && !battle.doubles && battle.kotcTable !== 'other'
 
-/** The board of a battle; none while its dispositions are missing. */
+/** The board of a battle; undefined while a disposition is missing. */
 export function battleBoardFor(
   battle: BattleTable,
   sides: BoardSideInput,
@@ -87,7 +87,7 @@ export function layoutBoard(
     top: topEdgeOf(layout, flipped),
     aspect: layoutAspect(layout),
     objectives: layoutObjectives(layout, { flipped }),
-    // A layout drawn with `boardSides` alone has the same options, and so the same picture.
+    // Build the same options as a layout drawn with `boardSides` alone, so that both share one cached picture.
     svg: () => terrainLayoutSvg(layout, { ...(flipped && { flipped }), ...sides }),
   }
 }

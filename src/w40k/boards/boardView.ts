@@ -25,7 +25,7 @@ const FLIPPED_SIDES: Record<Edge, PictureSide> = { N: 'bottom', S: 'top', W: 'ri
 export interface BoardView {
   long: number
   short: number
-  /** A point of the board on the picture. */
+  /** Converts a point of the board to a point of the picture. */
   at: (x: number, y: number) => Point
   ring: (points: Ring) => Ring
   sideOf: (edge: Edge) => PictureSide

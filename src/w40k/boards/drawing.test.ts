@@ -3,7 +3,7 @@ import { type Ring, simplifyRing } from './rings'
 import { bigText, boldCapsWidth, f, fitEdgeLabel, lift, xmlText } from './svgText'
 import { rubble, seeded } from './terrainArt'
 
-test('numbers are written to the hundredth', () => {
+test('numbers are written with at most two decimals', () => {
   expect([3.6999999999999997, -0.004, 12, 1.005, 2.5].map(f)).toEqual(['3.7', '0', '12', '1', '2.5'])
 })
 
@@ -12,7 +12,7 @@ test('texts cannot break a picture', () => {
   expect(bigText(1, 2, 1.28, 'bold', '#fff', 'A')).toContain('font-size="12.8"')
 })
 
-test('labels are measured, shrunk and kept in their span', () => {
+test('labels are measured, shrunk and kept within their limits', () => {
   expect(boldCapsWidth('ATTACKER EDGE', 1)).toBeCloseTo(8.611)
   expect(['É', '7', 'x', '漢'].map((letter) => boldCapsWidth(letter, 1))).toEqual([0.667, 0.556, 0.778, 1])
   expect(fitEdgeLabel('ATTACKER EDGE', 2.1, 22, -2.8, 47.2)).toEqual({ size: 2.1, halfW: 9.84155, mid: 22 })
@@ -21,11 +21,11 @@ test('labels are measured, shrunk and kept in their span', () => {
   expect(boldCapsWidth('W'.repeat(40), long.size)).toBeCloseTo(18.4)
 })
 
-test('colours are lifted off their ground', () => {
+test('colours are made to stand out from their background', () => {
   expect([lift('#000000'), lift('#ffffff', 'light'), lift('red')]).toEqual(['#595959', '#bfbfbf', 'red'])
 })
 
-test('stones fall the same way each time, and none beside the plate', () => {
+test('stones are scattered the same way each time, and never outside the plate', () => {
   const draw = seeded('abc')
   expect([draw(), draw(), draw()]).toEqual([0.1372339129447937, 0.6738477945327759, 0.3334808349609375])
   const plate: Ring = [
@@ -40,7 +40,7 @@ test('stones fall the same way each time, and none beside the plate', () => {
   expect(rubble('sliver', [plate[0]!, plate[1]!, [12, 0.1]], 1)).toBe('')
 })
 
-test('an outline loses the points that say nothing', () => {
+test('an outline loses the points that don’t change its shape', () => {
   const square = (steps: number): Ring =>
     [0, 1, 2, 3].flatMap((side) =>
       Array.from({ length: steps }, (_, step) => {

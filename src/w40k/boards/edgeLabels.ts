@@ -34,7 +34,7 @@ function edgeOf(zone: Zone, view: BoardView): { side: PictureSide; middle: numbe
 
   let side = zone.edge ? view.sideOf(zone.edge) : longest('top', 'bottom', 'left', 'right')
   if (!zone.edge && (side === 'left' || side === 'right')) {
-    // A label that stands upright is easier to read.
+    // Prefer a horizontal label, which is easier to read.
     const level = longest('top', 'bottom')
     if (run(level) >= 10 && run(level) >= 0.7 * run(side)) side = level
   }
@@ -44,7 +44,7 @@ function edgeOf(zone: Zone, view: BoardView): { side: PictureSide; middle: numbe
   return { side, middle }
 }
 
-/** Whose edge the top of the picture is; nobody's where they face each other from the long sides. */
+/** Whose edge is at the top of the picture. Undefined if the players face each other from the long sides. */
 export function topEdgeOf(layout: TerrainLayout, flipped: boolean): Zone['w'] | undefined {
   const view = boardView(layout, flipped)
   return layout.dz.find((zone) => edgeOf(zone, view).side === 'top')?.w

@@ -2,7 +2,7 @@ import { tr } from '@/i18n/tr'
 import type { Ring } from './rings'
 import { bigText, f, xmlText } from './svgText'
 
-/** The keys beside the boards: rows of a swatch, a label and a line under it. */
+/** Draws the keys beside the boards: rows with a swatch, a label and a line of text below it. */
 
 export const LEGEND_W = 44
 export const LEGEND_ROW = 3.5
@@ -67,7 +67,7 @@ export const swatchRing = (middle: number): Ring => [
   [SWATCH_X, middle + SWATCH_HALF],
 ]
 
-/** A low L, as ruins and barricades stand. */
+/** A low L shape, like the ruins and barricades on the board. */
 export const sampleWall = (middle: number): Ring => [
   [SWATCH_X + 0.5, middle - 0.85],
   [SWATCH_X + 1.05, middle - 0.85],

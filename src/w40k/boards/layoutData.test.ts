@@ -92,7 +92,7 @@ const kit = ({ areas, sculpts, objectives, icons, territory }: TerrainLayout) =>
   !!territory,
 ]
 
-test('kits of terrain', () => {
+test('layouts contain the right amount of terrain', () => {
   expect(terrainLayouts().slice(0, 3).map(kit)).toEqual([
     [16, 4, 8, 30, 5, true, true],
     [16, 4, 8, 30, 5, true, false],

@@ -1,8 +1,8 @@
 import type { TerrainLayout } from './records'
 
 /**
- * The layouts as texts, by id: the codes of the two dispositions and the variant, "TH-PF-A". A layout is parsed when it
- * is first asked for; reading all of them would hold up the first board.
+ * The layouts as JSON texts, by id: the codes of the two dispositions and the variant, "TH-PF-A". Each layout is parsed
+ * only when it is first needed, since parsing all of them would delay the first board.
  */
 type LayoutTexts = Readonly<Record<string, string>>
 
@@ -20,7 +20,7 @@ function layoutFrom(texts: LayoutTexts, id: string): TerrainLayout {
   return layout
 }
 
-/** Of all pairings of dispositions, in stored order. */
+/** Ids of the layouts for all pairs of dispositions, in stored order. */
 export const terrainLayoutIds = (): string[] => Object.keys(matchupTexts())
 
 export function terrainLayouts(ids: readonly string[] = terrainLayoutIds()): TerrainLayout[] {

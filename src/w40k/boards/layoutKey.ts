@@ -30,7 +30,9 @@ interface Row extends KeyRow {
   letter?: 'H' | 'C' | 'E'
 }
 
-/** The texts keep their size: translations of a label stay under 40 characters, those of a line under 50. */
+/**
+ * The texts aren't shrunk to fit, so translations can have at most 40 characters for a label and 50 for the line below.
+ */
 const ROWS: readonly Row[] = [
   {
     kind: 'sculpt',

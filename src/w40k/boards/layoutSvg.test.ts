@@ -28,14 +28,14 @@ const bare = (more: Partial<TerrainLayout> = {}): TerrainLayout => ({
 
 const measure: Measure = { n: 14, e: 'E', x: 54.06, y: 30, tx: 53.28, ty: 31.16 }
 
-/** The middles of the numbers' backings. */
+/** The centres of the boxes behind the numbers. */
 const chipsOf = (svg: string) =>
   [...svg.matchAll(/<rect x="([^"]+)" y="([^"]+)" width="([^"]+)" height="1.75"/g)].map(([, x, y, width]) => [
     Number(x) + Number(width) / 2,
     Number(y) + 0.875,
   ])
 
-test('a distance and its number', () => {
+test('a distance is drawn with its number beside it', () => {
   const svg = buildLayoutSvg(bare({ dims: [measure] }))
   expect(svg).toContain('viewBox="-3 -3.2 50.4 67"')
   expect(svg).toContain('<line x1="30" y1="54.06" x2="44" y2="54.06"')
@@ -46,7 +46,7 @@ test('a distance and its number', () => {
   expect(svg).toContain('y="51.81"')
 })
 
-test('numbers keep clear of each other', () => {
+test('numbers don’t overlap', () => {
   const [one, other] = chipsOf(buildLayoutSvg(bare({ dims: [measure, { ...measure, x: 54.5 }] })))
   expect(Math.abs(one![1]! - other![1]!) >= 1.9 || Math.abs(one![0]! - other![0]!) >= 2.97).toBe(true)
 })
@@ -86,7 +86,7 @@ test('a plate without an outline is drawn as the rectangle of its class', () => 
   expect(buildLayoutSvg(bare({ areas: [plate] }))).toContain('points="17,11 23,11 23,9 17,9"')
 })
 
-test('caches drop the oldest picture; one of them spares what was used', () => {
+test('caches drop the oldest picture, or the one unused for longest', () => {
   const draw = vi.fn((key: string) => key)
   const fill = (spares: boolean) => {
     const cached = pictureCache(2, spares)
@@ -121,7 +121,7 @@ test('every pair of dispositions has three layouts, in either order', () => {
   expect([layoutsForMatchupKey('th-th'), layoutsForMatchupKey('TH')]).toEqual([[], []])
 })
 
-test('pairings and variants by name', () => {
+test('pairings and variants have the right names', () => {
   expect(allMatchups()).toHaveLength(15)
   expect(allMatchups()[0]).toMatchObject({ key: 'TH-TH', label: 'Take and Hold (mirror)' })
   expect([dispositionName('PA'), dispositionName('CP')]).toEqual(['Priority Assets', 'CP'])
@@ -130,7 +130,7 @@ test('pairings and variants by name', () => {
   expect(randomLayoutVariant([])).toBeUndefined()
 })
 
-test('objectives lie over the picture, turned too', () => {
+test('objectives are placed correctly, even on a turned picture', () => {
   const place = (layout: TerrainLayout, id: string, flipped: boolean) => {
     const found = layoutObjectives(layout, { flipped }).find((objective) => objective.id === id)!
     return [found.leftPct, found.topPct].map((percent) => Math.floor(percent * 1000) / 1000)

@@ -12,7 +12,7 @@ import { areaIcon, rubble, sculptArt } from './terrainArt'
 const DEFAULTS = {
   attacker: '#b3362b',
   defender: '#20618a',
-  /** Plates of dense and of light terrain. */
+  /** Tints of plates with dense and with light terrain. */
   dense: '#2f8172',
   light: '#c9913f',
   board: '#14181d',
@@ -170,7 +170,7 @@ function drawPlates(layout: TerrainLayout, view: BoardView, look: Look) {
     const tint = plate.light ? look.light : look.dense
     const outline = 'stroke-linejoin="miter" stroke-miterlimit="2"'
     layers.shadows += `${shape} fill="#000000" fill-opacity="0.34" transform="translate(0.26,0.34)"/>`
-    // The second one clears the grid under the plate.
+    // The second polygon hides the grid under the plate.
     layers.rims +=
       `${shape} fill="#dfe8ee" fill-opacity="0.55" transform="translate(-0.13,-0.13)"/>` +
       `${shape} fill="${look.board}"/>`

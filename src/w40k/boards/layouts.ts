@@ -35,7 +35,7 @@ function layoutsOf(first: string | undefined, second: string | undefined): Terra
   return byVariant(terrainLayouts(ids))
 }
 
-/** In either order, by name or code. */
+/** Takes names or codes, in either order. */
 export const layoutsForDispositions = (first?: string, second?: string): TerrainLayout[] =>
   first && second ? layoutsOf(codeOf(first), codeOf(second)) : []
 

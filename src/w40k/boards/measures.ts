@@ -13,9 +13,9 @@ export interface MeasureLook {
   pin: string
 }
 
-/** What else is on the picture. */
+/** What the numbers should not cover. */
 export interface Surroundings {
-  /** Corners of terrain and zones: a measure starts and ends on them. */
+  /** Corners of terrain and zones, to which the ends of a measure snap. */
   corners: readonly Point[]
   objectives: readonly Point[]
   labels: readonly LabelBox[]
@@ -32,7 +32,7 @@ interface Chip {
   halfWidth: number
 }
 
-/** Steps along the line and away from it, the dearest last. The far side of the line costs 2. */
+/** Offsets to try for a number, along the line and away from it, cheapest first. The other side of the line costs 2. */
 const SPOTS = [1, -1]
   .flatMap((side) =>
     Array.from({ length: 11 }, (_, step) => step / 2 - 2).flatMap((along) =>
@@ -83,7 +83,7 @@ export function drawMeasures(
     return score
   }
 
-  /** The first of the best spots near the wanted one. */
+  /** The first of the best places near the wanted one. */
   function place([sx, sy]: Point, [zx, zy]: Point, [tx, ty]: Point, halfWidth: number): Chip {
     const length = Math.hypot(zx - sx, zy - sy) || 1
     const [ux, uy] = [(zx - sx) / length, (zy - sy) / length]
@@ -124,7 +124,7 @@ export function drawMeasures(
     `<circle cx="${f(x)}" cy="${f(y)}" r="0.5" fill="${look.board}" opacity="0.9"/>` +
     `<circle cx="${f(x)}" cy="${f(y)}" r="0.32" fill="${look.pin}" opacity="0.95"/>`
 
-  /** Where a measure ends, with the tick that closes it at an edge. */
+  /** The end point of a measure, with a closing tick if it ends at an edge. */
   function endOf(measure: Measure, [sx, sy]: Point): { end: Point; tick: string } {
     if (measure.x2 !== undefined && measure.y2 !== undefined) {
       const end = snap(view.at(measure.x2, measure.y2), corners)

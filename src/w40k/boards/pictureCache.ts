@@ -1,6 +1,6 @@
 /**
- * Keeps the newest pictures. With `sparesUsed`, one that is asked for again counts as new; else the one stored first
- * goes first.
+ * Keeps the newest `size` pictures. With `sparesUsed`, using a picture makes it count as new (LRU); otherwise the one
+ * stored first is dropped first.
  */
 export function pictureCache(size: number, sparesUsed: boolean) {
   const pictures = new Map<string, string>()

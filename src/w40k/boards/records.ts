@@ -3,15 +3,15 @@ import type { SculptRole } from './terrainArt'
 
 /** Inches: x runs along the board's long side, y along its short one. */
 
-/** Edges of the board: N is x = 0, S the other end, W is y = 0, E the other side. */
+/** Edges of the board. N: x = 0, S: the opposite end; W: y = 0, E: the opposite side. */
 export type Edge = 'N' | 'S' | 'E' | 'W'
 
-/** Lays the picture of a piece, in fractions of its width and height, on the board. */
+/** Affine transform that places a piece on the board, from fractions of the piece's width and height. */
 export type Pose = readonly [a: number, b: number, c: number, d: number, e: number, f: number]
 
 export type PlateClass = 'r7x11' | 'p8x11' | 'r6x4' | 'r10x2' | 'r6x2'
 
-/** How the plates around a mark count: as one terrain area or each as its own. */
+/** Whether the plates around an icon are one terrain area together, or one each. */
 export type AreaKind = 'single' | 'separate'
 
 /** The shape of a terrain piece, seen from above. */
@@ -19,7 +19,7 @@ export interface TerrainCasting {
   role: 'plate' | SculptRole
   class?: PlateClass | 'patrol'
   outline?: Ring
-  /** The piece in several rings. */
+  /** The outlines of a piece that consists of several parts. */
   outlines?: readonly Ring[]
 }
 
@@ -27,7 +27,7 @@ export interface Zone {
   /** Attacker or defender. */
   w: 'A' | 'D'
   p: Ring
-  /** Where its label stands; absent: along its longest side. */
+  /** Where its label is; if absent, along the zone's longest side. */
   edge?: Edge
 }
 
@@ -43,7 +43,7 @@ export interface Plate {
   areas?: AreaKind
   hash: string
   m: Pose
-  /** An outline of its own in place of the casting's. */
+  /** The plate's own outline, used instead of the casting's. */
   slab?: Ring
 }
 
@@ -74,7 +74,7 @@ export interface Measure {
   e?: Edge
   x2?: number
   y2?: number
-  /** Where its number should stand. */
+  /** The preferred place for its number. */
   tx: number
   ty: number
   /** It starts at a deployment zone's corner. */
@@ -88,7 +88,7 @@ export interface TerrainLayout {
   v: 'A' | 'B' | 'C'
   /** Page of the printed layout, where known. */
   page?: number
-  /** Absent: 60 by 44. */
+  /** 60 by 44 if absent. */
   board?: readonly [long: number, short: number]
   dz: readonly Zone[]
   areas: readonly Plate[]
@@ -96,7 +96,7 @@ export interface TerrainLayout {
   objectives: readonly LayoutObjective[]
   dims: readonly Measure[]
   icons?: readonly { k: AreaKind; x: number; y: number }[]
-  /** The line between the territories, where it is no centre line of the board. */
+  /** The line between the territories, if it isn't a centre line of the board. */
   territory?: { pts: readonly Point[] }
 }
 

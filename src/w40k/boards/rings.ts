@@ -3,7 +3,7 @@ export type Point = readonly [x: number, y: number]
 /** An outline, closed from its last point to its first. */
 export type Ring = readonly Point[]
 
-/** Even-odd rule. */
+/** Whether the point is inside, by the even-odd rule. */
 export function inside(polygon: Ring, x: number, y: number): boolean {
   let within = false
   let [xj, yj] = polygon[polygon.length - 1] ?? [0, 0]
@@ -41,7 +41,7 @@ function simplifyChain(chain: Ring, tolerance: number): Ring {
   return chain.filter((_, index) => kept.has(index))
 }
 
-/** The first index from `from` to before `to` whose value is the greatest above `least`; -1 when none is. */
+/** Index of the greatest value above `least`, from `from` up to but not including `to`; -1 if there is none. */
 function indexOfMost(ring: Ring, from: number, to: number, worth: (point: Point) => number, least = -1) {
   let best = -1
   let most = least

@@ -2,18 +2,21 @@ import { escapedText, writable } from '@/basics/markup'
 import { channelsOf } from '@/theme/colour'
 import type { Ring } from './rings'
 
-/** A number as written in a picture: to the hundredth. */
+/** A number for the SVG text, rounded to two decimals. */
 export const f = (n: number): string => String(Math.round(n * 100) / 100)
 
 export const pointsAttr = (points: Ring): string => points.map(([x, y]) => `${f(x)},${f(y)}`).join(' ')
 
-/** Names come from other phones. */
+/** Escapes a text, since names come from other phones. */
 export const xmlText = (text: string): string => escapedText(writable(text))
 
-/** A colour as an attribute: whatever another phone sends, it stays one. */
+/** Makes a colour safe for an attribute, since it can come from another phone. */
 export const xmlColour = (colour: string): string => colour.replace(/["<>&]/g, '')
 
-/** Written ten times as large and scaled down: fonts of a few units come out uneven. `content` is escaped. */
+/**
+ * Text drawn ten times as large and scaled down, because very small font sizes render unevenly. `content` must be
+ * escaped.
+ */
 export const bigText = (
   x: number,
   y: number,
@@ -64,7 +67,7 @@ export function boldCapsWidth(text: string, size: number): number {
   return width * size
 }
 
-/** Where a label goes that wants the middle `mid` and must stay between `lo` and `hi`; it shrinks if it has to. */
+/** Fits a label centred on `mid` between `lo` and `hi`: moves it, and shrinks it if necessary. */
 export function fitEdgeLabel(text: string, size: number, mid: number, lo: number, hi: number, pad = 0.8) {
   const width = boldCapsWidth(text, size)
   const room = hi - lo - 2 * pad
@@ -76,7 +79,7 @@ export function fitEdgeLabel(text: string, size: number, mid: number, lo: number
   }
 }
 
-/** The colour as it stands out from its ground: darker in the light mode, else lighter. */
+/** Makes a colour stand out from its background: darker in light mode, otherwise lighter. */
 export function lift(colour: string, mode?: string): string {
   const rgb = channelsOf(colour)
   if (!rgb) return colour

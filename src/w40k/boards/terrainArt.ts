@@ -1,7 +1,7 @@
 import { inside, type Ring } from './rings'
 import { f, pointsAttr } from './svgText'
 
-/** Bodies of dense and of light terrain. */
+/** Fill colours of dense and of light terrain. */
 export const WALL_BAR_COLOUR = '#4cbd9c'
 export const OBST_BAR_COLOUR = '#e3a94e'
 
@@ -12,7 +12,7 @@ const SCULPTS = {
   obst: { base: '#2b1d08', body: OBST_BAR_COLOUR, shine: 0.18 },
 }
 
-/** Draws from 0 up to 1, the same ones for the same text. */
+/** A random generator from 0 up to 1 that gives the same numbers for the same text. */
 export function seeded(text: string): () => number {
   let state = 2166136261
   for (let index = 0; index < text.length; index++) {
@@ -24,7 +24,7 @@ export function seeded(text: string): () => number {
   }
 }
 
-/** Stones scattered over a plate. Every draw counts: another order of them would move all stones. */
+/** Stones scattered over a plate. Keep the number and order of the draws, or all stones will move. */
 export function rubble(seed: string, polygon: Ring, scale: number): string {
   const draw = seeded(seed)
   const [xs, ys] = [polygon.map(([x]) => x), polygon.map(([, y]) => y)]
@@ -73,7 +73,7 @@ export function sculptArt(points: Ring, role: SculptRole) {
   }
 }
 
-/** An eye, struck through where plates are terrain areas of their own. */
+/** An eye, crossed out if each plate is a terrain area of its own. */
 export function areaIcon(x: number, y: number, kind: 'single' | 'separate'): string {
   const eye = `M ${f(x - 0.62)} ${f(y)} Q ${f(x)} ${f(y - 0.5)} ${f(x + 0.62)} ${f(y)} Q ${f(x)} ${f(y + 0.5)} ${f(x - 0.62)} ${f(y)} Z`
   const stroke =

@@ -7,7 +7,7 @@ const WARMED = 7
 
 let stop = () => {}
 
-/** Draws the first layouts of the list ahead of use, one in each pause. A new list takes the place of the last. */
+/** Draws the first layouts of a list ahead of use, one at a time when the app is idle. A new list replaces the last. */
 export function warmLayoutSvg(layouts: readonly TerrainLayout[], options?: LayoutSvgOptions): void {
   stop()
   stop = eachWhenIdle(layouts.slice(0, WARMED), (layout) => prepareSvg(terrainLayoutSvg(layout, options)))

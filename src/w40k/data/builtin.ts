@@ -5,8 +5,8 @@ import { packedFaction } from '@/w40k/data/packedFactions'
 import type { Edition, Faction } from '@/w40k/data/records'
 
 /**
- * What a faction's data file holds: the faction without its units, then one text a unit. There a model's weapons are
- * numbers: places in the list of the datasheet's weapons.
+ * A faction's data file: the faction without its units, then one JSON string per unit, in which models refer to the
+ * datasheet's weapons by index.
  */
 export type PackedFaction = string[]
 
@@ -26,7 +26,7 @@ function unpackFaction([head, ...units]: PackedFaction): Faction {
 
 const READ_LATER = ['units', 'detachments', 'armyRules', 'enhancementMigrations', 'codexLender'] as const
 
-/** A faction whose records are parsed when one of them is first asked for; its name and counts stand at once. */
+/** A faction whose records are parsed on first access; its name and counts are there from the start. */
 function lazyFaction(facts: FactionEntry, onRead: (faction: Faction) => void): Faction {
   const faction = { ...facts, edition: BUILT_IN, hasDatasheets: true } as Faction
   const read = () => {
@@ -49,7 +49,7 @@ function lazyFaction(facts: FactionEntry, onRead: (faction: Faction) => void): F
   return faction
 }
 
-/** The edition that comes with the app. `onRead` hears of each faction once, when its records are parsed. */
+/** The edition that comes with the app. `onRead` is called once for each faction, when its records are parsed. */
 export const builtinEdition = (onRead: (faction: Faction) => void): Edition => ({
   id: BUILT_IN,
   label: EDITION_NAMES[BUILT_IN],

@@ -1,4 +1,4 @@
-/** The factions that are Chapters of the Space Marines and share what is theirs. */
+/** The factions that are Space Marine Chapters, and so share the rules that all Chapters have. */
 export const CHAPTERS: readonly string[] = [
   'space-marines',
   'black-templars',

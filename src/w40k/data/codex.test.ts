@@ -21,16 +21,16 @@ test.each([
   expect(shown.map((item) => item.name)).toEqual(names)
 })
 
-test('a preview is of the codex game even when something supersedes it', () => {
+test('a preview item belongs to the new Codex even if another item supersedes it', () => {
   expect(codexGameOf(preview)).toBe('codex')
   expect(codexViewLabel([], undefined, [plain, preview])).toBe('Book')
 })
 
-test('the suffix is taken off only at the very end', () => {
+test('“(Codex)” is removed only at the very end of a name', () => {
   expect(['A (Codex)', 'A (Codex) ', 'A(Codex)'].map(codexBaseName)).toEqual(['A', 'A (Codex) ', 'A(Codex)'])
 })
 
-test('an enhancement swaps the faction keyword of a card that has it', () => {
+test('an Enhancement replaces a faction keyword only on datasheets that have it', () => {
   const card = { cardFactionKeywords: ['Heretic Astartes', 'World Eaters'] }
   expect(factionKeywordLine(card, ' disciple of KHORNE')).toEqual({
     keywords: ['Heretic Astartes', 'Blood Legions'],

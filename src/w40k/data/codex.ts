@@ -6,7 +6,7 @@ export type CodexView = 'all' | 'codex' | 'current'
 
 export const CODEX_VIEWS: readonly CodexView[] = ['all', 'codex', 'current']
 
-/** Sets the name of a preview item apart from the current item of the same name. */
+/** Tells a preview item from the current item of the same name. */
 export const CODEX_SUFFIX = ' (Codex)'
 
 interface CodexItem {
@@ -26,7 +26,7 @@ export function codexGameOf(item: CodexItem): CodexGame {
 export const codexGamesMeet = (a: CodexGame = 'both', b: CodexGame = 'both'): boolean =>
   a === 'both' || b === 'both' || a === b
 
-/** Whether two items can stand in the same game, such as a leader and its bodyguard. */
+/** Whether two items, such as a leader and its bodyguard, can be used in the same game. */
 export const shareCodexGame = (a: CodexItem, b: CodexItem): boolean =>
   codexGamesMeet(codexGameOf(a), codexGameOf(b))
 
@@ -73,7 +73,7 @@ export function withoutFactionKeywords(keywords: readonly string[], drop: readon
   return keywords.filter((keyword) => !drop.some((other) => sameFactionKeyword(other, keyword)))
 }
 
-/** The faction keywords as they stand on the card of a unit whose character carries the enhancement. */
+/** The faction keywords on the datasheet of a unit whose character has the Enhancement. */
 export function factionKeywordLine(
   datasheet: Pick<Datasheet, 'cardFactionKeywords'> | null | undefined,
   enhancement?: string | null,

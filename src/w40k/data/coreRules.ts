@@ -1,6 +1,6 @@
 import chapters from './coreRules.json'
 
-/** Where each core rule stands in the publisher's document. Of the rules themselves only the titles are here. */
+/** Where to find each core rule in the publisher's document. Only the titles of the rules are included. */
 
 export interface CoreRulesEntry {
   /** Chapter and section: "08.02". */
@@ -8,7 +8,7 @@ export interface CoreRulesEntry {
   /** The chapter's number again. */
   section: number
   title: string
-  /** Of the document, where it is known. */
+  /** Page of the document, if known. */
   page?: number
 }
 

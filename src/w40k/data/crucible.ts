@@ -68,7 +68,7 @@ export interface CrucibleRule {
 }
 
 export interface CrucibleNode {
-  /** Stands in saved lists and share codes. */
+  /** Stored in saved lists and share codes. */
   key: string
   name: string
   kind: 'entry' | 'group'
@@ -94,7 +94,7 @@ export const CRUCIBLE_RULE = {
   text: 'Up to 3 units in your army can have this ability, and those units cannot be given Enhancements.',
 }
 
-/** What players of one faction build from. */
+/** The options from which players of one faction build characters. */
 export interface CrucibleBook {
   archetypes: CrucibleArchetype[]
   /** By name. A rule without a text never becomes an ability of the datasheet. */

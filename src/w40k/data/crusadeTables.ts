@@ -1,8 +1,8 @@
 import { trk } from '@/i18n/tr'
 
 /**
- * The rules of Crusade campaigns: the core ones and those of the Tyrannic War. Records keep names and ids, and all
- * texts go through `tg`.
+ * The rules of Crusade campaigns: the core ones and those of the Tyrannic War. Lists store only names and ids, and all
+ * texts are shown through `tg`.
  */
 
 export interface CrusadeRule {
@@ -26,7 +26,7 @@ export const rowWithId = <T extends { id: string }>(rows: readonly T[], id: stri
 interface CrusadeRank {
   id: string
   name: string
-  /** The XP with which it begins. */
+  /** The XP at which it begins. */
   from: number
 }
 
@@ -71,7 +71,7 @@ export const OUT_OF_ACTION = {
 interface BattleTraitTable {
   id: string
   name: string
-  /** Who rolls on it. */
+  /** Which units roll on it. */
   note: string
   rows: readonly RolledRule[]
 }
@@ -221,7 +221,7 @@ export const BATTLE_TRAIT_TABLES: readonly BattleTraitTable[] = [
   },
 ]
 
-/** In the order of the die. */
+/** In the order of the dice results. */
 export const WEAPON_MODIFICATIONS: readonly RolledRule[] = [
   {
     roll: 1,
@@ -250,7 +250,7 @@ interface RelicTier {
   name: string
   /** Crusade points. */
   points: number
-  /** The lowest rank that may carry one; any, when absent. */
+  /** The lowest rank that can carry one; absent if any can. */
   rank?: string
 }
 
@@ -262,7 +262,7 @@ export const RELIC_TIERS: readonly RelicTier[] = [
 
 interface CrusadeRelic extends CrusadeRule {
   tier: RelicTierId
-  /** Keywords of the datasheet. */
+  /** A keyword that the datasheet must have, or with `bars` must not have. */
   needs?: string
   bars?: string
 }
@@ -408,7 +408,7 @@ export type RequisitionId = 'supply' | 'renowned' | 'veterans' | 'rearm' | 'repa
 
 export interface Requisition extends CrusadeRule {
   id: RequisitionId
-  /** As shown; what one costs is worked out from the unit. */
+  /** The cost as text; the actual cost is calculated from the unit. */
   cost: string
   /** When it may be bought. */
   when: string
@@ -465,13 +465,13 @@ export const REQUISITIONS: readonly Requisition[] = [
 
 // ---- For one battle ----
 
-/** An agenda or a blessing. The tables name no faction but the Tyranids. */
+/** An agenda or a blessing. Some are only for Tyranids, others only for everyone else. */
 export interface CrusadePick extends CrusadeRule {
   needs?: 'Tyranids'
   bars?: 'Tyranids'
 }
 
-/** Their rules stand in the players' own books: the texts say when to look there, and battles show them at that moment. */
+/** Agenda rules are in the players' own books: the texts say when to look there, and battles show them then. */
 export const AGENDAS: readonly CrusadePick[] = [
   {
     name: trk('Battlefield Survivors'),

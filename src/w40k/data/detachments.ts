@@ -7,7 +7,7 @@ export interface ResolvedDetachment {
   stratagems: Stratagem[]
 }
 
-/** The chosen detachments with their texts; one that the faction does not know keeps its name alone. */
+/** The chosen detachments with their texts; one that the faction doesn't know has only its name. */
 export function resolveDetachments(
   faction: Faction | null | undefined,
   names: readonly string[] = [],

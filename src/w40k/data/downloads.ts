@@ -17,7 +17,7 @@ interface EditionDownload extends OneLoad {
 
 const DOWNLOADS: Readonly<Record<DownloadedEdition, EditionDownload>> = { '10e': TENTH_DOWNLOAD }
 
-/** Nothing for an edition that comes with the app, or that it doesn't know. */
+/** Undefined for an edition that comes with the app, or that the app doesn't know. */
 const downloadOf = (edition: string | undefined): EditionDownload | undefined =>
   edition !== undefined && Object.hasOwn(DOWNLOADS, edition)
     ? DOWNLOADS[edition as DownloadedEdition]
@@ -29,13 +29,14 @@ const notFetched = (): never => {
   throw new ShownError(notFetchedText())
 }
 
-/** Before anything is made of the datasheets of an edition. Browsers fetch those that come with the app, too. */
+/** Loads an edition's datasheets; await it before using them. Browsers fetch even those that come with the app. */
 export const ensureDatasheets = (edition: EditionId | undefined): Promise<void> =>
   downloadOf(edition)?.ensure() ?? fetchFactions().catch(notFetched)
 
 /**
- * Makes something of a list as soon as the datasheets are there that it needs, and not all of its edition. Where it reads one
- * that hasn't come, such as that of an army from which its detachment borrows, it is made anew.
+ * Runs `make` as soon as the datasheets that the list names are there, without waiting for the whole edition. If `make`
+ * reads others that are missing, such as those of an army from which a detachment borrows, it runs again once they have
+ * been fetched.
  */
 export async function withDatasheetsOf<T>(
   list: object,
@@ -53,13 +54,13 @@ export async function withDatasheetsOf<T>(
   }
 }
 
-/** What to tell where datasheets could not be fetched. */
+/** The message for datasheets that could not be fetched. */
 export const datasheetsProblem = (error: unknown, edition: EditionId | undefined): string =>
   downloadProblem(error, downloadOf(edition)?.failed() ?? notFetchedText())
 
 /**
- * Fetches the datasheets of a list, battle or unit whose edition may not be the one on the screen. Who shows them is
- * drawn anew once they are there, and gets the version of the data; a screen of its own tells of a failure.
+ * Fetches the datasheets of a list, battle or unit whose edition may not be the one on the screen. Re-renders the
+ * caller once they are there, and returns the version of the data. Doesn't report failures: a separate screen does.
  */
 export function useDatasheetsOf(edition: EditionId | undefined): number {
   useEffect(() => {
@@ -81,7 +82,7 @@ export function useMissingEdition(editions: readonly (string | undefined)[]): Do
 
 export interface EditionData extends LoadState {
   ready: boolean
-  /** Says what is loading. */
+  /** The text shown while it is loading. */
   fetching: string
 }
 

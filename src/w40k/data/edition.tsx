@@ -6,13 +6,13 @@ import { EditionSwitch } from '@/ui/home/editionSwitch'
 import { PRESENT_EDITION } from '@/w40k/data/editionIds'
 import type { EditionId } from '@/w40k/data/records'
 
-/** What the buttons say that lead there. */
+/** Labels of the buttons that switch to an edition. */
 export const GO_TO_EDITION: Readonly<Record<EditionId, string>> = {
   '11e': trk('Back to 11th Edition'),
   '10e': trk('Go to 10th Edition'),
 }
 
-/** Where lists are, for who misses them in the edition on the screen. */
+/** Tells players without lists in the current edition where their lists are. */
 export const listsElsewhereText = ({ edition, count }: { edition: EditionId; count: number }): string =>
   trn(count, 'Your {n} list is in {edition}.', 'Your {n} lists are in {edition}.', {
     edition: tr(EDITION_NAMES[edition]),
@@ -25,7 +25,7 @@ interface EditionChoice {
 
 const EditionContext = createContext<EditionChoice | null>(null)
 
-/** Holds which edition the 40k tabs show. The choice is not stored: the last game system is. */
+/** Provides the edition that the 40k tabs show. It isn't stored itself: it starts as that of the last game system. */
 export function EditionProvider({ children }: { children?: ReactNode }) {
   const [edition, setEdition] = useState(
     () => gameSystem(offeredSystem(lastSystem())).edition ?? PRESENT_EDITION,

@@ -3,13 +3,13 @@ import type { EditionId } from './records'
 
 export { EDITION_IDS, PRESENT_EDITION } from '@/prefs/editions'
 
-/** That of every record that names none. Stored records rely on it, so it stays when another edition is out. */
+/** The edition of all records that name none. Stored records rely on it, so it stays when a newer edition is out. */
 export const UNNAMED_EDITION: EditionId = '11e'
 
-/** The app comes with its data; that of the others is downloaded. */
+/** The edition whose data comes with the app; the data of the others is downloaded. */
 export const BUILT_IN = '11e' satisfies EditionId
 export type DownloadedEdition = Exclude<EditionId, typeof BUILT_IN>
 
-/** What a table has for an edition. A record from a newer app may name one that is not known here. */
+/** The table's entry for an edition. An unknown one, as in records from a newer app, gets the present edition's. */
 export const ofEdition = <T>(rows: Readonly<Record<EditionId, T>>, edition: EditionId): T =>
   rows[Object.hasOwn(rows, edition) ? edition : PRESENT_EDITION]

@@ -24,7 +24,7 @@ test('a file is fetched once, and again after a failure', async () => {
   expect(asked).toEqual(['orks', 'necrons', 'orks'])
 })
 
-test('what is drawn from a file waits for it, and fails where it cannot come, until somebody tries again', async () => {
+test('reading a missing file suspends the render, and fails if the file can’t be fetched, until the fetch is retried', async () => {
   const asked: string[] = []
   let isOffline = true
   const files = lateFiles(

@@ -1,10 +1,10 @@
 type Fetches = ReadonlyMap<string, () => Promise<{ default: string[] }>>
 
-/** Data files that a browser fetches once they are needed: each is a script of its own. */
+/** Data files that a browser fetches on demand, each as a script of its own. */
 export function lateFiles(fetches: Fetches) {
   const here = new Map<string, string[]>()
   const coming = new Map<string, Promise<void>>()
-  /** Why files did not come that something drawn has waited for. */
+  /** The errors of files that a render has waited for in vain. */
   const inVain = new Map<string, unknown>()
 
   const missing = (ids: Iterable<string>): string[] =>
@@ -27,17 +27,17 @@ export function lateFiles(fetches: Fetches) {
 
   return {
     /**
-     * For what is being drawn: it waits for a file that hasn't come, and is drawn again. Where the file can't be fetched the
-     * drawing fails, until `fetch` tries anew: each further drawing would ask again, without end.
+     * For use during a render: suspends it until the file has been fetched. If that fails, throws the error until
+     * `fetch` is called: otherwise every further render would request the file again, endlessly.
      */
     read(id: string): string[] | undefined {
       if (!missing([id]).length) return here.get(id)
       if (inVain.has(id)) throw inVain.get(id)
       throw fetchFile(id).catch((error) => void inVain.set(id, error))
     },
-    /** Those among these files that haven't come. */
+    /** The files among these that haven't been fetched yet. */
     missing,
-    /** Resolves when these are there, or all; a failed fetch can be tried again. */
+    /** Fetches these files, or all of them. Can be called again after a failure. */
     fetch: async (ids: Iterable<string> = fetches.keys()): Promise<void> => {
       inVain.clear()
       await Promise.all(missing(ids).map(fetchFile))

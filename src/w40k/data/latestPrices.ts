@@ -1,9 +1,9 @@
 import { lookupTable } from '@/basics/lookupTable'
 import latest from './latestPrices.json'
 
-/** What the publisher's latest points document changed. It is long: only the pages that show it read it. */
+/** What the publisher's latest points document changed. The file is large, so only the pages that show it load it. */
 
-/** Without a last copy the price applies to every further one. */
+/** The copies of a unit that a price applies to; if `last` is null, all further ones. */
 export type CopiesRange = readonly [first: number, last: number | null]
 
 export interface PriceRow {

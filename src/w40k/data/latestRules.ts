@@ -1,7 +1,7 @@
 import { lookupTable } from '@/basics/lookupTable'
 import latest from './latestRules.json'
 
-/** The rules that the publisher's latest update changed. There are many: only the pages that show them read them. */
+/** The rules that the publisher's latest update changed. The file is large, so only the pages that show it load it. */
 
 export type RuleChangeKind =
   'army-rule' | 'detachment' | 'detachment-rule' | 'enhancement' | 'stratagem' | 'datasheet' | 'faq' | 'base'
@@ -9,10 +9,10 @@ export type RuleChangeKind =
 export type NamesChange =
   `${'new' | 'changed' | 'gone'}${'Abilities' | 'Weapons' | 'Rules' | 'Stratagems' | 'Enhancements'}`
 
-/** `figure` is the head of its column. */
+/** `figure` is the heading of the value's column. */
 export type FigureChange = readonly [figure: string, was: string, now: string]
 
-/** Things by name, or the figures of one: of a model, a weapon, a stratagem, or of the whole unit. */
+/** Names of what is new, changed or gone, or the changed values of a model, a weapon, a stratagem or the whole unit. */
 export type ChangeLine =
   { change: NamesChange; names: readonly string[] } | { of?: string; figures: readonly FigureChange[] }
 

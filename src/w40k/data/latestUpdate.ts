@@ -16,7 +16,7 @@ export interface UpdateSection {
   /** A codex has no version. */
   docs: { doc: keyof typeof UPDATE_DOCS; version?: string }[]
   lead?: string
-  /** Other factions on whose datasheets the rule changes stand too. */
+  /** Other factions whose datasheets the rule changes affect too. */
   alsoFor?: string[]
 }
 

@@ -28,7 +28,7 @@ const detachments = [
   { name: 'C', objective: 'Disruption' },
 ]
 
-test('a list offers and prints what its detachments give', () => {
+test('a list offers and prints the dispositions of its detachments', () => {
   expect(offeredDispositions(detachments, ['B', 'A'])).toEqual([
     'Reconnaissance',
     'Take and Hold',
@@ -51,10 +51,10 @@ test.each<[string | undefined, true | undefined, Disposition[], object | null]>(
   ['Disruption', true, ['Disruption', 'Reconnaissance'], {}],
   ['Disruption', undefined, ['Disruption', 'Reconnaissance'], null],
   ['Disruption', undefined, ['Reconnaissance'], {}],
-])('%s (chosen by itself: %s) with %j on offer', (disposition, auto, offered, change) => {
+])('disposition %s (set automatically: %s) with %j on offer', (disposition, auto, offered, change) => {
   expect(resolveDisposition(disposition, auto, offered)).toEqual(change)
 })
 
-test('only a plain no is not battle ready', () => {
+test('an army is Battle Ready unless the flag is false', () => {
   expect([undefined, true, 'x', false].map(isBattleReady)).toEqual([true, true, true, false])
 })

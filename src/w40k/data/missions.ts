@@ -46,7 +46,7 @@ export interface PrimaryMission {
 }
 
 export interface PrimaryBlock {
-  /** The battle rounds in words; read as such where `rounds` is absent. */
+  /** The battle rounds in words; parsed if `rounds` is absent. */
   round: string
   rounds?: number[]
   when?: string
@@ -63,9 +63,9 @@ export interface PrimaryLine {
   vp: number
   /** `vp` for each item counted. */
   per?: boolean
-  /** On top of the line above it. */
+  /** Scores in addition to the line above it. */
   cumulative?: boolean
-  /** Asks for more of what the line above it asks: who fulfils this one fulfils that one, too. */
+  /** A stricter form of the line above: whoever fulfils this one fulfils that one too. */
   includesAbove?: boolean
   /** One of the items counted above never counts here. */
   butOne?: boolean
@@ -74,7 +74,7 @@ export interface PrimaryLine {
 export const PRIMARY_MAX = 45
 export const SECONDARY_MAX = 45
 export const PRIMARY_ROUND_MAX = 15
-/** The most that a scoring turn gives where the mission names no cap of its own. */
+/** The maximum for a scoring turn if the mission has no cap of its own. */
 export const DEFAULT_PRIMARY_CAP = 15
 export const SECONDARY_ROUND_MAX = 15
 /** The most that one card scores over a battle with fixed secondaries. */
@@ -127,7 +127,7 @@ export interface DispositionChange {
   dispositionAuto: true | undefined
 }
 
-/** What to store on a list whose disposition or detachments changed; null when it stands as it is. */
+/** The changes to store on a list whose disposition or detachments changed; null if there are none. */
 export function resolveDisposition(
   disposition: string | undefined,
   dispositionAuto: true | undefined,
@@ -143,5 +143,5 @@ export function resolveDisposition(
   return dispositionAuto && offered.length > 1 ? cleared : null
 }
 
-/** An army without the flag is ready. */
+/** An army counts as Battle Ready unless the flag is false. */
 export const isBattleReady = (flag: unknown): boolean => flag !== false

@@ -14,7 +14,7 @@ function idsBefore(factionId: string, unitId: string): string[] {
   )
 }
 
-/** The keys that a datasheet's picture had while the datasheet had other ids. */
+/** The keys under which a datasheet's picture was stored while the datasheet had other ids. */
 export function olderPhotoKeys(key: string): readonly string[] {
   const found = known.get(key)
   if (found) return found
@@ -25,7 +25,7 @@ export function olderPhotoKeys(key: string): readonly string[] {
     known.set(key, keys)
     return keys
   } catch {
-    // The army's records are still on their way.
+    // The faction's records haven't been fetched yet.
     return NONE
   }
 }

@@ -1,6 +1,6 @@
 import { EFFECTS } from '@/w40k/data/editions/11e/effects/records'
 
-/** A faction's effects as its file holds them: one text, to be parsed. */
+/** The effects of a faction, as JSON text. */
 export const effectFile = (factionId: string): string | undefined => EFFECTS.get(factionId)?.()[0]
 
 /** Nothing to fetch: the files are part of the app. */

@@ -3,10 +3,10 @@ import { lateFiles } from './lateFiles'
 
 const files = lateFiles(EFFECT_FETCHES)
 
-/** Whatever is drawn from a file that hasn't come waits and is drawn again. */
+/** Suspends rendering while the file is being fetched (throws the promise, see `lateFiles`). */
 export const effectFile = (factionId: string): string | undefined => files.read(factionId)?.[0]
 
-/** The factions among these whose file hasn't come. */
+/** The factions among these whose file hasn't been fetched yet. */
 export const missingEffects = files.missing
 
 /** Fetches these factions' files ahead, or all. A failed fetch can be tried again. */

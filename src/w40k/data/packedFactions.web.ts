@@ -5,20 +5,20 @@ type ReadTexts = () => Promise<readonly string[] | undefined>
 
 const files = lateFiles(FETCHES)
 
-/** Characters that players build borrow from any army. */
+/** A character built by a player can use the data of any faction. */
 const FROM_ALL = '"crucible'
 const FOR_ALL = 'combat-patrols'
 
-/** An army that hasn't come is no empty one: whatever is being drawn from it waits. Its boxes are put into it as it is read. */
+/** Suspends rendering until the faction has been fetched, with the Combat Patrol boxes that are added to it. */
 export function packedFaction(id: string): string[] {
   files.read(FOR_ALL)
   return files.read(id) ?? []
 }
 
-/** Resolves when these factions are there, or all; a failed fetch can be tried again. */
+/** Fetches these factions, or all of them. Can be called again after a failure. */
 export const fetchFactions = files.fetch
 
-/** Fetches the factions that stored texts name; all of them where there are no texts to tell, or none can be read. */
+/** Fetches the factions that stored texts name; all factions if the texts are missing or can't be read. */
 export async function fetchFactionsIn(readTexts: ReadTexts): Promise<void> {
   const texts = await readTexts().catch(() => undefined)
   const isNamed = (start: string) => texts?.some((text) => text.includes(start))

@@ -1,7 +1,7 @@
 import type { Disposition, PrimaryMission } from './missions'
 import records from './primaryMissions.json'
 
-/** A mission of the deck, and the pairing of dispositions that plays it. */
+/** A mission of the deck, with the pairing of dispositions that it is for. */
 interface DeckMission extends PrimaryMission {
   name: string
   disposition: Disposition
@@ -13,6 +13,6 @@ const byName = new Map(DECK.map((mission) => [mission.name, mission]))
 
 export const deckMission = (name: string | undefined): PrimaryMission | undefined => byName.get(name ?? '')
 
-/** What a player of one disposition plays against an opponent of another. */
+/** The primary mission of a player with one disposition against an opponent with another. */
 export const primaryMissionFor = (mine: string | undefined, theirs: string | undefined): string | undefined =>
   DECK.find(({ disposition, opponent }) => disposition === mine && opponent === theirs)?.name

@@ -59,7 +59,7 @@ test('only the 10th edition is installed at runtime, and every subscriber hears 
   expect(getUnit('10e', 'f', 'u')?.id).toBe('u')
 })
 
-test('boxes join a built-in faction when it is read, and answer only for their own faction', () => {
+test('Combat Patrol boxes are added to a built-in faction when it is read, and are found only in their own faction', () => {
   const early = getFactionData('11e', 'orks')!
   const before = early.detachments?.length ?? 0
   const install = vi.fn((f: Faction) => {
@@ -121,7 +121,7 @@ test.each<[string, string[], string, 'Enhancement' | 'Upgrade', string | undefin
   expect(found && [found.item.points, found.kind]).toEqual(result)
 })
 
-test('small readers', () => {
+test('allies without their own prices use the normal ones, and lists in another edition are counted', () => {
   const pricing = [{ models: 1, points: 5 }]
   expect(pricingFor(unit('u', { pricing, alliedPricing: [] }), true)).toBe(pricing)
   expect(enhancementCardKey({ name: 'N', text: ' t ' })).toBe('N\u0001\u0001t')

@@ -8,7 +8,7 @@ import { CODEX_SUFFIX, codexBaseName } from '@/w40k/data/codex'
 import { BUILT_IN, EDITION_IDS, UNNAMED_EDITION } from '@/w40k/data/editionIds'
 import type { ArmyRule, Datasheet, Edition, EditionId, Faction, PricingTier } from '@/w40k/data/records'
 
-/** The one place from which the 40k side of the app reads its game data. */
+/** The 40k side of the app reads all its game data through this file. */
 
 /** Characters that players build themselves. */
 export interface CrucibleSource {
@@ -55,7 +55,7 @@ const builtIn = builtinEdition((faction) => {
   factionsRead.add(faction)
   patrols?.installInto(faction)
 })
-/** Until their data is installed, the others have no factions. */
+/** Stands in for an edition until its data is installed: it has no factions. */
 const notYet = (id: EditionId): Edition => ({
   id,
   label: EDITION_NAMES[id],
@@ -80,8 +80,8 @@ export const getFactionData = (edition: string, factionId: string): Faction | un
   editions.get(edition)?.factions.get(factionId)
 
 /**
- * Grows with every install, and when names and rules come in the reader's language only now: part of the key of
- * whatever is remembered by list rather than by game record, or with a text that the player reads.
+ * Increases with every install, and when translated names and rules arrive later. Belongs in the key of every cache
+ * that goes by list instead of by game record, or that contains text shown to the player.
  */
 export const dataVersion = (): number => installs
 
@@ -103,7 +103,7 @@ export const comesWithApp = (edition: EditionId): edition is typeof BUILT_IN => 
 
 export const subscribeEditions = installed.on
 
-/** Datasheets by their id, by their alias and by earlier ids. Where two share one, the former kind wins. */
+/** Datasheets by id, alias and earlier ids. If two share one, an id wins over an alias, an alias over an earlier id. */
 const unitMap = remember((datasheets: Datasheet[]) => {
   const map = new Map<string, Datasheet>()
   const add = (id: string | undefined, datasheet: Datasheet) => {
@@ -188,7 +188,7 @@ interface HasEdition {
   edition?: EditionId
 }
 
-/** Lists that name no edition are older than the 10th edition in the app, and of the 11th. */
+/** Lists without an edition are from before the app had the 10th edition, so they belong to the 11th. */
 export const rosterEdition = (roster: HasEdition | null | undefined): EditionId =>
   roster?.edition || UNNAMED_EDITION
 
@@ -196,10 +196,10 @@ export const rosterEdition = (roster: HasEdition | null | undefined): EditionId 
 export const rosterFaction = (roster: HasEdition & { factionId: string }): Faction | undefined =>
   getFactionData(rosterEdition(roster), roster.factionId)
 
-/** As in "An army of the IMPERIAL KNIGHTS swears an Oath": its units have none as allies of another army. */
+/** Matches rules like "An army of the IMPERIAL KNIGHTS swears an Oath", which allies in another army don't have. */
 const OF_ITS_OWN_ARMY = /\b[Aa]n army of the [A-Z]/
 
-/** The army rules that the faction's units don't have in the list, be they its own or allies. */
+/** The army rules that units of this faction don't have in the list, whether they are the list's own or allies. */
 export function lostArmyRules(
   list: HasEdition & { factionId: string; detachmentNames: readonly string[] },
   faction: Faction | undefined,
@@ -215,7 +215,7 @@ export function lostArmyRules(
 export const listsOf = <T extends HasEdition>(rosters: readonly T[], edition: EditionId): T[] =>
   rosters.filter((roster) => rosterEdition(roster) === edition)
 
-/** Where the user's lists are when the edition on the screen has none. */
+/** Another edition in which the player has lists, if this one has none. */
 export function listsElsewhere(
   rosters: readonly HasEdition[],
   edition: EditionId,

@@ -2,8 +2,8 @@ import { trk } from '@/i18n/tr'
 import type { SecondaryMission } from './missions'
 
 /**
- * The secondary-mission cards. Their texts go through `tg`: what the cards say is translated with the game data, what
- * the app asks in its catalogs.
+ * The secondary-mission cards. Their texts are shown through `tg`: the cards' own words are translated with the game
+ * data, the app's questions in its catalogs.
  */
 
 export interface SecondaryCard {
@@ -13,7 +13,7 @@ export interface SecondaryCard {
   action?: string
   swap?: CardSwap
   choice?: CardChoice
-  /** How the card scores; without a variant of its own, a mode plays the other's. */
+  /** How the card scores in each mode. A mode without a variant of its own uses the other one. */
   fixed?: SecondaryVariant
   tactical?: SecondaryVariant
 }
@@ -23,11 +23,11 @@ export interface CardSwap {
   /** A question for the player. */
   condition: string
   firstRoundOnly?: true
-  /** Only while the side holds that card too. */
+  /** Only if the player holds that card too. */
   ifCardActive?: SecondaryMission
-  /** Only while no enemy model has so many Wounds, or no enemy unit that Starting Strength. */
+  /** Only if no enemy model has that many Wounds, or no enemy unit that Starting Strength. */
   unlessEnemy?: { wounds: number } | { strength: number }
-  /** This card is discarded; others go back into the deck. */
+  /** This card is discarded instead of going back into the deck. */
   discards?: true
 }
 
@@ -39,7 +39,7 @@ export interface CardChoice {
   scope?: 'no-mans-land' | 'any'
   /** Whose units: the holder's; without it, the other side's. */
   from?: 'owner'
-  /** How many units; any number, where nothing is said. */
+  /** How many units; any number if absent. */
   count?: number
   by: 'owner' | 'opponent'
   /** Asked again at the start of each later turn of the holder. */
@@ -47,7 +47,7 @@ export interface CardChoice {
 }
 
 export interface SecondaryVariant {
-  /** As printed: the turn ends at which the card is due are read from it. */
+  /** As printed. The app reads from it at the end of which turns the card scores. */
   when: string
   /** The most that it gives in one turn. */
   max?: number
@@ -61,9 +61,9 @@ export interface ScoringLine {
   vp: number
   /** `vp` for each item counted. */
   per?: true
-  /** On top of the line above it: no more items than there. */
+  /** Scores in addition to the line above, for no more items than counted there. */
   cumulative?: true
-  /** Scores at the end of that player's turns alone, where the card has lines for both. */
+  /** Scores only at the end of that player's turns, if the card has separate lines for each player. */
   end?: TurnEnd
 }
 

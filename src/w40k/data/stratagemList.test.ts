@@ -11,7 +11,7 @@ const namesIn = (order: 'turn' | 'phase') =>
     order,
   ).map(({ name }) => name)
 
-test('stratagems stand by turn or by phase, and by name where both agree', () => {
+test('stratagems are sorted by turn or by phase, and by name if those are the same', () => {
   expect(namesIn('turn')).toEqual([
     'Insane Bravery',
     'Crushing Impact',
@@ -36,7 +36,7 @@ test.each([
   expect(stratagemPhaseTag({ ...named('Epic Challenge'), when })).toBe(tag)
 })
 
-test('a chosen detachment is found however it is written; an unknown one keeps its name', () => {
+test('a chosen detachment is found despite another spelling; an unknown one keeps its name', () => {
   const rules = [{ name: 'Waaagh!', description: 'Shout.' }]
   const orks = stageFaction('orks', {
     units: [sheet('Boyz')],

@@ -16,7 +16,7 @@ const PHASE_WORDS: Record<PhaseId, () => string> = {
   end: () => tr('End of Turn'),
 }
 
-/** Nothing where the stratagem names no phase. */
+/** Undefined if the stratagem names no phase. */
 export function stratagemPhaseTag(stratagem: Stratagem): string | undefined {
   if (phaseRank(stratagem) < 0) return tr('Any phase')
   const named = new Set(stratagemWindows(stratagem).map(({ phase }) => phase))

@@ -2,7 +2,7 @@ import { remember } from '@/basics/remember'
 import type { Stratagem } from '@/w40k/data/records'
 import { PHASE_IDS, type PhaseWindow, phaseFromText } from './phases'
 
-/** When stratagems may be used, read from their own words, and the order in which they are listed. */
+/** Reads from their texts when stratagems may be used, and sorts them by that. */
 
 type Timed = Pick<Stratagem, 'when' | 'turn'>
 type Turn = PhaseWindow['turn']
@@ -85,7 +85,7 @@ export function phaseRank(stratagem: Stratagem): number {
   return Math.min(PHASE_IDS.length, ...places)
 }
 
-/** Reading the words takes a while, and lists are sorted often. */
+/** Cached, because parsing the text takes a while and lists are sorted often. */
 const rank = remember(
   (stratagem: Stratagem) => TURNS.indexOf(stratagem.turn ?? 'either') * 10 + phaseRank(stratagem),
 )

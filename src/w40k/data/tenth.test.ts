@@ -13,7 +13,7 @@ test.each([
   expect(() => parseTenthPayload(JSON.stringify(pack))).toThrow(message)
 })
 
-test('two screens that ask at once share one download; after a failure the next one tries anew', async () => {
+test('simultaneous requests share one download; after a failure the next request tries again', async () => {
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
   await expect(ensureTenth()).rejects.toThrow('Failed to fetch')
 

@@ -33,7 +33,7 @@ const load = oneLoad(
   (onProgress) => loadDataPack(PACK, onProgress).then(installEdition),
 )
 
-/** Installs the 10th edition. */
+/** Downloads and installs the 10th edition, if it isn't there yet. */
 export const ensureTenth = load.ensure
 
 export const TENTH_DOWNLOAD = {

@@ -9,7 +9,7 @@ import type {
 } from './records'
 import { getFactionData, installEdition } from './registry'
 
-/** Short forms of game records for tests. */
+/** Shorthand for building game records in tests. */
 
 export const weapon = (name: string, kind: WeaponKind = 'ranged'): WeaponProfile => ({
   name,
@@ -23,7 +23,7 @@ export const weapon = (name: string, kind: WeaponKind = 'ranged'): WeaponProfile
   keywords: [],
 })
 
-/** A text stands for an option that gives the weapon of that name. */
+/** An option that gives the weapon of the same name. */
 export const option = (name: string, more: Partial<WeaponOption> = {}): WeaponOption => ({
   name,
   weapons: [weapon(name)],
@@ -63,7 +63,7 @@ export const datasheet = (id: string, more: Partial<Datasheet> = {}): Datasheet 
   ...more,
 })
 
-/** Gives the 10th edition these factions, as they are today. */
+/** Installs a 10th edition with the current data of these factions. */
 export function stageTenth(...ids: string[]): void {
   const factions = ids.map((id) => ({ ...getFactionData('11e', id)!, edition: '10e' as const }))
   installEdition({ id: '10e', label: '', source: '', factions })

@@ -4,17 +4,17 @@ import { trk } from '@/i18n/tr'
 import type { WeaponKind, WeaponProfile } from '@/w40k/data/records'
 import type { PhaseId } from './phases'
 
-/** An optional rule of one battle, for both players. Battles keep it by name, and its texts go through `tg`. */
+/** An optional rule of one battle, for both players. Battles store its name, and its texts are shown through `tg`. */
 export interface Twist {
   name: string
   text: string
   /** Advice for those who choose it. */
   note: string
   reminders?: TwistReminder[]
-  /** Goes with the map of the battlefield. */
+  /** Shown with the map of the battlefield. */
   terrainNote?: string
   weaponEffects?: { kind?: WeaponKind; keywords?: string[]; maxRange?: number }[]
-  /** Keywords that every unit gains to which the twist applies. */
+  /** Keywords that every unit gains if the twist applies to it. */
   grantsKeywords?: string[]
   /** Applies only to units with all of them. */
   unitKeywords?: string[]
@@ -24,7 +24,7 @@ export interface Twist {
 
 export interface TwistReminder {
   phase: PhaseId
-  /** Without one, the twist's own. */
+  /** If absent, the twist's own text is shown. */
   text?: string
   timing?: 'start' | 'end'
   turn?: TurnKind
@@ -101,7 +101,7 @@ const oneOf = <T>(list: readonly T[]): T => list[Math.floor(Math.random() * list
 
 export const drawTwist = (): string => oneOf(TWISTS).name
 
-/** What Mirrored World is played with, in the order of the die. */
+/** The missions that Mirrored World can give, in the order of the dice results. */
 export const MIRRORED_MISSIONS = [
   'Battlefield Dominance',
   'Meatgrinder',
@@ -110,7 +110,7 @@ export const MIRRORED_MISSIONS = [
   'Sabotage',
 ] as const
 
-/** A die that is rolled again on a 6 leaves each mission the same chance. */
+/** As a D6 that is re-rolled on a 6: each mission has the same chance. */
 export const rollMirroredMission = (): string => oneOf(MIRRORED_MISSIONS)
 
 /** The missions to play. `shared` is the one that Mirrored World gives both players. */
@@ -131,11 +131,11 @@ function hasAll(keywords: readonly string[], wanted: readonly string[] = []): bo
   return wanted.every((keyword) => own.has(norm(keyword)))
 }
 
-/** A twist of the primary missions changes no unit. */
+/** Twists that change the primary missions don't affect any unit. */
 export const twistAppliesToUnit = (twist: Twist | undefined, keywords: readonly string[]): boolean =>
   twist !== undefined && !twist.affectsPrimary && hasAll(keywords, twist.unitKeywords)
 
-/** The range that the weapon has under the twist, where that is another. */
+/** The weapon's range under the twist, if the twist changes it. */
 export function twistWeaponChange(
   twist: Twist | undefined,
   weapon: Pick<WeaponProfile, 'kind' | 'keywords' | 'range'>,

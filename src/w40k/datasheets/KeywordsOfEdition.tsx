@@ -5,7 +5,7 @@ import { GameTexts } from '@/ui/gameText'
 import { useEditionId } from '@/w40k/data/edition'
 import { keywordsOf } from './editionKeywords'
 
-/** Rules texts know the keywords of the edition on the screen. */
+/** Lets the rules texts inside recognise the keywords of the current edition. */
 export const KeywordsOfEdition = ({ children }: { children: ReactNode }) => (
   <GameTexts by={tg}>
     <RulesKeywordsProvider value={keywordsOf(useEditionId())}>{children}</RulesKeywordsProvider>

@@ -16,7 +16,7 @@ export interface StatLineProps {
   stats: Partial<Record<'M' | 'T' | 'Sv' | 'W' | 'Ld' | 'OC', Value>>
   boosts?: Boosts
   base?: string
-  /** The current faction's accent, unless given. */
+  /** Defaults to the current faction's accent. */
   accent?: string
   inv?: string
   fnp?: string
@@ -27,7 +27,7 @@ export function StatLine({ stats, boosts = {}, base, accent, inv, fnp }: StatLin
   const { faction } = useFactionTheme()
   const tint = accent ?? faction.accent
   const zoom = textZoom()
-  // The cells stand in one row, unless the browser draws their figures larger.
+  // The cells share one row. With the browser's text zoom they get a minimum width, and may wrap.
   const room = zoom > 1 && { minWidth: LEAST_WIDTH * zoom }
   const cells = [
     { key: 'M', label: 'M', value: stats.M },
@@ -78,7 +78,7 @@ export function StatLine({ stats, boosts = {}, base, accent, inv, fnp }: StatLin
   )
 }
 
-/** Of a cell: eight stand beside each other on a small phone. */
+/** Minimum width of a cell: eight fit side by side on a small phone. */
 const LEAST_WIDTH = 28
 
 /** The size of a model's base, under its characteristics. */

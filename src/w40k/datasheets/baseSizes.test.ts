@@ -12,6 +12,6 @@ test.each([
   ['32mm (Ammo Runt 25mm)', '32mm (Ammo Runt 25mm)'],
   ['Large flying base (Nob on 40mm) (see the box)', 'Large flying base (Nob on 40mm) (see the box)'],
   ['about  32mm', 'about  32mm'],
-])('a base of %s', (printed, shown) => {
+])('the base size %s is shown in the app’s words', (printed, shown) => {
   expect(baseSizeText(printed)).toBe(shown)
 })

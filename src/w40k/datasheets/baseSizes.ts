@@ -40,7 +40,7 @@ function noteText(note: string): string {
   return words ? `${tg(words)} ${size}` : note
 }
 
-/** A base size of the game data in the words of the app. */
+/** A base size from the game data, in the app's own words. */
 export function baseSizeText(printed: string): string {
   const text = printed.trim().replace(/\s+/g, ' ')
   const [, size, note] = /^(.+?) ?\(([^()]+)\)$/.exec(text) ?? []

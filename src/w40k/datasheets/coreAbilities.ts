@@ -66,9 +66,9 @@ const RULES = new Map([
   ['feel no pain', trk('Each time a model would lose a wound, roll one D6: on {X} that wound is not lost.')],
 ])
 
-/** What a core ability does, where only its name is printed. */
+/** Explains a core ability of which datasheets print only the name. */
 export function coreAbilityRule(name: string, edition: EditionId): KeywordEntry | undefined {
-  // After the value may stand whose it is, as in "(Szarekh model only)".
+  // The value may be followed by the model that it is for, as in "(Szarekh model only)".
   const printed = name.replace(/\s*\(.*\)\s*$/, '').trim()
   const [, ability = '', value] = /^(.*?)(?:\s+(\d*d?\d[\d+"]*))?$/i.exec(printed) ?? []
   const key = norm(ability)

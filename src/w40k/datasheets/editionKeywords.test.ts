@@ -6,14 +6,14 @@ test.each([
   ['another test', 'Hazardous', /hazard roll/, /on a D6 roll of 1/],
   ['a rule that the sources lack', 'Fly', /take to the air/, undefined],
   ['a keyword that both have alike', 'Rapid Fire 2', /2 more attack/, /2 more attack/],
-])('keywords in the 11th and the 10th edition: %s', (_, keyword, eleventh, tenth) => {
+])('keywords have the right text in the 11th and the 10th edition: %s', (_, keyword, eleventh, tenth) => {
   expect(keywordsOf('11e').lookup(keyword)?.text).toMatch(eleventh)
   const text = keywordsOf('10e').lookup(keyword)?.text
   if (tenth) expect(text).toMatch(tenth)
   else expect(text).toBeUndefined()
 })
 
-test('what the 10th edition does not have is neither marked in its texts nor found', () => {
+test('keywords that the 10th edition lacks are neither highlighted in its texts nor found', () => {
   const { names, entries } = keywordsOf('10e')
   const titles = entries().map(({ title }) => title)
   expect([names().includes('Cleave'), titles.includes('Cleave {X}'), titles.includes('Lance')]).toEqual([

@@ -12,9 +12,9 @@ import type { EditionId } from '@/w40k/data/records'
 import type { PlayRules } from '@/w40k/lists/editions/records'
 import { playOf } from '@/w40k/lists/play'
 
-/** The keywords of an edition. The glossary tells those of the 11th; others say where they differ. */
+/** The keywords of an edition. The glossary covers the 11th; other editions only define what differs. */
 export interface EditionKeywords {
-  /** Those that rules texts highlight. */
+  /** The keywords that rules texts highlight. */
   names: () => readonly string[]
   lookup: (keyword: string) => GlossaryEntry | null
   entries: () => GlossaryEntry[]

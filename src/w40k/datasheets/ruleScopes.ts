@@ -19,18 +19,18 @@ export interface ScopedUnit {
   modelKeywords?: readonly ModelKeyword[]
 }
 
-/** The unit of a scope that reaches none of the army's own: no datasheet shows such a rule. */
+/** Stands for no unit. A scope with this unit reaches none of the army's own, so no datasheet shows the rule. */
 export const NO_UNIT = '-'
 
 const unitKey = (name: string) => norm(codexBaseName(name.trim()))
 
 function keywordTest(unit: ScopedUnit): (keyword: string) => boolean {
-  // A card's own name is a keyword of it, whether or not the data repeats it among them.
+  // A unit's name counts as one of its keywords, even if the data doesn't list it.
   const words = new Set([codexBaseName(unit.name), ...unitKeywords(unit)].map(norm))
   return (keyword) => words.has(norm(keyword))
 }
 
-/** Whether a keyword of the unit rules it out, and with it everyone who is attached to it. */
+/** Whether one of the unit's keywords excludes it, and with it everyone attached to it. */
 export const barsByKeyword = (scope: UnitScope | undefined, unit: ScopedUnit): boolean =>
   Boolean(scope?.excludeKeywords?.some(keywordTest(unit)))
 
@@ -48,7 +48,7 @@ export function scopeApplies(scope: UnitScope | null | undefined, unit: ScopedUn
 export const detachmentRuleApplies = (rule: Pick<DetachmentRule, 'appliesTo'>, unit: ScopedUnit): boolean =>
   scopeApplies(rule.appliesTo, unit)
 
-/** Whether it holds for the unit's models at large, and not for those alone that have a keyword of their own. */
+/** Whether the rule applies to all of the unit's models, not only to those with a keyword of their own. */
 export const reachesEachModel = (rule: Pick<DetachmentRule, 'appliesTo'>, unit: ScopedUnit): boolean =>
   detachmentRuleApplies(rule, { ...unit, modelKeywords: [] })
 

@@ -24,6 +24,6 @@ const sourceNames = (sources: readonly SpawnSource[]): string[] =>
 export const sourcesLabel = (from: SpawnedUnitRef | readonly SpawnSource[]): string =>
   sourceNames('sources' in from ? from.sources : from).join(', ')
 
-/** Nothing where no source is known. */
+/** Undefined if no source is known. */
 export const fromSourcesLabel = (sources: readonly SpawnSource[]): string | undefined =>
   sources.length ? tr('From {sources}', { sources: sourcesLabel(sources) }) : undefined

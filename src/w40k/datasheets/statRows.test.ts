@@ -64,12 +64,12 @@ test.each<[string, string, Partial<RosterUnit>[], string[], string[][]]>([
   ['of an attached character', 'adepta-sororitas', [sisters, imagifier], [], [['INV 4+']]],
   ['without a character that fell', 'adepta-sororitas', [sisters, imagifier], ['imagifier'], [['INV 6+']]],
   ['of an Enhancement', 'adepta-sororitas', [surplice], [], [['INV 4+', 'FNP 5+']]],
-])('the summary has the saves that the datasheet has: %s', (_, factionId, units, fallen, saves) => {
+])('the summary shows the same saves as the datasheet: %s', (_, factionId, units, fallen, saves) => {
   const rows = rowsOf(units, factionId, fallen)
   expect(rows.map(savesIn)).toEqual(saves)
 })
 
-test('the summary has the saves of a Crusade’s honours where they are better', () => {
+test('the summary shows the saves of a Crusade’s honours if they are better', () => {
   const crusade = crusadeCard({ honours: [{ name: 'Blessed Hull' }, { name: 'Bio-acid Burns' }] })
   expect(armoured.flatMap(({ name }) => rowsOf([{ uid: name, crusade }]).map(savesIn))).toEqual([
     ['INV 5+', 'FNP 5+'],

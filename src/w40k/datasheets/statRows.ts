@@ -9,13 +9,13 @@ import { type StatBlock, unitStatBlocks } from '@/w40k/lists/stats/statBlocks'
 export const buffGlyph = (boost: Boost | undefined): string => (boost === 'down' ? '▼' : '▲')
 
 export interface StatRow {
-  /** The model's name, as its reader calls it. */
+  /** The model's name in the reader's language. */
   label?: string
   count: number
   parts: string[]
 }
 
-/** What the rows show of a datasheet in its place. */
+/** The parts of a derived datasheet that the rows show. */
 interface ShownSheet {
   unit: Datasheet
   state: { statBlocks: readonly StatBlock[]; abilityRows: readonly SaveRow[] }
@@ -37,7 +37,7 @@ export function unitStatRows({ unit, state: { statBlocks, abilityRows } }: Shown
   for (const block of statBlocks) {
     const { label: model, count, stats, boosts } = block
     const label = model && tgModel(model)
-    // A shield is carried by some, and a hero's save is not that of the squad.
+    // Only some models carry a shield, and a hero's save isn't the squad's.
     const inv = profileInvuln(block, unit, invuln)
     const part = (key: 'M' | 'T' | 'Sv' | 'W' | 'Ld' | 'OC', head: string) =>
       stats[key] ? [`${head}${stats[key]}${boosts[key] ? buffGlyph(boosts[key]) : ''}`] : []

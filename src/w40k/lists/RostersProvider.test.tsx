@@ -43,10 +43,10 @@ function Whole() {
   return null
 }
 
-/** Selects a new array each time: it counts by what is in it. */
+/** Selects a new array on every call, so only a change of its contents may cause a re-render. */
 const Names = () => useRosters((state) => state.rosters.map(({ name }) => name)).join()
 
-test('a component is redrawn only for what it selects, and sees the lists of its edition', async () => {
+test('a component re-renders only when its selection changes, and sees the lists of its edition', async () => {
   const drawn = vi.fn()
   await draw(
     <>
@@ -76,7 +76,7 @@ test('a component is redrawn only for what it selects, and sees the lists of its
   expect(drawn).toHaveBeenCalledTimes(before + 1)
 })
 
-test('a version that was kept apart is never active by itself', async () => {
+test('a conflicting version saved as a separate list becomes active only if the player chooses it', async () => {
   await draw(<Whole />)
   await act(async () => {
     for (const id of ['l', 'l-apart', 'gone']) lists.importRoster(list([], { id }))
@@ -97,7 +97,7 @@ function Page({ children }: { children: ReactNode }) {
   return <ListsOfPage covered={covered}>{children}</ListsOfPage>
 }
 
-test('a page stands still while it is covered, and catches up once it is seen', async () => {
+test('a covered page doesn’t re-render, and catches up once it is visible', async () => {
   const view = await draw(
     <>
       <Whole />
@@ -119,7 +119,7 @@ test('a page stands still while it is covered, and catches up once it is seen', 
 
 const Count = () => useFollowingRosters((state) => state.rosters.length)
 
-test('what follows a change is drawn after it, but at once on a page that comes back into sight', async () => {
+test('a following component updates after the change itself, but at once when its page becomes visible again', async () => {
   const view = await draw(
     <>
       <Whole />

@@ -21,29 +21,29 @@ import type { Roster } from './records'
 export interface RostersState extends ListOperations {
   /** The lists of the current edition. */
   rosters: Roster[]
-  /** Those of every edition. */
+  /** The lists of every edition. */
   allRosters: Roster[]
-  /** Where the lists are when the current edition has none. */
+  /** Another edition that has lists, if the current one has none. */
   listsElsewhere: { edition: EditionId; count: number } | undefined
   /** True once the lists of the current identity have been read. */
   loaded: boolean
   trouble: ListData['trouble']
-  /** The edition's active list, else its first; no version that was kept apart from another list. */
+  /** The edition's active list, or else its first one, ignoring conflicting versions that were saved separately. */
   activeRoster: Roster | null
   /** As stored; the list may be gone. */
   activeRosterId: string | null
   anonRostersOffer: ListData['offer']
   anonRostersAdopted: number
-  /** Names of lists that keep what was done on another device, until the user has been told. */
+  /** Names of the copies that keep another device's conflicting edits; cleared once the player has been told. */
   rostersSetApart: readonly string[]
 }
 
-/** One for the life of the app: it outlives a new start of the screens after a crash. */
+/** Created only once: it outlives a restart of the screens after a crash. */
 const lists = createListStore(storage)
 tieToAccount(lists.follow)
 const operations = listOperations(lists)
 onRosterEvent(shareNewList)
-// What is read of a list can be a text: everybody looks at the lists again.
+// Selected values can contain translated texts, so every subscriber is notified when the texts change.
 onTextsChanged(() => lists.data.setState({}))
 
 export const listsRead = (): Promise<void> => whenLoaded(lists.data)
@@ -52,7 +52,7 @@ export const listsRead = (): Promise<void> => whenLoaded(lists.data)
 function viewOf(data: ListData, edition: EditionId): RostersState {
   const rosters = listsOf(data.items, edition)
   const activeRosterId = data.extras[edition]
-  // What two devices made of one list is there twice, and the newest version counts.
+  // After a conflict between two devices a list exists twice; skip the version that was saved separately.
   const first = () => rosters.find((roster) => !rosters.some((other) => isApartFrom(roster, other)))
   return {
     ...operations,
@@ -69,7 +69,7 @@ function viewOf(data: ListData, edition: EditionId): RostersState {
   }
 }
 
-/** Many components look at each change; they share one view of it. */
+/** Caches the view of each state, because many components read it on every change. */
 const views = new WeakMap<ListData, { edition: EditionId; view: RostersState }>()
 
 function sharedView(data: ListData, edition: EditionId): RostersState {
@@ -89,12 +89,12 @@ export const RostersProvider = ({ children }: { children: ReactNode }) => (
   <ListsContext value={lists.data}>{children}</ListsContext>
 )
 
-/** While a list is open, what other devices do to it arrives within seconds. */
+/** While a list is open, changes from other devices arrive within seconds. */
 export function useOpenRoster(id: string): void {
   usePageEffect(() => lists.watch(id), [id])
 }
 
-/** Who hears of a change only once the player sees it where it was made. */
+/** Subscribers that are notified only once the player has seen the change in the place where it was made. */
 const followers = new Set<() => void>()
 
 function tellFollowers() {
@@ -120,7 +120,7 @@ const followingLists = remember(
   }),
 )
 
-/** The lists as one page sees them: they stand still while it is covered. */
+/** The lists as one page sees them: frozen while another page covers it. */
 function listsOfPage() {
   const waiting = new Set<() => void>()
   let still: ListData | undefined
@@ -147,7 +147,7 @@ function listsOfPage() {
   return { data, cover }
 }
 
-/** A page under another one need not be drawn again at every change of a list: it catches up once it is seen. */
+/** Keeps a covered page from re-rendering at every change of a list; it catches up once it is visible. */
 export function ListsOfPage({ covered, children }: { covered: boolean; children: ReactNode }) {
   const [{ data, cover }] = useState(listsOfPage)
   useLayoutEffect(() => cover(covered), [cover, covered])
@@ -160,14 +160,14 @@ function useShownLists(): ReadableLists {
   return shown
 }
 
-/** With a selector, the caller is redrawn only when what it selects changes. */
+/** With a selector, the caller re-renders only when the selected value changes. */
 export function useRosters(): RostersState
 export function useRosters<T>(select: (state: RostersState) => T): T
 export function useRosters<T>(select?: (state: RostersState) => T): RostersState | T {
   return useSelected(useShownLists(), (state) => (select ? select(state) : state))
 }
 
-/** For what a change leads to elsewhere than under the player's finger: all of that follows together in a later frame. */
+/** For parts of the screen that the player isn't touching: they all update together, in a later frame. */
 export function useFollowingRosters<T>(select: (state: RostersState) => T): T {
   return useSelected(followingLists(useShownLists()), select)
 }

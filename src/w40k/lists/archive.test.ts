@@ -14,7 +14,7 @@ const boyz = entry('u', {
   comp: { counts: { Boy: 9, Nob: 1 }, weapons: { Boy: { choppa: 9, shoota: 0 } } },
 })
 
-test('the id hangs on the canonical text byte for byte', () => {
+test('the id is the hash of the canonical text, byte for byte', () => {
   const text = [
     'quorvel-list-v1',
     '11e',
@@ -31,12 +31,12 @@ test('the id hangs on the canonical text byte for byte', () => {
   expect(sha256('é')).toBe('4a99557e4033c3539de2eb65472017cad5f9557f7a0625a09f1c3f6e2ba69c4c')
 })
 
-test('a list that says nothing else was played battle-ready', () => {
+test('a list counts as Battle Ready unless it says otherwise', () => {
   const ready = (battleReady?: boolean) => archiveRoster(list([boyz], { battleReady }), 85).battleReady
   expect([ready(), ready(true), ready(false)]).toEqual([true, true, undefined])
 })
 
-test('the id follows what the list fields, not its name nor the order of its units', () => {
+test('the id depends on the units of a list, not on its name or the order of its units', () => {
   const zeal = entry('z', { unitId: '', name: 'Zeal', points: 5 })
   const aegis = entry('a', { unitId: '', name: 'aegis', points: 5 })
   const id = (units = [zeal, aegis], more = {}) => archiveRoster(list(units, more), 10).id
@@ -47,7 +47,7 @@ test('the id follows what the list fields, not its name nor the order of its uni
   expect(id([zeal, { ...aegis, wargear: [{ name: 'Klaw', points: 0 }] }])).not.toBe(id())
 })
 
-test('an archived list shows again, and knows its list while only prices have moved', () => {
+test('an archived list can be shown again, and still matches its original if only prices have changed', () => {
   const roster = list([boyz], { detachmentNames: ['War Horde'] })
   const archived = archiveRoster(roster, rosterPoints(roster))
   const shown = archivedListToRoster(archived, { id: 'arc:1', name: 'Old', now: 'then' })
@@ -65,7 +65,7 @@ test('an archived list shows again, and knows its list while only prices have mo
   expect(unitPointsInRoster(roster, boyz)).toBe(85)
 })
 
-test('a boxed force is one again when it comes from the archive', () => {
+test('a Combat Patrol box is recognised again when it is restored from the archive', () => {
   const roster = patrolRosterTx(list([]), patrolBoxes()[0]!, () => 'u')
   expect(matchesBox(archivedListToRoster(archiveRoster(roster, 0), { id: 'arc:1', name: 'Box' }))).toBe(true)
 })

@@ -7,7 +7,7 @@ import type { SharedArmy } from './armyRecord'
 import { unitPointsInRoster } from './loadout/points'
 import type { Roster, RosterUnit, UnitComp } from './records'
 
-/** Lists frozen as they were when something happened to them, under an id that every phone gives the same list. */
+/** Snapshots of lists. The same list has the same id on every phone. */
 
 export interface ArchivedList {
   edition?: EditionId
@@ -59,7 +59,7 @@ function archivedUnit(unit: UnitSource, points: number): ArchivedUnit {
     for (const key of Object.keys(picks)) if (picks[key]! > 0) wargear.add(key)
   }
   const counts = unit.comp?.counts && Object.values(unit.comp.counts)
-  // The order of the fields is part of the units' order.
+  // Keep the order of these fields: units are sorted by their JSON text.
   return withFields<ArchivedUnit>(
     { name: unit.name || unit.unitId || '', points },
     {
@@ -75,7 +75,7 @@ function archivedUnit(unit: UnitSource, points: number): ArchivedUnit {
   )
 }
 
-/** One order on every phone, whatever its language, for the id hangs on it. */
+/** The same order on every phone, whatever its language, because the id depends on it. */
 const { compare } = new Intl.Collator('en')
 
 function sortedUnits(units: readonly ArchivedUnit[]): ArchivedUnit[] {
@@ -172,6 +172,6 @@ const priceless = (list: Unsigned): string =>
     units: sortedUnits(list.units.map((unit) => ({ ...unit, points: 0 }))),
   })
 
-/** Whether the archived list is this list as it stands, also where prices have moved since. */
+/** Whether the archived list is this list as it stands, even if prices have changed since. */
 export const isSameList = (roster: Roster, list: ArchivedList): boolean =>
   priceless(toArchivedList(roster, 0, () => 0)) === priceless(list)

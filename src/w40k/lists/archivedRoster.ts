@@ -6,12 +6,12 @@ import { PATROL_TYPE, patrolInSelection } from './formats/patrols'
 import { unitPointsInRoster } from './loadout/points'
 import type { Roster, RosterUnit } from './records'
 
-/** How an archived list is shown again. */
+/** Turns an archived list back into a list that the screens can show. */
 
 const uidAt = (place: number): string => `arc-${place}`
 const sum = (numbers: readonly number[]): number => numbers.reduce((total, n) => total + n, 0)
 
-/** A list to look at, or to copy: without loadouts, which `archivedLoadouts` names. */
+/** A list to view or to copy. Its units have no loadouts; `archivedLoadouts` gives their wargear by name. */
 export function archivedListToRoster(
   list: ArchivedList,
   { id, name, now = new Date().toISOString() }: { id: string; name: string; now?: string },
@@ -34,7 +34,7 @@ export function archivedListToRoster(
     ),
   )
   const edition = rosterEdition(list)
-  // The archive keeps no format, but a box's detachment is in no other list.
+  // The archive doesn't store the format, but a box is recognised by its detachment, which no other list has.
   const box = patrolInSelection(edition, list.faction, list.detachments)
   const roster = withFields<Roster>(
     {
@@ -59,7 +59,7 @@ export function archivedListToRoster(
   return withListPrices(roster, list.points)
 }
 
-/** Units show their archived prices, or today's where only these add up to the archived total. */
+/** Units show their archived prices, or today's if only those add up to the archived total. */
 function withListPrices(roster: Roster, total: number): Roster {
   if (sum(roster.units.map((unit) => unit.points)) === total) return roster
   const live = roster.units.map((unit) => unitPointsInRoster(roster, unit))
@@ -67,7 +67,7 @@ function withListPrices(roster: Roster, total: number): Roster {
   return { ...roster, units: roster.units.map((unit, place) => ({ ...unit, points: live[place]! })) }
 }
 
-/** The archive keeps no name of the player's, so the list is called by its army, in the reader's language. */
+/** The archive doesn't store a list's name, so the label is its faction and detachments, in the reader's language. */
 export const archivedListLabel = (list: Pick<ArchivedList, 'factionName' | 'detachments'>): string =>
   [list.factionName, ...list.detachments].map(tg).join(' · ')
 

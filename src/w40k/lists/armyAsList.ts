@@ -8,7 +8,7 @@ import { PATROL_TYPE } from './formats/patrols'
 import { memoByRecord } from './memo'
 import type { Roster, RosterUnit } from './records'
 
-/** What a list's unit and its record both say in the same words. */
+/** The fields that a unit of a list and a unit of a shared army have in common. */
 export const choicesOf = (unit: RosterUnit | SharedArmyUnit) => ({
   alliedFactionId: unit.alliedFactionId,
   enhancementName: unit.enhancementName,
@@ -23,7 +23,7 @@ export const choicesOf = (unit: RosterUnit | SharedArmyUnit) => ({
   crusade: unit.crusade,
 })
 
-/** A list to read datasheets, legality and forces from; who keeps it gives it an id of its own. */
+/** A temporary list for reading datasheets, legality and forces. Give it a new id before storing it. */
 export const sharedArmyToRoster = memoByRecord((army: SharedArmy): Roster => {
   const edition = rosterEdition(army)
   const sheets = getFactionData(edition, army.faction)?.units ?? []

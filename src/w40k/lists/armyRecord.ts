@@ -2,7 +2,7 @@ import type { EditionId } from '@/w40k/data/records'
 import type { CrusadeCard } from './crusade/records'
 import type { UnitComp, WargearPick } from './records'
 
-/** An army as it travels between phones and features: readable without game data, and complete enough to rebuild. */
+/** An army as sent between phones and features: readable without game data, and complete enough to rebuild the list. */
 export interface SharedArmy {
   app: 'quorvel'
   v: 1
@@ -10,7 +10,7 @@ export interface SharedArmy {
   accent?: string
   name: string
   listId?: string
-  /** When its player last edited it, where their phone has told that in a battle. */
+  /** When its player last edited it, if their phone has sent that during a battle. */
   editedAt?: string
   order?: string[]
   faction: string
@@ -25,7 +25,7 @@ export interface SharedArmy {
   battleReady?: boolean
   crusade?: { points: number }
   units: SharedArmyUnit[]
-  /** It comes from a text that doesn't say who is attached to whom. */
+  /** Set if the army was imported from a text that doesn't say who is attached to whom. */
   attachmentsUnknown?: true
   /** Keeps the list out of the battle archive. */
   keepOffArchive?: boolean

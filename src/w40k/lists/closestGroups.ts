@@ -9,8 +9,8 @@ interface Group {
 }
 
 /**
- * The groups of what a search has found, those with the closest name on top. What only a text names comes after all of
- * them, in a group of its own.
+ * Sorts the groups of a search result by their closest name. Units that match only by their rules come last, in a group
+ * of their own.
  */
 export function closestGroups<G extends Group>(groups: readonly G[], query: string): (G | Group)[] {
   if (!query) return [...groups]
@@ -18,7 +18,7 @@ export function closestGroups<G extends Group>(groups: readonly G[], query: stri
     groups.flatMap(({ units }) =>
       units.map((unit) => {
         const match = unitMatch(unit, query)
-        // Whatever else leads to it is another of its names.
+        // A unit that `unitMatch` doesn't find was found by another of its names.
         return [unit, match ? closeness(unit, match, query) : Closeness.name] as const
       }),
     ),

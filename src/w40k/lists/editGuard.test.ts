@@ -25,7 +25,7 @@ describe('lists held by events', () => {
   test.each<[string, Partial<Roster>, Partial<Roster>]>([
     ['a free list is free again', {}, { locked: undefined, lockedBySubmission: undefined }],
     ['the player’s own lock stays', { locked: true }, { locked: true, lockedBySubmission: undefined }],
-  ])('when the event lets go, %s', (_, before, after) => {
+  ])('when the event releases its list, %s', (_, before, after) => {
     const held = applySubmissions([named('a', before)], [entryOf('1')], { time })
     expect(held[0]).toMatchObject({ locked: true, updatedAt: time, editedAt: '2026-01-01T00:00:00.000Z' })
     const [left] = applySubmissions(held, [], { time })
@@ -33,7 +33,7 @@ describe('lists held by events', () => {
     expect(left).not.toHaveProperty('submittedTo')
   })
 
-  test('of two lists of one name the one edited later is meant, and stays so', () => {
+  test('of two lists with the same name, the registration holds the one edited last, and keeps holding it', () => {
     const older = named('old')
     const newer = named('new', { updatedAt: '2026-02-01T00:00:00.000Z' })
     const other = named('other faction', { factionId: 'necrons', updatedAt: time })
@@ -43,13 +43,13 @@ describe('lists held by events', () => {
     expect(applySubmissions(edited, [entryOf('1')], { time })).toBe(edited)
   })
 
-  test('registrations of one event leave the holds of others alone', () => {
+  test('updating the registrations of one event leaves lists held by other events alone', () => {
     const held = applySubmissions([named('a')], [entryOf('1'), entryOf('2')], { time })
     expect(heldBy(applySubmissions(held, [], { time, events: ['1'] }))).toEqual({ a: ['2'] })
   })
 })
 
-test('a boxed force keeps the units of its box', () => {
+test('a Combat Patrol list keeps the units of its box', () => {
   const [box] = patrolsFor('11e')
   let uid = 0
   const patrol = patrolRosterTx(list(), box!, () => `u${uid++}`)

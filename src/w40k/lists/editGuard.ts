@@ -5,7 +5,7 @@ import { isSubmitted, submissionsOf } from './heldLists'
 import type { Roster } from './records'
 import { changedFields } from './undo'
 
-/** Whether a list may be changed, and the word to the player when it may not. */
+/** Decides whether a list may be changed, and tells the player if it may not. */
 
 const BATTLE_FIELDS: readonly (keyof Roster)[] = [
   'disposition',
@@ -15,12 +15,12 @@ const BATTLE_FIELDS: readonly (keyof Roster)[] = [
   'editedAt',
 ]
 
-/** An army mustered from a Crusade is locked, but is still made ready for its battle. */
+/** An army mustered from a Crusade force is locked, except for the fields that prepare it for its battle. */
 const battleEditOfMusteredArmy = (before: Roster, after: Roster): boolean =>
   Boolean(before.crusadeArmyOf) &&
   changedFields(before, after).every((field) => BATTLE_FIELDS.includes(field))
 
-/** Why a list may not become another version of itself; nothing when it may. */
+/** Why the change from `before` to `after` is not allowed; undefined if it is. */
 export function refusalReason(before: Roster, after: Roster): EditRefusal['reason'] {
   if (isSubmitted(before)) return 'submitted'
   if (isLocked(before) && !battleEditOfMusteredArmy(before, after)) return 'locked'

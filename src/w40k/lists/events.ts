@@ -1,14 +1,14 @@
 import { createSignal } from '@/platform/signal'
 import type { Roster, RosterUnit } from './records'
 
-/** What other stores hear of changes that the user made to the set of lists. */
+/** What the player has changed in the set of lists, as announced to other stores. */
 export type RosterEvent =
   | { type: 'created' | 'imported' | 'deleted'; roster: Roster }
-  /** A version that another device's has taken the place of is set apart as a list of its own. */
+  /** A version that another device's version has replaced is kept as a separate list. */
   | { type: 'duplicated' | 'set-apart'; from: Roster; to: Roster }
-  /** `roster` is the list as it was with the unit. */
+  /** `roster` is the list before the unit was removed. */
   | { type: 'unit-removed'; roster: Roster; unit: RosterUnit }
-  /** A character of the player's own making, whose id tells what it is made of. */
+  /** A character built by the player was changed. Its id encodes the build, so the unit has a new `unitId`. */
   | { type: 'unit-rebuilt'; roster: Roster; from: RosterUnit; to: RosterUnit }
 
 export const { on: onRosterEvent, emit: emitRosterEvent } = createSignal<RosterEvent>()

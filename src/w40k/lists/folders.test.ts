@@ -47,7 +47,7 @@ test.each<[RosterSort, string]>([
   ).toBe(names)
 })
 
-test('filing and colouring keep the time of the last edit, which an edit renews', () => {
+test('filing or colouring a list keeps the time of its last edit; an edit renews it', () => {
   const made = list([], { updatedAt: 'T1' })
   const filed = setFolderTx(made, ' Club ', 'T2')
   expect(filed).toMatchObject({ folder: 'Club', updatedAt: 'T2', editedAt: 'T1' })

@@ -8,11 +8,11 @@ import { isCustomColour } from '@/theme/listColour'
 import { rosterPoints } from './loadout/points'
 import type { Roster } from './records'
 
-/** How a player keeps lists apart: by folder, and by a colour of the list's own. */
+/** Folders and colours, by which players organise their lists. */
 
 export const FOLDER_NAME_MAX = 40
 
-/** The cleaned name of a folder, or nothing where none is left. */
+/** The folder's name, cleaned up; undefined if nothing is left of it. */
 export function folderName(value: unknown): string | undefined {
   const text = String(value ?? '')
     .replace(/\s+/g, ' ')

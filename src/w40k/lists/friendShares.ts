@@ -46,7 +46,7 @@ async function probe(): Promise<boolean> {
   }
 }
 
-/** Whether the backend knows shared lists. Only a yes is remembered. */
+/** Whether the backend supports shared lists. Only a yes is cached. */
 export function friendListsAvailable(): Promise<boolean> {
   available ??= probe().then((yes) => {
     if (!yes) available = null
@@ -88,7 +88,7 @@ export interface Reply {
   error: { message: string; code?: string } | null
 }
 
-/** A request that never arrived fails as a refused one does. */
+/** Turns a network failure into an error reply, like that of a refused request. */
 export async function answer(request: PromiseLike<Reply>): Promise<Reply> {
   try {
     return await request
@@ -105,8 +105,8 @@ export const failed = (error: unknown): { data: null; error: string } => ({
 export type ShareResult = Result<true> & { deletedElsewhere?: true }
 
 /**
- * The ids of lists that are shared once the backend has them, with their owner's: sent from here, one could arrive
- * behind its own deletion. Without a connection that may be after the app was closed.
+ * Lists to share as soon as the backend has them: list id → owner's id. If shared right away, a list could arrive after
+ * its own deletion. Stored, because the app may be closed before it is online again.
  */
 export const toShare = pref({ key: 'listsToShare', first: {}, read: readObject, synced: false })
 
@@ -131,7 +131,7 @@ export async function shareListWithFriends(userId: string, roster: Roster): Prom
   return { ...failed(error), ...(deleted && { deletedElsewhere: true as const }) }
 }
 
-/** Shares a list that was just made, for players who have asked for that. */
+/** Shares a newly made list, if the player has chosen to share new lists. */
 export function shareNewList(event: RosterEvent): void {
   const userId = account.getState().session?.user.id
   if (!userId || !shareNewLists.get()) return
@@ -140,7 +140,7 @@ export function shareNewList(event: RosterEvent): void {
   if (made && canShareWithFriends(made)) shareLater(userId, made.id)
 }
 
-/** Brings what friends see up to lists that have just reached the backend. */
+/** Updates what friends see of lists that have just reached the backend. */
 export async function refreshSharedLists(userId: string, rosters: readonly Roster[]): Promise<void> {
   if (!rosters.length) return
   try {

@@ -15,13 +15,13 @@ const at = (clock: string) => vi.setSystemTime(new Date(`2026-03-01T${clock}:00.
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-/** As the title of an imported list may be. */
+/** A very long title, as an imported list may have. */
 const TITLE = `Host ${'of many names '.repeat(20)}`
 const HOST = `\0\ud83d${TITLE}`
 const armyName = enteredName(TITLE)
 const registration = { eventId: 'e', event: 'Open', locked: true, armyName, factionId: null }
 
-/** Both have the list. */
+/** Starts with the list on both devices. */
 async function begin() {
   at('10:00')
   const { apps } = await account.begin(CALM)
@@ -31,7 +31,7 @@ async function begin() {
   return { apps, phone, tablet }
 }
 
-test('a list that an event holds stays as it was handed in; what a device without a connection makes of it is kept apart', async () => {
+test('a list held by an event stays as it was handed in; edits made offline on another device become a separate list', async () => {
   const { apps, phone, tablet } = await begin()
   tablet.device.isOnline = false
   phone.store.syncSubmissions([registration])
@@ -50,7 +50,7 @@ test('a list that an event holds stays as it was handed in; what a device withou
   account.clear({ apps })
 })
 
-test('a list that was edited after its event stays so, also where another device hears of the end before it has read the list', async () => {
+test('an edit made after the event survives, even if another device hears that the event is over before it has the edit', async () => {
   const { apps, phone, tablet } = await begin()
   phone.store.syncSubmissions([registration])
   for (const app of [phone, tablet]) await sync(app)
@@ -67,7 +67,7 @@ test('a list that was edited after its event stays so, also where another device
   account.clear({ apps })
 })
 
-test('of two answers that come while the account is being read, the later one counts', async () => {
+test('of two sets of registrations that arrive before the lists have been pulled, the later one counts', async () => {
   const { apps, phone } = await begin()
   for (const present of [[], [registration]]) {
     phone.store.syncSubmissions(present)

@@ -7,7 +7,7 @@ import { stampAside } from '@/lists/stamps'
 import { instant, nextAfter } from '@/sync/times'
 import type { Roster } from './records'
 
-/** Lists that are handed in for events, which hold them as they are. */
+/** Lists handed in for events, which keep them from being changed. */
 
 export const submissionsOf = (roster: Pick<Roster, 'submittedTo'>): Submission[] => roster.submittedTo ?? []
 export const isSubmitted = (roster: Pick<Roster, 'submittedTo'>): boolean => submissionsOf(roster).length > 0
@@ -33,7 +33,7 @@ function registeredList(rosters: readonly Roster[], registration: Registration):
   )
 }
 
-/** Later than the list's own time even where the clock is behind, or the change would lose to the old version. */
+/** Always later than the list's own time, even if this device's clock is slow: otherwise the old version would win. */
 const heldAt = (roster: Roster, time: string) =>
   stampAside(roster, nextAfter(roster.updatedAt, instant(time)))
 
@@ -42,7 +42,7 @@ function withSubmission(roster: Roster, { eventId, event }: Submission, time: st
   return {
     ...withLock(heldAt(roster, time), true),
     submittedTo: [...submissionsOf(roster), { eventId, event }],
-    // A lock that the player put on stays the player's.
+    // Not set if the player had locked the list before: that lock stays after the event.
     ...((!isLocked(roster) || roster.lockedBySubmission) && { lockedBySubmission: true }),
   }
 }
@@ -58,7 +58,7 @@ function withoutSubmission(roster: Roster, eventId: string, time: string): Roste
 
 interface Reconciling {
   time: string
-  /** The ids of the events that the registrations cover; without them, all. */
+  /** Ids of the events that the registrations cover; all events if absent. */
   events?: readonly string[]
 }
 
@@ -84,7 +84,7 @@ function reconcileSubmissions(
   })
 }
 
-/** The very same lists when nothing changes. */
+/** Returns the same array if nothing changes. */
 export function applySubmissions(
   rosters: Roster[],
   registrations: readonly Registration[],

@@ -50,7 +50,7 @@ const shown = (roster = army) =>
     families.map((family) => family.map((item) => item.ru.uid).join('+')).join(' '),
   ])
 
-test('units stand by role, a leader with its squad, roles of their own before allies', () => {
+test('units are grouped by role, a leader with its squad, and unknown roles come before allies', () => {
   expect(shown()).toEqual([
     ['Attached Units', 'boss+boyz'],
     ['Vehicle', 'tank'],
@@ -61,7 +61,7 @@ test('units stand by role, a leader with its squad, roles of their own before al
   expect(unitCount(army)).toBe(5)
 })
 
-test('only a family destroyed whole sinks', () => {
+test('an attached unit moves to the destroyed ones only when all of it is destroyed', () => {
   const sections = groupRosterByRole(army, rosterItems(army))
   const labels = (...gone: string[]) =>
     sinkDestroyed(sections, (item) => gone.includes(item.ru.uid)).map(([label]) => label)
@@ -69,7 +69,7 @@ test('only a family destroyed whole sinks', () => {
   expect(labels('boyz', 'boss', 'tank')).toEqual(['Fortification', 'Squig', 'Allied', 'Destroyed Units'])
 })
 
-test('an own order starts from the roles, moves families whole, and heals', () => {
+test('a custom order starts from the order by role, moves attached units together, and repairs itself', () => {
   const own = setMyOrderTx(army, true, 'now')
   expect(own.unitOrder).toEqual(['boyz', 'tank', 'hut', 'odd', 'ally'])
   const moved = (uid: string, place: number) => moveUnitTx(own, { uid, place }, 'now').unitOrder
@@ -86,7 +86,7 @@ test('an own order starts from the roles, moves families whole, and heals', () =
   expect(setMyOrderTx(own, false, 'now').unitOrder).toBeUndefined()
 })
 
-test('lists stand by faction, the wanted one first', () => {
+test('lists are grouped by faction, the requested one first', () => {
   const of = (factionId: string) => list([], { factionId, factionName: factionId })
   const groups = groupRostersByFaction([of('b'), of('c'), of('a'), of('c')], 'c')
   expect(groups.map((group) => [group.factionId, group.rosters.length])).toEqual([
@@ -96,7 +96,7 @@ test('lists stand by faction, the wanted one first', () => {
   ])
 })
 
-test('search', () => {
+test('a search finds units by name, former name, role, keyword, ability and weapon', () => {
   expect(normalizeSearch('Hérétique  Astartes!')).toBe('heretique astartes')
   expect(normalizeSearch('a\tb')).toBe('ab')
   const weapon = { kind: 'melee' as const, range: '', a: '', skill: '', s: '', ap: '', d: '' }

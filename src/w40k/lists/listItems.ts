@@ -16,7 +16,7 @@ export interface ListItem {
   data?: Datasheet
 }
 
-/** Items that stand together: the attached characters first, the unit that they are attached to last. */
+/** Items shown together: the attached characters first, the unit that they are attached to last. */
 export type Family = ListItem[]
 export type Section = [label: string, families: Family[]]
 
@@ -44,13 +44,13 @@ export const rosterItems = (roster: Roster): ListItem[] =>
   })
 
 const anchorOfFamily = (family: Family): ListItem => family[family.length - 1]!
-/** The uid by which a family is moved: that of its bodyguard, or of the unit that stands alone. */
+/** The uid that identifies a family: that of the bodyguard, or of a unit that stands alone. */
 export const familyKey = (family: Family): string => anchorOfFamily(family).ru.uid
 const nameOf = (item: ListItem): string => norm(item.ru.name)
 
 const ATTACH_RANK: Record<AttachRole, number> = { Leader: 0, Support: 1, Joined: 2 }
 
-/** A family sorts by the name of its foremost character. */
+/** The name by which a family is sorted: that of its first character, a Leader before a Support. */
 function familySortName(roster: Roster, family: Family): string {
   const [first, ...others] = family.length > 1 ? family.slice(0, -1) : family
   if (!first) return ''
@@ -60,7 +60,7 @@ function familySortName(roster: Roster, family: Family): string {
   return nameOf(foremost)
 }
 
-/** The place of a role, and of the other headings, among the sections of a list. */
+/** Sort position of a section, be it a role or another heading. */
 export function sectionRank(label: string): number {
   if (label === ATTACHED_ROLE) return 1.5
   if (label === 'Allied') return ROLE_ORDER.length + 1
@@ -97,7 +97,7 @@ export function groupRosterByRole(roster: Roster, items: readonly ListItem[]): S
   return ordered.length ? [[MY_ORDER, ordered]] : []
 }
 
-/** Moves the families that are destroyed whole into a last section. */
+/** Moves the families that are completely destroyed into a last section. */
 export function sinkDestroyed(
   sections: readonly Section[],
   isDestroyed: (item: ListItem) => boolean,

@@ -50,7 +50,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('lists lie where every version of the app looks for them', async () => {
+test('lists are stored under the keys that every version of the app reads', async () => {
   const texts = {
     'quorvel.rosters.v1:ann': shelf(named('a'), named('b')),
     'quorvel.activeRoster.v1:ann': 'b',
@@ -73,7 +73,7 @@ test('lists lie where every version of the app looks for them', async () => {
   expect([...storage.texts.keys()].sort()).toEqual(Object.keys(kept).sort())
 })
 
-test('lists from before there were users go to the first one, with their active list', async () => {
+test('lists stored before the app had accounts go to the first user, with the active list', async () => {
   const storage = createMemoryStore({
     'quorvel.rosters.v1': shelf(named('a'), named('b')),
     'quorvel.activeRoster.v1': 'b',
@@ -86,7 +86,7 @@ test('lists from before there were users go to the first one, with their active 
   ])
 })
 
-test('undo does not reach behind what another device has changed', async () => {
+test('undo doesn’t go back past a change from another device', async () => {
   const texts = { 'quorvel.rosters.v1:ann': shelf(named('a')) }
   const theirs = named('a', { name: 'theirs', updatedAt: '2026-03-02T00:00:00.000Z' })
   let arrive = (_: PulledRow[]) => {}
@@ -103,7 +103,7 @@ test('undo does not reach behind what another device has changed', async () => {
   ])
 })
 
-test('a locked list that a deletion of old passes by is sent anew, with the time of its last edit', () => {
+test('a locked list that survives a deletion from another device is sent again, and keeps the time of its last edit', () => {
   const mine = list([], { locked: true, updatedAt: '2026-03-01T10:00:00.000Z' })
   const row = { id: 'l', data: {}, updated_at: '2026-03-01T10:30:00.000Z', deleted: true }
   const here = { items: [mine], pending: [] }
@@ -132,22 +132,25 @@ describe('changes', () => {
     ['locked', { locked: true }, 'locked'],
     ['held by an event', held, 'submitted'],
     ['a mustered army', { locked: true, crusadeArmyOf: 'c' }, 'locked'],
-  ])('a list that is %s is renamed, undone and deleted only as its holds allow', async (_, more, reason) => {
-    await startWith(named('a', more))
-    expect(app.renameRoster('a', 'x')).toBe(!reason)
-    expect(app.undoRoster('a')).toBe(!reason)
-    expect(refusals.map((refusal) => refusal.reason)).toEqual(reason ? [reason, reason] : [])
-    expect(app.deleteRoster('a')).toBe(!reason)
-    expect(app.ids()).toEqual(reason ? ['a'] : [])
-  })
+  ])(
+    'a list that is %s can be renamed, undone and deleted only if nothing holds it',
+    async (_, more, reason) => {
+      await startWith(named('a', more))
+      expect(app.renameRoster('a', 'x')).toBe(!reason)
+      expect(app.undoRoster('a')).toBe(!reason)
+      expect(refusals.map((refusal) => refusal.reason)).toEqual(reason ? [reason, reason] : [])
+      expect(app.deleteRoster('a')).toBe(!reason)
+      expect(app.ids()).toEqual(reason ? ['a'] : [])
+    },
+  )
 
-  test('a mustered army is still made ready for battle', async () => {
+  test('the disposition and Battle Ready of a mustered army can still be changed', async () => {
     await startWith(named('a', { locked: true, crusadeArmyOf: 'c' }))
     expect(app.setDisposition('a', 'Take and Hold')).toBe(true)
     expect(app.setBattleReady('a', false)).toBe(true)
   })
 
-  test('the unlock of an old refusal does not free a list that an event has taken since', async () => {
+  test('“Unlock” in an old refusal doesn’t free a list that an event has taken since', async () => {
     await startWith(named('a', { locked: true }), named('b', { locked: true }))
     app.renameRoster('a', 'x')
     app.renameRoster('b', 'x')
@@ -159,7 +162,7 @@ describe('changes', () => {
     expect(app.getRoster('b')).toMatchObject({ updatedAt: now, editedAt: '2026-01-01T00:00:00.000Z' })
   })
 
-  test('a change is later than the version it changes, even where the clock is behind', async () => {
+  test('a change gets a later time than the version it changes, even if the clock is slow', async () => {
     const ahead = '2026-03-01T12:00:00.000Z'
     await startWith(named('a', { updatedAt: ahead }))
     const times = [ahead]
@@ -177,7 +180,7 @@ describe('changes', () => {
     expect(times).toEqual([...new Set(times)].sort())
   })
 
-  test('the settled disposition is no edit: it has no step of its own and leaves those before it', async () => {
+  test('a disposition derived from the detachments is not an edit: undo skips it and still reaches earlier edits', async () => {
     await startWith(named('a'))
     app.renameRoster('a', 'x')
     const { updatedAt } = app.getRoster('a')!
@@ -190,13 +193,13 @@ describe('changes', () => {
     ])
   })
 
-  test('a mustered army has the cards and the losses of its force, but not in the middle of a battle', async () => {
+  test('a mustered army takes over the Crusade cards and losses of its force, but not during a battle', async () => {
     const unit = (xp: number) => entry('u', { crusade: crusadeCard({ xp }) })
-    // What "new" has earned went with a version of the force that another device has replaced.
+    // "new" earned its XP in a version of the force that another device has replaced.
     const others = [
       entry('gone', { crusade: crusadeCard({ xp: 2 }) }),
       entry('new', { crusade: crusadeCard({ xp: 3 }) }),
-      // Bought since the last battle: a card without a day would say that it fought in all.
+      // Bought since the last battle, so it has no card: one without a date would mean that it fought in all of them.
       entry('bought'),
       entry('fell', { crusade: crusadeCard({ xp: 4 }) }),
     ]
@@ -216,7 +219,7 @@ describe('changes', () => {
     expect(app.getRoster('a')?.updatedAt).toBe(before.updatedAt)
   })
 
-  test('a tally follows the battle log on each device by itself: that is no edit, which could replace one of another device', async () => {
+  test('a tally follows the battle log without counting as an edit, which could replace another device’s edit', async () => {
     const settled = { id: 's', at: '2026-03-01', kind: 'battle', battleId: 'b', result: 'loss' } as const
     await startWith(list([], { id: 'f', crusade: crusadeForce({ losses: 1, log: [settled] }) }))
     const before = app.getRoster('f')!
@@ -227,7 +230,7 @@ describe('changes', () => {
     })
   })
 
-  test('a Crusade change cannot be undone by the edits around it', async () => {
+  test('undoing the edits around a Crusade change never takes back the change itself', async () => {
     await startWith(named('a'))
     app.renameRoster('a', 'x')
     app.updateCrusade('a', (roster) => ({ ...roster, crusade: crusadeForce({ rp: 3 }) }))
@@ -236,7 +239,7 @@ describe('changes', () => {
     expect(app.getRoster('a')).toMatchObject({ name: 'x', crusade: { rp: 3 } })
   })
 
-  test('a new list takes the seat only where the user wants it or it is empty', async () => {
+  test('a new list becomes active only if the player wants that or if no list is active', async () => {
     await startWith(named('a'))
     stops.push(() => newListsBecomeActive.set(true))
     newListsBecomeActive.set(false)
@@ -250,7 +253,7 @@ describe('changes', () => {
     expect(app.state().extras).toEqual({ '11e': null, '10e': tenth })
   })
 
-  test('two lists are never kept under one id, and copies are named apart', async () => {
+  test('two lists never share an id, and copies get different names', async () => {
     await startWith(named('a'))
     const second = app.importRoster(named('a', { name: 'other' }))
     expect([second === 'a', app.ids().length]).toEqual([false, 2])
@@ -272,7 +275,7 @@ describe('changes', () => {
     expect({ gameType: roster?.gameType, pointsLimit: roster?.pointsLimit }).toEqual(expected)
   })
 
-  test('other stores hear of lists and units that go', async () => {
+  test('other stores are told when units are removed or rebuilt and when lists are deleted', async () => {
     await startWith(list([entry('u')], { id: 'a' }))
     const events: RosterEvent[] = []
     stops.push(

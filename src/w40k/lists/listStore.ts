@@ -15,15 +15,15 @@ import { LISTS } from './savedLists'
 import { setLockedTx } from './transactions'
 import { ListUndo } from './undo'
 
-/** Beside the lists, `extras` holds the id of each edition's active one. */
+/** `extras`: the id of each edition's active list. */
 export type ListData = StoreData<Roster, EditionId>
 
-/** A list's next version; `time` is later than that of the present one. */
+/** Returns the list's next version; `time` is later than the time of the current one. */
 export type ListChange = (roster: Roster, time: string) => Roster
 
 export type ListStore = ReturnType<typeof createListStore>
 
-/** The lists of the present user, which locks and events can hold, and whose edits can be undone. */
+/** The current user's lists, with undo. Locks and events can hold a list, so that it can't be changed. */
 export function createListStore(storage: TextStore, cloud: ItemCloud<Roster> = rosterCloud) {
   const store = createSyncedStore(storage, LISTS, cloud)
   const { data, get, replace } = store
@@ -45,7 +45,7 @@ export function createListStore(storage: TextStore, cloud: ItemCloud<Roster> = r
     else replace(id, (before, time) => setLockedTx(before, locked, time))
   }
 
-  /** Carries out an edit of the list's content, unless the list is held; false when it is. */
+  /** Edits the list's content. Returns false, without changing anything, if the list is held. */
   function edit(id: string, next: ListChange): boolean {
     const before = get(id)
     if (!before) return true
@@ -61,7 +61,7 @@ export function createListStore(storage: TextStore, cloud: ItemCloud<Roster> = r
     return true
   }
 
-  /** Steps the list through its history. */
+  /** Undoes or redoes one step of the list's history. */
   function step(id: string, way: 'undo' | 'redo'): boolean {
     const before = get(id)
     if (!before) return false

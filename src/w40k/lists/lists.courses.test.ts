@@ -49,14 +49,14 @@ vi.mock('@/platform/windows', () => ({
 
 installEdition(parseTenthPayload(readFileSync('server/files/data/10e.json', 'utf8')))
 
-/** One of two in a browser, and what the list held after each change that can be taken back there. */
+/** One of two browser windows. `past`: the list after each change that can be undone in this window. */
 interface AppWindow {
   lists: ListOperations
   close(): void
   past: unknown[]
 }
 
-/** The player is in one window; the other one is open, too. */
+/** The window that the player is using, and the other open one. */
 interface Table extends AppWindow {
   storage: MemoryStore
   id: string
@@ -72,14 +72,14 @@ async function open(storage: MemoryStore, id?: string): Promise<AppWindow> {
 
 const listOn = ({ lists, id }: Table) => lists.getRoster(id)!
 
-/** All that a list holds, under names that don't differ from copy to copy. */
+/** The list's content without ids and times, so that copies can be compared. */
 function whole({ units, ...roster }: Roster): unknown {
   const list = { ...roster, units, id: '', createdAt: '', updatedAt: '', editedAt: '' }
   const text = JSON.stringify(list, (_, value) => value || undefined)
   return JSON.parse(units.reduce((now, { uid }, place) => now.replaceAll(uid, `${place}`), text))
 }
 
-/** What the list costs by the price of each datasheet and card; a loadout's price was told as it was chosen. */
+/** Adds up the points from datasheets and cards, independently of the app; only loadouts keep their stored price. */
 function reckoned(roster: Roster): number {
   const chosen = detachmentsOfferedTo(roster).filter(({ name }) => roster.detachmentNames.includes(name))
   const cards = chosen.flatMap(({ name: from, enhancements = [], upgrades = [] }) => [
@@ -102,7 +102,7 @@ function reckoned(roster: Roster): number {
   return prices.reduce((sum, price) => sum + price, 0)
 }
 
-/** As players' phones have it: the names of the game in their language. */
+/** Switches the app and the names in the game data to a language, as on a player's phone. */
 async function speak(language: Lang) {
   installDataLanguage(language, (await loadCatalog(language))!)
   installContent(
@@ -115,7 +115,7 @@ type Change = (roster: Roster, table: Table, chance: Chance) => string | undefin
 const changes =
   (change: Change): Move<Table> =>
   (table, chance) => {
-    // Two changes within a moment would be one to take back.
+    // Changes in quick succession would be a single undo step.
     vi.advanceTimersByTime(1000)
     const roster = listOn(table)
     const did = change(roster, table, chance)
@@ -145,7 +145,7 @@ const addsAlly = changes((roster, { lists, id }, chance) => {
   const { allied } = allyCatalog(roster, roster.factionName)
   const ally = chance.oneOf(allied)
   if (!ally || addLimitFor(roster, ally.unit, ally.factionId).atMax) return
-  // Of two armies that sell the same for the same, a text doesn't tell which one is meant.
+  // If two factions offer the same ally at the same price, an exported text doesn't say which one is meant.
   const offer = ({ unit }: AllyOffer) => JSON.stringify([unit.name, pricingFor(unit, true)])
   if (allied.filter((other) => offer(other) === offer(ally)).length > 1) return
   lists.addUnit(id, unitAsAdded(ally.unit, ally.factionId, addedAt(roster, ally.factionId)))
@@ -187,7 +187,7 @@ const arms = ofUnit((unit, roster, { lists, id }, chance) => {
   return `arms ${unit.name}: ${JSON.stringify(comp)}`
 })
 
-/** One of the things that the units of a list can be given now. */
+/** A random choice out of everything that the list's units can be given now. */
 function anyOffer<T>({ units }: Roster, chance: Chance, offersTo: (unit: RosterUnit) => readonly T[]) {
   return chance.oneOf(units.flatMap((unit) => offersTo(unit).map((offer) => ({ unit, offer }))))
 }
@@ -203,7 +203,7 @@ const takesEnhancement = changes((roster, { lists, id }, chance) => {
   const card = anyOffer(roster, chance, (unit) => {
     const { eligibleForEnh, atEnhCap, attachedEnhBlock, enhancements } = offersOf(roster, unit)
     if (!eligibleForEnh || atEnhCap || attachedEnhBlock) return []
-    // Of two that differ in their price alone, a text doesn't tell which one is meant.
+    // If two Enhancements differ only in price, an exported text doesn't say which one is meant.
     return enhancements.filter((card) =>
       enhancements.every((other) => other === card || other.name !== card.name),
     )
@@ -223,7 +223,7 @@ const takesUpgrade = changes((roster, { lists, id }, chance) => {
 const choosesDetachment = changes((roster, { lists, id }, chance) => {
   const offered = detachmentsOfferedTo(roster)
   const detachment = chance.oneOf(offered)
-  // Allies that nothing admits any more are not read from a text.
+  // Another detachment could rule out an ally, which would then not be read back from the exported text.
   if (!detachment || roster.units.some(({ alliedFactionId }) => alliedFactionId)) return
   lists.toggleDetachment(id, detachment.name, offered)
   return `taps ${detachment.name}`
@@ -337,7 +337,7 @@ playCourses('a list comes back whole from its code and its text, and each change
     if (roster.units.length) expect(seen(readAgain(roster))).toEqual(seen(roster))
   },
   async clear({ close, other }) {
-    // What is still on its way would reach the next course.
+    // Let pending writes finish, or they would reach the next course.
     await vi.advanceTimersByTimeAsync(1000)
     close()
     other.close()

@@ -1,8 +1,8 @@
 import { dataVersion } from '@/w40k/data/registry'
 
 /**
- * Remembers what is derived from a record and the installed game data, as long as both stay as they are.
- * Records are never changed in place, so nobody has to empty this.
+ * Caches a value derived from a record and the installed game data until either changes. Records are never changed in
+ * place, so the cache needs no clearing.
  */
 export function memoByRecord<R extends object, T>(derive: (record: R) => T): (record: R) => T {
   const known = new WeakMap<R, { version: number; value: T }>()

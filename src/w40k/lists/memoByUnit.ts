@@ -5,13 +5,13 @@ import type { Roster, RosterUnit } from './records'
 
 type Derive<T> = (roster: Roster, unit: RosterUnit) => T
 
-/** What is derived from a unit in its list, once for each version of the list; the unit need not be in it. */
+/** Caches a value derived from a unit and its list until the list changes. The unit need not be in the list. */
 export function memoByUnit<T>(derive: Derive<T>): Derive<T> {
   const ofList = memoByRecord((roster: Roster) => remember((unit: RosterUnit) => derive(roster, unit)))
   return (roster, unit) => ofList(roster)(unit)
 }
 
-/** What follows from the unit itself and stays when others change; of the list it reads faction and edition only. */
+/** Caches a value that depends on the unit alone. Of the list, `derive` may read only the faction and edition. */
 export function memoOfUnit<T>(derive: Derive<T>): Derive<T> {
   const known = new WeakMap<RosterUnit, { version: number; value: T }>()
   return (roster, unit) => {

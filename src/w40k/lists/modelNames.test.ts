@@ -24,7 +24,7 @@ const list = army(['Squad', 'Captain', 'Plain', 'Gone'])
 const labels = (uid: string) =>
   modelSlots(list, list.units.find((unit) => unit.uid === uid) as RosterUnit).map(slotLabel)
 
-test('only the models of a unit of several have names of their own', () => {
+test('models can be named only in a unit of several models', () => {
   expect(labels('Squad')).toEqual(['Sergeant', 'Brother 1', 'Brother 2', 'Brother 3', 'Brother 4'])
   expect(['Captain', 'Plain', 'Gone'].map(labels)).toEqual([[], [], []])
 })
@@ -62,12 +62,12 @@ test('the names of models are printed in the order of the unit, without those th
   expect(modelNamesLine(list, squad)).toBe('Titus (Sergeant), Marek (Brother 2)')
 })
 
-test('a model keeps its name when its type is called otherwise', () => {
+test('a model keeps its name when its type is renamed', () => {
   const squad = { ...list.units[0]!, modelNames: { Boltgun: ['', 'Marek'], Sergeant: ['Titus'] } }
   expect(modelNamesLine(list, squad)).toBe('Titus (Sergeant), Marek (Brother 2)')
 })
 
-test('names that a shared list has lost leave those of other models', () => {
+test('damaged model names in a shared list don’t affect the other names', () => {
   const modelNames = JSON.parse('{"Brother": null, "constructor": ["X"], "Sergeant": ["Titus"]}')
   expect(modelNamesLine(list, { ...list.units[0]!, modelNames })).toBe('Titus (Sergeant)')
 })

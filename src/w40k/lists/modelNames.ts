@@ -7,7 +7,7 @@ import { shapeOf } from './loadout/unitSizes'
 import type { Roster, RosterUnit } from './records'
 import { unitData } from './unitData'
 
-/** Names that a player gives to single models, kept by the model's type and its place among them. */
+/** Names that players give to single models, stored by model type and by the model's index within that type. */
 
 type ModelNames = RosterUnit['modelNames']
 
@@ -18,7 +18,7 @@ export interface ModelSlot {
   count: number
 }
 
-/** The longest name of a unit or of a model. */
+/** Maximum length of the name of a unit or a model. */
 export const LONGEST_NAME = 40
 
 export const shortName = (text: string): string => cutText(text.trim(), LONGEST_NAME).trim()
@@ -35,7 +35,7 @@ export function modelSlots(roster: Roster, unit: RosterUnit): ModelSlot[] {
   return slots.length > 1 ? slots : []
 }
 
-/** The unit's names under what its types of models are called now, which may be others than when they were given. */
+/** The unit's model names under the current names of its model types, which may have been renamed since. */
 export function modelNamesOf(roster: Roster, unit: RosterUnit): ModelNames {
   if (!unit.modelNames) return undefined
   const { composition } = shapeOf(unitData(roster, unit), unit)
@@ -57,7 +57,7 @@ export const nameAt = (names: ModelNames, { model, index }: Pick<ModelSlot, 'mod
 export const slotLabel = ({ model, index, count }: ModelSlot): string =>
   count > 1 ? `${tgModel(model)} ${index + 1}` : tgModel(model)
 
-/** The names with one of them changed; nothing when no model has one any more. */
+/** The names with one of them changed; undefined once no model has a name. */
 export function withModelName(
   names: ModelNames,
   { model, index }: Pick<ModelSlot, 'model' | 'index'>,

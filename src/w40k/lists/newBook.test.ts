@@ -20,7 +20,7 @@ const found = (roster: Roster) =>
 
 const points = (roster: Roster) => roster.units.map((unit) => unitPointsInRoster(roster, unit))
 
-test('what the new book lacks is named, and nothing is swapped', () => {
+test('units, detachments and loadouts that the new book lacks are reported, and nothing is replaced', () => {
   const roster = saved(
     'orks',
     [
@@ -41,7 +41,7 @@ test('what the new book lacks is named, and nothing is swapped', () => {
   expect([roster.units[0]?.name, points(roster)[0]]).toEqual(['Wurrboy', 60])
 })
 
-test('a unit that was sold in other sizes takes the nearest, and says so', () => {
+test('a unit whose old size no longer exists takes the nearest one, and the list says so', () => {
   const guard = 'Custodian Guard (Sentinel Blade & Praesidium Shield)'
   const custodes = saved('adeptus-custodes', [
     entry('g', {
@@ -58,7 +58,7 @@ test('a unit that was sold in other sizes takes the nearest, and says so', () =>
   expect(issues.get('tier-resized-g')).toMatch(/240 pts buys 3 models .* saved with 5 models/)
   expect(issues.get('loadout-retired')).toContain('(Sentinel Blade, Praesidium Shield)')
 
-  // The second size was ten and their herder, and is twenty now.
+  // The second size used to be ten Gretchin and their Runtherd, and is twenty models now.
   const gretchin = entry('g', {
     unitId: 'gretchin',
     tierIndex: 1,
@@ -67,7 +67,7 @@ test('a unit that was sold in other sizes takes the nearest, and says so', () =>
   expect(points(saved('orks', [gretchin]))).toEqual([45])
 })
 
-test("a unit and the player's default keep their models where new points sell other sizes", () => {
+test('a unit and the player’s default loadout keep their models when new points change the sizes', () => {
   const immortals = getUnit('11e', 'necrons', 'immortals')!
   const { pricing } = immortals
   onTestFinished(() => void Object.assign(immortals, { pricing }))
@@ -90,7 +90,7 @@ test("a unit and the player's default keep their models where new points sell ot
   ])
 })
 
-test('models that a unit can have fewer of today have become others, and it says so', () => {
+test('models above a new maximum are turned into others, and the list says so', () => {
   const fortis = (counts: Record<string, number>) =>
     found(
       saved('deathwatch', [
@@ -109,7 +109,7 @@ test('models that a unit can have fewer of today have become others, and it says
   const launcher = 'Kill Team Intercessor w/ superfrag missile launcher'
   expect(fortis({ ...Object.fromEntries(counts), [launcher]: 1 })).toBeUndefined()
 
-  // The second Nob of a large mob takes nobody's weapon.
+  // The second Nob that a large mob has now doesn't cost any model its weapon, so there is no warning.
   const boyz = entry('b', {
     unitId: 'boyz',
     name: 'Boyz',
@@ -119,7 +119,7 @@ test('models that a unit can have fewer of today have become others, and it says
   expect(found(saved('orks', [boyz])).get('tier-resized-b')).toBeUndefined()
 })
 
-test('the copies of a unit, and its priced weapons', () => {
+test('later copies of a unit and some of its weapons cost extra', () => {
   const copies = (unitId: string, count: number, tierIndex: number, comp?: UnitComp) =>
     points(
       saved(

@@ -26,7 +26,7 @@ export type NewList = Pick<Roster, 'name' | 'factionId' | 'factionName' | 'point
 
 type UnitChange<Args extends unknown[]> = (roster: Roster, uid: string, ...args: Args) => Roster
 
-/** All that a user does with lists. Operations that answer a boolean answer false where the list is held. */
+/** Everything that a player can do with lists. Operations that return a boolean return false if the list is held. */
 export function listOperations(store: ListStore) {
   const { data, get, change, replace, edit, undo } = store
 
@@ -50,7 +50,7 @@ export function listOperations(store: ListStore) {
 
   const unitOf = (id: string, uid: string) => get(id)?.units.find((unit) => unit.uid === uid)
 
-  /** Stores what follows from the lists. Every device finds it by itself: it is neither an edit to undo nor one to send. */
+  /** Stores a value derived from the lists. Every device derives it by itself, so it is neither undone nor synced. */
   function settle(before: Roster, after: Roster): void {
     undo.repoint(before.id, before, after)
     replace(before.id, () => after)
@@ -97,7 +97,7 @@ export function listOperations(store: ListStore) {
     },
 
     importRoster(imported: Roster): string {
-      // Under an id that is in use, one of the two would be taken for the other's version.
+      // Two lists with the same id would be taken for two versions of one list.
       const roster = get(imported.id) ? { ...imported, id: genId() } : imported
       addList(roster)
       emitRosterEvent({ type: 'imported', roster })
@@ -127,7 +127,7 @@ export function listOperations(store: ListStore) {
     canUndoRoster: (id: string) => undo.canUndo(get(id)),
     canRedoRoster: (id: string) => undo.canRedo(get(id)),
 
-    // A lock refuses none of these changes.
+    // These changes are allowed on a locked list too.
     setRosterLocked: store.lock,
     setRosterFolder: (id: string, folder?: string | null) =>
       replace(id, (roster, time) => setFolderTx(roster, folder, time)),
@@ -147,7 +147,7 @@ export function listOperations(store: ListStore) {
       const before = get(id)
       if (before && !isLocked(before)) settle(before, withFields(before, settled))
     },
-    /** Mustered armies have the Crusade cards of their forces and lose whom those lost, but not in battle. */
+    /** Gives mustered armies the Crusade cards and losses of their force, except for the army that is in battle. */
     settleCrusadeCards(inBattle: string | null) {
       for (const army of data.getState().items) {
         const force = army.crusadeArmyOf && army.id !== inBattle ? get(army.crusadeArmyOf) : undefined
@@ -156,7 +156,7 @@ export function listOperations(store: ListStore) {
         settle(army, withCardsOf(force, left))
       }
     },
-    /** Counts the battles of a force as the battle log has them; answers the force where that changes it. */
+    /** Recounts a force's results from the battle log. Returns the force if that has changed it. */
     settleCrusadeResults(id: string, resultOf: (battleId: string) => GameResult | undefined) {
       const before = get(id)
       const after = before && correctResultsTx(before, resultOf)

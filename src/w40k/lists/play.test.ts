@@ -29,11 +29,11 @@ test.each<[string, List, object]>([
     { edition: '12e' as EditionId },
     { edition: '11e', units: 'priced', detachments: many },
   ],
-])('how lists are played: %s', (_, list, rules) => {
+])('the rules for %s', (_, list, rules) => {
   expect(playOf(list)).toMatchObject(rules)
 })
 
-test('a format lays its caps over those of the edition', () => {
+test('the limits of a format override those of its edition', () => {
   const at2000 = (list: List) => sizeAt(playOf(list), 2000)
   expect(at2000({})).toMatchObject({ name: 'Strike Force', enhancements: 4, other: 3, battleline: 6 })
   expect(at2000({ gameType: 'kotc' })).toMatchObject({ enhancements: 4, other: 1, battleline: 2 })

@@ -11,7 +11,7 @@ import type { Roster } from './records'
 
 const EDITIONS: Readonly<Record<EditionId, PlayRules>> = { '11e': ELEVENTH, '10e': TENTH }
 
-/** The rules of an edition alone. */
+/** The rules of an edition, without any format. */
 export const editionRules = (edition: EditionId): PlayRules => ofEdition(EDITIONS, edition)
 
 /** Each small format belongs to one edition, whose rules it changes. */
@@ -20,7 +20,7 @@ const FORMATS: ReadonlyMap<Roster['gameType'], PlayRules> = new Map([
   [PATROL_TYPE, patrolRules(editionRules(PATROL.edition))],
 ])
 
-/** How a list is played: by the rules of its edition, with those of its small format laid over them. */
+/** The rules by which a list is played: those of its edition, as changed by its format. */
 export function playOf(list: Pick<Roster, 'edition' | 'gameType'>): PlayRules {
   const edition = rosterEdition(list)
   const format = FORMATS.get(list.gameType)

@@ -3,7 +3,7 @@ import type { EditionId } from '@/w40k/data/records'
 import { getEdition } from '@/w40k/data/registry'
 import type { PickMap, UnitComp } from './records'
 
-/** Readers for what other phones send of a list: a value of the right type, or nothing. */
+/** Validate the fields of a list sent by another phone: each returns a value of the right type, or undefined. */
 
 export const asEdition = (value: unknown): EditionId | undefined => getEdition(asText(value) ?? '')?.id
 
@@ -21,7 +21,7 @@ export function asUnitComp(value: unknown): UnitComp | undefined {
   return { counts, weapons, ...(inst != null && { inst }) }
 }
 
-/** Whether a loadout stored here has the form that all its readers rely on; its numbers are left to the datasheet. */
+/** Whether a stored loadout has the shape that its readers rely on. Its numbers are checked against the datasheet. */
 export function isComp(value: unknown): value is UnitComp {
   const { counts, weapons, inst } = asRecord(value) ?? {}
   return isRecord(counts) && isMapOf(isRecord)(weapons) && (inst == null || isMapOf(isRecords)(inst))

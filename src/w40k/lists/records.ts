@@ -9,7 +9,7 @@ export type PickMap = Record<string, number>
 export interface UnitComp {
   counts: Record<string, number>
   weapons: Record<string, PickMap>
-  /** One map for each model, for the kinds whose choices are kept model by model. */
+  /** One map for each model, for model types whose options are chosen model by model. */
   inst?: Record<string, PickMap[]>
 }
 
@@ -78,12 +78,12 @@ export interface RosterUnit {
   crusade?: CrusadeCard
 }
 
-/** A finding of list validation. */
+/** A problem found by list validation. */
 export interface ValidationIssue {
   id: string
   severity: 'error' | 'warning'
   message: string
   detail?: string
-  /** The unit on which it can be mended. */
+  /** The unit on which the player can fix it. */
   uid?: string
 }

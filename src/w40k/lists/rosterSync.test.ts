@@ -16,7 +16,7 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-test('what friends see of a list follows its edits', async () => {
+test('friends see the latest edits of a shared list', async () => {
   const user = await signUp(server, session.client, 'lists@example.com')
   const shared = list([entry('u')], { id: 'shared' })
   await rosterCloud.push(user, [shared])

@@ -12,7 +12,7 @@ export const rosterCloud: typeof table = {
   async pull(userId, held) {
     const rows = await table.pull(userId, held)
     try {
-      // Lists are brought up to their armies' present data as they are read.
+      // Reading a list updates it to its faction's current data, so that must be fetched first.
       if (rows?.length) await fetchFactions()
       return rows
     } catch (error) {

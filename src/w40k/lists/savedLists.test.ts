@@ -34,7 +34,7 @@ test('damaged texts of a list and its units are left out', () => {
   expect(roster).toEqual(list([unit, unit]))
 })
 
-test('a version that is set apart has the same uids in every window, and tells whose pictures it takes along', () => {
+test('a conflicting version saved as a separate list has the same uids in every window, and an event names its original', () => {
   const events: RosterEvent[] = []
   const stop = onRosterEvent((event) => events.push(event))
   const from = list([entry('u')])

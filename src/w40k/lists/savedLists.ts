@@ -13,7 +13,7 @@ import { soundUnit } from './soundUnit'
 import { duplicateRosterTx } from './transactions'
 import { migrateRosterToBook } from './upkeep'
 
-/** The one door for lists from the device's store and from the cloud. */
+/** Validates and updates every list that is read from this device or the cloud. */
 
 /** Whether every screen can show the record. */
 const showable = (record: Fields): boolean =>
@@ -22,10 +22,10 @@ const showable = (record: Fields): boolean =>
   record.units.every((unit) => asRecord(unit)) &&
   Array.isArray(record.detachmentNames)
 
-/** Shown or read as texts wherever they are set. */
+/** Optional fields that must be text. */
 const TEXTS = ['disposition', 'notes', 'folder', 'colour', 'patrolId'] as const
 
-/** Gives what lists had not yet when they were saved; the same record when nothing is missing or damaged. */
+/** Adds fields that lists didn't have when they were saved, and repairs damaged ones; else returns the same record. */
 function completed(record: Fields): Fields {
   const missing: Partial<Roster> = {}
   for (const field of TEXTS)
@@ -48,7 +48,7 @@ function completed(record: Fields): Fields {
   return Object.keys(missing).length ? withFields(record, missing) : record
 }
 
-/** The list, brought up to the present game data; nothing for what is no list. */
+/** The list, updated to the current game data; undefined if the value isn't a list. */
 export function readRoster(value: unknown): Roster | undefined {
   const record = asRecord(value)
   const whole = record && completed(record)
@@ -69,13 +69,13 @@ export const LISTS: ItemKind<Roster, EditionId> = {
   name: 'quorvel.rosters',
   read: readRoster,
   stampAside,
-  /** The same on each device that makes it, and no later than the version that it keeps: an edit of it is newer. */
+  /** Gives the same result on every device. The copy keeps its version's time, so that any edit counts as newer. */
   setApart(roster, id) {
     let units = 0
     const name = tr('{name} (other version)', { name: roster.name })
     const copy = duplicateRosterTx(roster, { id, name }, () => `${id}-${units++}`)
     const to = { ...copy, createdAt: roster.updatedAt, updatedAt: roster.updatedAt }
-    // Pictures hang on the uids.
+    // Pictures are stored by the units' uids, which are new in the copy.
     emitRosterEvent({ type: 'set-apart', from: roster, to })
     return to
   },

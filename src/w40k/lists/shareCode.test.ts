@@ -25,7 +25,7 @@ const unit = (more: object = {}) => ({ i: squad.id, t: 0, ...more })
 const read = (units: unknown[], more: object = {}) =>
   compactToRoster(decodeRosterShare(code({ f: 'orks', u: units, ...more }))!)
 
-test('a list comes through whole, with two leaders on one unit', () => {
+test('a list with two leaders on one unit survives its share code unchanged', () => {
   const sent = list(
     [
       entry('a', { unitId: leader.id, attachedToUid: 'c', warlord: true, nickname: 'Grót', split: true }),
@@ -64,7 +64,7 @@ test('a list comes through whole, with two leaders on one unit', () => {
   expect(listLinkUrl(sent).split('c=')[1]).toMatch(/^QVR1[A-Za-z0-9%]+$/)
 })
 
-test('the inflated text must stay below its limit, and a stream that swells for ever is stopped', () => {
+test('a code that inflates beyond the limit is refused, and inflating stops early', () => {
   const sized = (size: number) => {
     const empty = JSON.stringify({ f: 'orks', u: [], n: '' })
     return pack(strToU8(JSON.stringify({ f: 'orks', u: [], n: 'x'.repeat(size - empty.length) })))
@@ -87,11 +87,11 @@ test.each([
     pack(Uint8Array.from([...strToU8('{"f":"orks","u":[],"n":"'), 0xff, ...strToU8('"}')])),
   ],
   ['no stream', 'QVR1AAAA'],
-])('no list: %s', (_, text) => {
+])('text without a valid list is refused: %s', (_, text) => {
   expect(decodeRosterShare(text)).toBeNull()
 })
 
-test('hostile fields crash nothing and lower no total', () => {
+test('hostile fields neither crash the app nor lower the total', () => {
   const honest = rosterPoints(read([unit(), unit()]))
   const hostile = read(
     [
@@ -121,13 +121,13 @@ test('hostile fields crash nothing and lower no total', () => {
   expect(hostile).toMatchObject({ detachmentNames: [], pointsLimit: 2000, dpLimit: 3 })
 })
 
-test('an ally of a size that does not exist costs what an ally costs', () => {
+test('an ally of a size that does not exist gets the default size at the ally price', () => {
   const ally = (t: number) => read([{ i: 'eversor-assassin', af: 'imperial-agents', t }])
   expect(ally(7).units[0]?.tierIndex).toBe(0)
   expect(rosterPoints(ally(7))).toBe(rosterPoints(ally(0)))
 })
 
-test('formats, editions and defaults', () => {
+test('a code’s format sets the points limit, a format of another edition is ignored, and missing fields get defaults', () => {
   expect(read([], { g: 'kotc', l: 2000 })).toMatchObject({
     gameType: 'kotc',
     pointsLimit: 600,

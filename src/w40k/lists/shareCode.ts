@@ -21,11 +21,11 @@ import { migrateRosterToBook } from './upkeep'
 
 const PREFIX = 'QVR1'
 export const MAX_SHARE_JSON_BYTES = 524288
-/** No game is played with as many; more would only keep the phone busy. */
+/** More than any game needs; a huge code would only keep the phone busy. */
 const MAX_UNITS = 500
 export const LIST_LINK_BASE = `${webService}/builder/#/pretty?c=`
 
-/** A list as its code carries it, under keys as short as can be. */
+/** A list as stored in its share code, with the shortest possible keys. */
 export interface CompactList {
   n?: string
   f: string
@@ -52,7 +52,7 @@ export interface CompactUnit {
   w?: number
   c?: UnitComp
   wg?: { n: string; p: number }[]
-  /** The place in the list of the unit that this one is attached to. */
+  /** Index of the unit that this one is attached to. */
   at?: number
   wl?: 1
   kc?: string
@@ -139,7 +139,7 @@ function checkedList(value: unknown): CompactList | null {
   })
 }
 
-/** A unit without an id stays, for others count its place; no datasheet will be found for it. */
+/** A unit without an id is kept at first, because attachments refer to units by index; it will have no datasheet. */
 const checkedUnit = (unit: Fields): CompactUnit =>
   everyField<CompactUnit>({
     i: asText(unit.i) ?? '',
@@ -181,7 +181,7 @@ export const otherEditionCodeMessage = (edition: EditionId, offered: boolean): s
 let uidsMade = 0
 const genUid = (): string => `qr-${Date.now().toString(36)}-${(uidsMade++).toString(36)}`
 
-/** Nothing for a unit whose datasheet is not known. */
+/** Undefined if the unit's datasheet is unknown. */
 function unitOfCode(code: CompactList, unit: CompactUnit, uid: string): RosterUnit | undefined {
   const datasheet = getUnit(shareEditionOf(code), unit.af ?? code.f, unit.i)
   if (!datasheet) return undefined

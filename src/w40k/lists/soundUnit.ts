@@ -10,8 +10,8 @@ const isWargear = (value: unknown) =>
   isRecords(value) && value.every((item) => 'name' in item && isText(item.name) && 'points' in item)
 
 /**
- * What screens rely on, and what stands in for it in a damaged record; those that nothing stands in for may be absent.
- * Flags and the names of models stay whatever they hold.
+ * The types that screens rely on, with the default for a damaged field; damaged fields without a default are removed.
+ * Flags and the names of models aren't checked.
  */
 const UNIT: RulesOf<RosterUnit, 'uid' | 'crusade' | 'warlord' | 'characterUpgrade' | 'modelNames' | 'split'> =
   {
@@ -34,7 +34,7 @@ const UNIT: RulesOf<RosterUnit, 'uid' | 'crusade' | 'warlord' | 'characterUpgrad
     notes: may(isText),
   }
 
-/** The unit of a stored list, without what is damaged in it; the same record when all is sound. */
+/** The unit of a stored list without its damaged fields; the same record if there are none. */
 export function soundUnit(unit: RosterUnit, place: number): RosterUnit {
   const sound = repaired(unit as unknown as Fields, UNIT) as unknown as RosterUnit
   return having(sound, {

@@ -9,7 +9,7 @@ import {
 import { startCrusadeTx } from './crusade/transactions'
 import type { Roster, RosterUnit } from './records'
 
-/** Short forms of lists for tests. */
+/** Shorthand for building lists in tests. */
 
 export const entry = (uid: string, more: Partial<RosterUnit> = {}): RosterUnit => ({
   uid,
@@ -35,7 +35,7 @@ export const list = (units: RosterUnit[] = [], more: Partial<Roster> = {}): Rost
   ...more,
 })
 
-/** A Crusade that has just begun, but for these fields. */
+/** A Crusade that has just begun, with the given fields changed. */
 export const crusadeForce = (more: Partial<CrusadeForce> = {}): CrusadeForce => ({
   ...startCrusadeTx(list(), crusadeClock()).crusade!,
   ...more,

@@ -58,7 +58,7 @@ const warlords = (list: Roster) => list.units.filter((entry) => entry.warlord).m
 const attached = (list: Roster) => list.units.filter((entry) => entry.attachedToUid).map((entry) => entry.uid)
 const _named = (names: string[]) => detachments.filter((detachment) => names.includes(detachment.name))
 
-test('the Warlord goes to a unit that must have it', () => {
+test('a unit that must be the Warlord becomes it when it joins the list', () => {
   const added = (list: Roster, name: string, alliedFactionId?: string) =>
     addUnitTx(list, { unitId: name, name, tierIndex: 0, points: 0, alliedFactionId }, name)
   const own = army([{ uid: 'Captain', warlord: true }])
@@ -72,7 +72,7 @@ test('the Warlord goes to a unit that must have it', () => {
   expect(warlords(removeUnitTx(one, 'King'))).toEqual([])
 })
 
-test('a tap moves the Warlord, a second one takes it away', () => {
+test('choosing a unit as Warlord replaces the old one, and choosing it again leaves none', () => {
   const before = army(['Squad', 'Captain'])
   const list = setWarlordTx(before, 'Captain')
   expect(warlords(list)).toEqual(['Captain'])
@@ -80,7 +80,7 @@ test('a tap moves the Warlord, a second one takes it away', () => {
   expect(warlords(setWarlordTx(list, 'Captain'))).toEqual([])
 })
 
-test('who was attached under a condition leaves when it ends', () => {
+test('a unit attached under a condition is detached when the condition no longer holds', () => {
   const list = army([
     { uid: 'Servitors', attachedToUid: 'Squad' },
     'Squad',
@@ -104,14 +104,14 @@ test('a second Enhancement in an attached unit detaches its bearer', () => {
   expect(attached(setUnitEnhancementTx(list, 'Captain'))).toEqual(['Captain'])
 })
 
-test('a unit that joined another by its Upgrade leaves with it', () => {
+test('a unit that joined another through its Upgrade is detached when it loses the Upgrade', () => {
   const list = army([{ uid: 'Squad', upgradeName: 'Escort', attachedToUid: 'Captain' }, 'Captain'])
   expect(attached(setUnitUpgradeTx(list, 'Squad', { name: 'Escort', points: 10 }))).toEqual(['Squad'])
   expect(attached(setUnitUpgradeTx(list, 'Squad', { name: 'Flamers' }))).toEqual([])
   expect(attached(setUnitUpgradeTx(list, 'Squad'))).toEqual([])
 })
 
-test('another detachment in a list of one: the same card moves, a dearer one goes', () => {
+test('a new detachment keeps an Enhancement that it has at the same price, and drops one that costs more there', () => {
   const list = army(
     [
       { uid: 'Captain', enhancementName: 'Crown', enhancementPoints: 20, enhancementDetachment: 'A' },
@@ -130,7 +130,7 @@ test('another detachment in a list of one: the same card moves, a dearer one goe
   expect([crusade.detachmentNames, crusade.units]).toEqual([[], list.units])
 })
 
-test('points and format of a list', () => {
+test('an invalid points limit is ignored, and a format sets its own', () => {
   const list = army()
   for (const points of [0, -5, Number.NaN, 2000]) expect(setPointsLimitTx(list, points)).toBe(list)
   const kotc = setPointsLimitTx(list, 2000, 'kotc')
@@ -138,7 +138,7 @@ test('points and format of a list', () => {
   expect(setPointsLimitTx(kotc, 1000)).toEqual({ ...list, pointsLimit: 1000, dpLimit: 2 })
 })
 
-test('a Character no more: no Warlord, no Enhancement', () => {
+test('a unit that is no longer a Character loses Warlord and Enhancement', () => {
   const list = army([{ uid: 'Squad', warlord: true, characterUpgrade: true, enhancementName: 'Crown' }])
   expect(setCharacterUpgradeTx(list, 'Squad', false).units[0]).toEqual({
     ...army(['Squad']).units[0],
@@ -153,13 +153,13 @@ test('the same keyword choice keeps the Enhancement, another drops it', () => {
   expect(setKeywordChoiceTx(list, 'Squad', 'Nurgle').units[0]?.enhancementName).toBeUndefined()
 })
 
-test('wargear is taken and given back by name', () => {
+test('wargear is added and removed by name', () => {
   const taken = toggleUnitWargearTx(army(['Squad']), 'Squad', { name: 'Icon', points: 5 })
   expect(taken.units[0]?.wargear).toEqual([{ name: 'Icon', points: 5 }])
   expect(toggleUnitWargearTx(taken, 'Squad', { name: 'Icon', points: 10 }).units[0]?.wargear).toEqual([])
 })
 
-test('a field given without a value goes', () => {
+test('a field set to undefined is removed', () => {
   const list = army([{ uid: 'Squad', nickname: 'Old' }])
   expect(Object.keys(updateUnitTx(list, 'Squad', { nickname: undefined }).units[0]!)).not.toContain(
     'nickname',
@@ -167,7 +167,7 @@ test('a field given without a value goes', () => {
   expect(updateUnitTx(list, 'gone', { nickname: 'x' })).toBe(list)
 })
 
-test('a copied unit stands behind the first, free of its duties', () => {
+test('a copied unit follows the original, but is neither Warlord nor attached', () => {
   const list = army([
     {
       uid: 'Captain',
@@ -184,7 +184,7 @@ test('a copied unit stands behind the first, free of its duties', () => {
   expect(copied.units[1]).toEqual({ ...army(['Captain']).units[0], uid: 'new', nickname: 'Rex' })
 })
 
-test('a copied list points to its own units and is open', () => {
+test('a copied list refers to its own units and is unlocked', () => {
   const comp = { counts: { Marine: 5 }, weapons: {} }
   const list = army(
     [
@@ -212,14 +212,14 @@ test('a copied list points to its own units and is open', () => {
   expect(copy.units[1]?.comp).not.toBe(comp)
 })
 
-test('a lock is no content edit', () => {
+test('locking a list doesn’t count as an edit', () => {
   const list = army()
   const locked = setLockedTx(list, true, 'T2')
   expect(locked).toEqual({ ...list, locked: true, updatedAt: 'T2', editedAt: list.updatedAt })
   expect(setLockedTx(locked, false, 'T3')).toEqual({ ...list, updatedAt: 'T3', editedAt: list.updatedAt })
 })
 
-test('a loadout follows the unit to another size', () => {
+test('a loadout is adapted when the unit changes size', () => {
   const gunners = sheet('Gunners', [], {
     pricing: [
       { models: 5, points: 100 },

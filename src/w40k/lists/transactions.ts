@@ -19,9 +19,9 @@ import { unitData } from './unitData'
 /** A unit entry before the list gives it a uid. */
 export type UnitFields = Omit<RosterUnit, 'uid'>
 
-// Every transaction takes a list and gives the changed one; what did not change is shared between the two.
+// Every transaction takes a list and returns the changed one; unchanged parts are shared between the two.
 
-/** Runs over the units; the list stays the same record when every unit does. */
+/** Maps the units; returns the same list if no unit changes. */
 function mapUnits(roster: Roster, change: (unit: RosterUnit) => RosterUnit): Roster {
   const units = roster.units.map(change)
   return units.some((unit, at) => unit !== roster.units[at]) ? { ...roster, units } : roster
@@ -55,7 +55,7 @@ function warlordAfterRemove(roster: Roster): Roster {
 
 const detached = (unit: RosterUnit) => withFields(unit, { attachedToUid: undefined })
 
-/** One detached unit may have been what another's target was chosen for, so this goes on until all hold. */
+/** Detaching one unit can invalidate another's attachment, so repeat until every attachment is valid. */
 function detachStrandedJoins(roster: Roster): Roster {
   const lost = roster.units.find((unit) => joinConditionLost(roster, unit))
   return lost
@@ -75,7 +75,7 @@ export function addUnitTx(roster: Roster, fields: UnitFields, uid: string): Rost
   return warlordAfterAdd({ ...roster, units: [...roster.units, added] }, added)
 }
 
-/** Takes the unit out, and frees whoever was attached to it. */
+/** Removes the unit, and detaches the units that were attached to it. */
 export function removeUnitTx(roster: Roster, uid: string): Roster {
   const removed = roster.units.find((unit) => unit.uid === uid)
   if (!removed) return detachStrandedJoins(roster)
@@ -86,7 +86,7 @@ export function removeUnitTx(roster: Roster, uid: string): Roster {
   return removed.warlord ? warlordAfterRemove(left) : left
 }
 
-/** What belongs to one entry of the list and not to its copy. */
+/** Fields that a copy of the unit doesn't take over. */
 const NOT_COPIED: Partial<UnitFields> = {
   warlord: undefined,
   characterUpgrade: undefined,
@@ -127,7 +127,7 @@ export function setCharacterUpgradeTx(roster: Roster, uid: string, on: boolean):
   return detachIfIneligible(off, uid)
 }
 
-/** Another choice drops the Enhancement, which the old one may have allowed. */
+/** A new choice drops the Enhancement, which may have depended on the old one. */
 export function setKeywordChoiceTx(roster: Roster, uid: string, choice: string | undefined): Roster {
   const chosen = mapUnits(roster, (unit) =>
     unit.uid !== uid || unit.keywordChoice === choice
@@ -165,7 +165,7 @@ export function setUnitEnhancementTx(roster: Roster, uid: string, card?: ChosenC
 export const setUnitUpgradeTx = (roster: Roster, uid: string, card?: ChosenCard): Roster =>
   detachIfIneligible(updateUnitTx(roster, uid, { upgradeName: card?.name, upgradePoints: card?.points }), uid)
 
-/** Whether the target is eligible is the caller's concern. */
+/** The caller must have checked that the target is eligible. */
 export const setUnitAttachmentTx = (roster: Roster, uid: string, targetUid: string | undefined): Roster =>
   detachStrandedJoins(updateUnitTx(roster, uid, { attachedToUid: targetUid }))
 
@@ -202,8 +202,8 @@ function nextDetachmentNames(roster: Roster, name: string): string[] {
 }
 
 /**
- * `offered` are all detachments that the list may choose. Cards that no chosen detachment offers any more leave the
- * units; a card that another one prints too moves there.
+ * `offered`: all detachments that the list may choose. Units lose the Enhancements and Upgrades that no selected
+ * detachment offers any more; an Enhancement that another selected detachment has too stays, as that one's.
  */
 export function toggleDetachmentTx(roster: Roster, name: string, offered: readonly Detachment[]): Roster {
   const detachmentNames = nextDetachmentNames(roster, name)
@@ -225,7 +225,7 @@ export function toggleDetachmentTx(roster: Roster, name: string, offered: readon
   return cleaned.units.reduce((list, unit) => detachIfIneligible(list, unit.uid), cleaned)
 }
 
-/** What changes on a unit's Enhancement when only `selected` remain. */
+/** Changes to a unit's Enhancement when only the detachments in `selected` remain. */
 function enhancementAfter(
   unit: RosterUnit,
   selected: readonly Detachment[],
@@ -250,14 +250,14 @@ export const setLockedTx = (roster: Roster, locked: boolean, time: string): Rost
 const copyComp = (comp: UnitComp | undefined): UnitComp | undefined =>
   comp && JSON.parse(JSON.stringify(comp))
 
-/** A copy that is the player's own again: unlocked, submitted nowhere, with uids of its own. */
+/** An editable copy: unlocked, submitted nowhere, with uids of its own. */
 export function duplicateRosterTx(
   roster: Roster,
   { id, name }: Pick<Roster, 'id' | 'name'>,
   newUid: () => string,
 ): Roster {
   const now = new Date().toISOString()
-  // By its uids, a Crusade force knows the units that fought in an army mustered from it.
+  // An army mustered from a Crusade force keeps its uids: by them, the force recognises the units that fought.
   const uids = new Map(roster.units.map(({ uid }) => [uid, roster.crusadeArmyOf ? uid : newUid()]))
   const renamed = (uid: string | undefined) => (uid === undefined ? undefined : uids.get(uid))
   return withFields(roster, {

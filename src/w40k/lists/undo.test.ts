@@ -5,7 +5,7 @@ import { ListUndo } from './undo'
 
 const time = '2026-03-01T10:00:00.000Z'
 
-/** Renames a list once at each of the given times, and tells how many steps lead back. */
+/** Renames a list at each of the given times, then undoes everything. Returns the names that come back. */
 function stepsAfter(times: readonly number[]) {
   const undo = new ListUndo()
   let current = list()
@@ -27,7 +27,7 @@ test.each([
   expect(stepsAfter(times)).toEqual(names)
 })
 
-test('notes that are stored in the pauses of their typing are one step, until some of them go', () => {
+test('notes that are saved while the player types are one undo step, until some of the text is deleted', () => {
   const undo = new ListUndo()
   const boyz = (notes?: string) => [entry('boyz', { notes })]
   let current = list(boyz())
@@ -55,7 +55,7 @@ test('notes that are stored in the pauses of their typing are one step, until so
   ])
 })
 
-test('notes that a longer text has taken the place of come back with “Undo”', () => {
+test('“Undo” brings back notes that were replaced by a longer text', () => {
   const undo = new ListUndo()
   const texts = ['Hold teh', 'Hold the hill', 'Bring dice and the rulebook']
   let current = list()
@@ -73,7 +73,7 @@ test('of 51 edits the last 50 can be undone', () => {
   expect([names.length, names.at(-1)]).toEqual([50, 'L!'])
 })
 
-test('what was undone comes back, until another edit; an edit without effect is none', () => {
+test('an undone change can be redone until the next edit; an edit without effect doesn’t count', () => {
   const undo = new ListUndo()
   const first = list()
   const second = { ...first, name: 'second' }

@@ -3,7 +3,7 @@ import type { Roster } from './records'
 
 const MAX_STEPS = 50
 const JOIN_MS = 800
-/** Notes are stored in each pause of their typing. */
+/** Edits of notes are joined over a longer time, because notes are saved in every pause of the typing. */
 const JOIN_NOTES_MS = 60_000
 
 interface Step {
@@ -12,7 +12,7 @@ interface Step {
   at: number
 }
 
-/** The fields that do not hold the very same value in both versions. */
+/** Fields whose values differ between the two versions, compared by identity. */
 export function changedFields(before: Roster, after: Roster): (keyof Roster)[] {
   const fields = Object.keys({ ...before, ...after }) as (keyof Roster)[]
   return fields.filter((field) => before[field] !== after[field])
@@ -31,14 +31,14 @@ const withoutNotes = (roster: Roster) =>
     ['notes', 'updatedAt', 'editedAt'].includes(field) ? undefined : value,
   )
 
-/** Whether a text has grown in one place, where no more than a word has changed: phones correct the last one. */
+/** Whether text was only added, in one place. One word there may differ, because phones autocorrect the last one. */
 function hasGrown(old: string, text: string): boolean {
   let same = 0
   while (same < old.length && text[same] === old[same]) same++
   return text.length > old.length && text.endsWith(old.slice(same).replace(/^\S*/, ''))
 }
 
-/** Which notes were written on, those of the list or of a unit; -1 where something else was changed. */
+/** Index of the notes that were added to: 0 for the list's, then one for each unit; -1 if anything else has changed. */
 function notesWritten(before: Roster, after: Roster): number {
   const texts = ({ notes, units }: Roster) => [{ notes }, ...units].map((noted) => noted.notes ?? '')
   const old = texts(before)
@@ -47,8 +47,8 @@ function notesWritten(before: Roster, after: Roster): number {
 }
 
 /**
- * The past and the future of every list since the app started. A step holds for a list only while the list is the
- * very record that the step names, so a change made elsewhere is never undone by accident.
+ * Undo and redo steps of every list since the app started. A step applies only while the list is the very record that
+ * the step refers to, so a change made elsewhere is never undone by accident.
  */
 export class ListUndo {
   private readonly past = new Map<string, Step[]>()
@@ -66,7 +66,7 @@ export class ListUndo {
     const goesOn = last && notes >= 0 && notes === notesWritten(last.before, before)
     if (last?.after === before && Math.abs(at - last.at) < (goesOn ? JOIN_NOTES_MS : JOIN_MS)) {
       steps.pop()
-      // What quick changes take back themselves needs no undo.
+      // Quick changes that cancel each other out need no undo step.
       if (sameContent(last.before, after)) this.repoint(id, last.before, after)
       else steps.push({ before: last.before, after, at })
     } else {
@@ -109,7 +109,7 @@ export class ListUndo {
     this.future.delete(id)
   }
 
-  /** The history goes on from `now` where it stood at `old`. */
+  /** Makes the history of `old` continue from `now`. */
   repoint(id: string, old: Roster, now: Roster): void {
     const last = this.past.get(id)?.at(-1)
     if (last?.after === old) last.after = now

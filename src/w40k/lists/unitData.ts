@@ -1,10 +1,10 @@
 import type { Datasheet } from '@/w40k/data/records'
 import { getUnit, rosterEdition } from '@/w40k/data/registry'
-// Without it no character that a player built has a datasheet.
+// Registers the datasheets of characters that players have built.
 import './crucible/builds'
 import type { Roster, RosterUnit } from './records'
 
-/** The datasheet of a list's unit; nothing when the game data has it no more. */
+/** The datasheet of a list's unit; undefined if the game data no longer has it. */
 export const unitData = (
   roster: Roster,
   unit: Pick<RosterUnit, 'unitId' | 'alliedFactionId'>,

@@ -3,8 +3,8 @@ import { plainWords } from '@/basics/names'
 import { remember } from '@/basics/remember'
 
 /**
- * The marks of a side's destroyed units. A mark is a unit's name, alone for every unit of that name, or with the unit's
- * id and perhaps its list's: "name::uid::list".
+ * Marks a destroyed unit: its name alone for every unit of that name, or with the unit's uid and perhaps its list's id:
+ * "name::uid::list".
  */
 export type UnitMark = string
 
@@ -20,7 +20,7 @@ const SEPARATOR = '::'
 export const markKey = plainWords
 
 export interface ParsedMark extends MarkedUnit {
-  /** Cut short or too long, as marks of other phones may be: it marks nothing, but is kept. */
+  /** A mark with a part missing or too many, as other phones may send: it marks nothing, but is kept. */
   malformed?: true
 }
 
@@ -30,13 +30,13 @@ export function parseMark(mark: unknown): ParsedMark | undefined {
   return uid === '' || list === '' || more.length ? { name, malformed: true } : { name, uid, list }
 }
 
-/** Names of a player's own may hold colons, which must not be taken for the separator. */
+/** Names given by players may contain colons, which must not be taken for the separator. */
 export const markToken = ({ name, uid, list }: MarkedUnit): UnitMark =>
   [name.replace(/:+(?=:|$)/g, ''), uid, list].filter(Boolean).join(SEPARATOR)
 
 export const listsAgree = (a: string | undefined, b: string | undefined) => !a || !b || a === b
 
-/** The marks by folded name: lists of a battle ask for each of their units at every change. */
+/** The marks by normalised name. Cached, because the lists of a battle look up every unit at each change. */
 const marksByName = remember((marks: readonly UnitMark[]) =>
   groupBy(
     marks.flatMap((token) => parseMark(token) ?? []).filter(({ malformed }) => !malformed),

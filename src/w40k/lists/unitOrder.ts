@@ -6,7 +6,7 @@ import { clusterByAttachment } from './rules/attachment/attachment'
 
 export const isMyOrder = (roster: Roster): boolean => Array.isArray(roster.unitOrder)
 
-/** The unit at the end of the chain of attachments. */
+/** The uid of the unit at the end of the chain of attachments. */
 export const anchorOf = (roster: Roster, uid: string): string =>
   clusterByAttachment(roster, roster.units)
     .find((family) => family.some((unit) => unit.uid === uid))
@@ -24,7 +24,7 @@ export function setMyOrderTx(roster: Roster, on: boolean, time: string): Roster 
 const sameOrder = (a: readonly string[] | undefined, b: readonly string[]): boolean =>
   a?.length === b.length && a.every((uid, place) => uid === b[place])
 
-/** Puts the unit's family at a place among the others, which gives the list an order of its own. */
+/** Moves the unit's family to a position among the others, which gives the list a custom order. */
 export function moveUnitTx(
   roster: Roster,
   { uid, place }: { uid: string; place: number },

@@ -6,7 +6,7 @@ import type { Datasheet } from '@/w40k/data/records'
 import { subscribeEditions } from '@/w40k/data/registry'
 import { memoByRecord } from './memo'
 
-/** The text, and its translation where that differs: either finds it. */
+/** The text plus its translation, if that differs, so that a search finds either. */
 function bothLanguages(text: string): string {
   const translated = tg(text)
   return translated && translated !== text ? `${text} ${translated}` : text
@@ -24,13 +24,13 @@ interface Labelled {
   text: string
 }
 
-/** The folded texts of a datasheet. The long ones are folded when a search first gets that far. */
+/** Normalised texts of a datasheet. The long ones are filled in when a search first needs them. */
 interface Searchable {
   name: string
   formerNames: Labelled[]
   role: string
   keywords: Labelled[]
-  /** All of them, each of their words after a space: most searches find none. */
+  /** All keywords in one string, each word after a space, to rule out most searches quickly. */
   keywordWords: string
   abilities?: Labelled[]
   weapons?: Labelled[]
@@ -41,7 +41,7 @@ const labelled = (label: string, ...texts: string[]): Labelled => ({
   text: searchText(label, ...texts),
 })
 
-/** Thousands of datasheets share a few hundred keywords. */
+/** Cached, because thousands of datasheets share a few hundred keywords. */
 const foldedKeywords = new Map<string, Labelled>()
 subscribeEditions(() => foldedKeywords.clear())
 
@@ -75,7 +75,7 @@ function weaponsOf(datasheet: Datasheet): Labelled[] {
   return texts.weapons
 }
 
-/** Says that a former name answers the query. */
+/** "… counts as this", if a former name of the unit matches the query. */
 export function formerNameHit(datasheet: Datasheet, query: string): string | null {
   const former = foldedSheet(datasheet).formerNames.find(({ text }) => text.includes(query))
   return former ? tr('{name} counts as this', { name: tg(former.label) }) : null
@@ -86,7 +86,7 @@ export interface UnitMatch {
   label: string
 }
 
-/** Why the datasheet answers a query, which comes in search form; null when it doesn't. */
+/** Why the datasheet matches a normalised query; null if it doesn't. */
 export function unitMatch(datasheet: Datasheet, query: string): UnitMatch | null {
   const texts = foldedSheet(datasheet)
   const hit = (rows: readonly Labelled[]): string | undefined =>
@@ -103,7 +103,7 @@ export function unitMatch(datasheet: Datasheet, query: string): UnitMatch | null
   return weapon ? { kind: 'weapon', label: tg(weapon) } : null
 }
 
-/** How close a search result is: it bears just this name, has it in its name, is of this role, or a text names it. */
+/** How close a search result is: the query is its name, part of its name or its role, or is found only in its texts. */
 export const Closeness = { exact: 0, name: 1, role: 2, text: 3 } as const
 
 export function closeness({ name }: Datasheet, { kind }: UnitMatch, query: string): number {
@@ -116,11 +116,11 @@ export function closeness({ name }: Datasheet, { kind }: UnitMatch, query: strin
 export const matchesUnit = (datasheet: Datasheet, query: string): boolean =>
   unitMatch(datasheet, query) !== null
 
-/** What a result shows under its name, where the name itself doesn't tell why it is there. */
+/** The hint under a search result; empty if its name or role already shows why it matches. */
 export const matchHint = (match: UnitMatch | null): string =>
   !match || match.kind === 'name' || match.kind === 'role' ? '' : match.label
 
-/** What a query finds among datasheets, by their keys, with the hint for each. */
+/** The keys of the datasheets that match a query, with the hint for each. */
 export function searchHints(
   datasheets: Iterable<readonly [key: string, datasheet: Datasheet | null | undefined]>,
   query: string,
@@ -133,7 +133,7 @@ export function searchHints(
   return hints
 }
 
-/** The first keyword with a word that begins like the query. */
+/** The first keyword with a word that starts with the query. */
 export function keywordHit(datasheet: Datasheet, query: string): string | null {
   if (!query) return null
   const laterWord = ` ${query}`

@@ -61,13 +61,13 @@ test.each<[string, Partial<RosterUnit>, Partial<RosterUnit>]>([
     { unitId: 'boys', name: 'Boys', alliedFactionId: 'x' },
     { unitId: 'boys', name: 'Boys', alliedFactionId: 'x' },
   ],
-])('a stored unit is brought up to the book: %s', (_, stored, current) => {
+])('a stored unit is updated to the current book: %s', (_, stored, current) => {
   const once = migrateRosterToBook(list([entry('u', stored)]), faction)
   expect(once.units).toEqual([entry('u', { ...stored, ...current })])
   expect(migrateRosterToBook(once, faction)).toBe(once)
 })
 
-test('detachments lose a codex ending that is not current, and stand once', () => {
+test('an outdated “(Codex)” ending is removed from a detachment’s name, and duplicates are merged', () => {
   const detachmentNames = ['War Horde (Codex)', 'War Horde', 'Bully Boyz (Codex)', 'Gone (Codex)']
   expect(migrateRosterToBook(list([], { detachmentNames }), faction).detachmentNames).toEqual([
     'War Horde',

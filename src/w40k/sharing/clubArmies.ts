@@ -6,7 +6,7 @@ import { archiveRoster } from '@/w40k/lists/archive'
 import { rosterPoints } from '@/w40k/lists/loadout/points'
 import type { Roster } from '@/w40k/lists/records'
 
-/** Gives a club a copy of a list as it stands. */
+/** Adds a copy of a list, as it is now, to a club. */
 export async function addClubRoster(clubId: string, userId: string, roster: Roster, note?: string) {
   const { error } = await attempt(() => ensureDatasheets(roster.edition))
   if (error !== null) return { data: null, error }

@@ -40,7 +40,7 @@ const boyz = getFactionData('11e', 'orks')!.units.find(({ name }) => name === 'B
 const horde = (id: string, more: Parameters<typeof list>[1] = {}) =>
   list([entry(boyz.id), entry('a unit of tomorrow')], { id, ...more })
 
-test('a friend takes a shared list into a battle, sees it change and sees it go', async () => {
+test('a friend uses a shared list in a battle, and is told when it has changed or is no longer shared', async () => {
   const [ann, bob] = [connect(server), connect(server)]
   const me = await signUp(server, ann, 'ann@example.com')
   await befriend(server, me, await signUp(server, bob, 'bob@example.com'))
@@ -109,14 +109,14 @@ test('without a connection every answer is an error', async () => {
   expect((await fetchFriendList('one')).kind).toBe('error')
 })
 
-test('friends and dates have short names', () => {
+test('friends’ long names are cut off, and dates are shown as day and month', () => {
   expect(friendNameFor({ displayName: '  ', username: 'ann' })).toBe('@ann')
   expect(friendNameFor({ displayName: 'x'.repeat(50) })).toHaveLength(40)
   expect(friendNameFor({})).toBeUndefined()
   expect([sharedListDate('2026-03-05T12:00:00Z'), sharedListDate('soon')]).toEqual(['5\u00a0Mar', ''])
 })
 
-test('a new list is shared once the backend has it, for players who want that, even after a restart', async () => {
+test('a new list is shared automatically once the backend has it, if the player wants that, even after a restart', async () => {
   const ann = connect(server)
   const me = await signUp(server, ann, 'new@example.com')
   session.client = ann

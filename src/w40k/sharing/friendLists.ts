@@ -28,7 +28,7 @@ export interface FriendListSource {
   leftOut?: number
 }
 
-/** Lists that friends may use: what the player shares, and what others share with the player. */
+/** A list that the player shares with friends. */
 
 export interface MySharedList {
   rosterId: string
@@ -55,7 +55,7 @@ async function done(request: PromiseLike<Reply>): Promise<Result<true>> {
 export const listsEligibleToShare = (rosters: readonly Roster[], shared: ReadonlySet<string>): Roster[] =>
   rosters.filter((roster) => canShareWithFriends(roster) && roster.units.length > 0 && !shared.has(roster.id))
 
-/** One after another; a list that fails keeps none of the others back. */
+/** Shares the lists one after another. If one fails, the others are still shared. */
 export async function shareAllListsWithFriends(
   userId: string,
   rosters: readonly Roster[],
@@ -105,7 +105,7 @@ const sharedList = (row: SharedRow): MySharedList => ({
   updatedAt: row.updated_at,
 })
 
-/** The latest first. */
+/** The player's shared lists, the latest first. */
 export async function listMySharedLists(userId: string): Promise<Result<MySharedList[]>> {
   const { data, error } = await answer(
     backend
@@ -175,11 +175,14 @@ export const friendListProblem = (read: Pick<CodedArmy, 'kind'> | undefined): st
     ? tr('That list was made for 10th Edition. Battles here are tracked in 11th Edition.')
     : tr("This version of Quorvel doesn't include any unit from this list.")
 
-/** Those that a battle can use. */
+/** The lists that can be used in a battle. */
 export const pickableLists = (lists: readonly FriendSharedList[]): FriendSharedList[] =>
   lists.filter(({ edition, units }) => edition === SHAREABLE_EDITION && units > 0)
 
-/** How a friend's list has fared since its copy was taken into a battle; `lists` are the friend's present ones. */
+/**
+ * Whether a friend's list has changed or gone since its copy was added to a battle. `lists`: the friend's current
+ * lists.
+ */
 export function friendListChange(
   source: FriendListSource | undefined,
   lists: readonly FriendSharedList[] | null | undefined,

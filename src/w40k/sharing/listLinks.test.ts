@@ -21,7 +21,7 @@ test.each([
   [`${page}c=QVR1%`, null],
   [`${page}c=hello`, null],
   ['', null],
-])('what %j points to', (text, pointer) => {
+])('%j points to the right list, or to none', (text, pointer) => {
   expect(readListPointer(text)).toEqual(pointer)
 })
 
@@ -30,12 +30,12 @@ test.each([
   [{ data: null, error: null }, { error: 'dead' }],
   [{ data: null, error: { code: 'PGRST202' } }, { error: 'dead' }],
   [{ data: null, error: { message: 'oops' } }, { error: 'offline' }],
-])('the backend answers %j', async (reply, result) => {
+])('the backend’s answer %j gives the code or the right error', async (reply, result) => {
   rpc.mockResolvedValueOnce(reply)
   expect(await resolveShortLink(ID)).toEqual(result)
 })
 
-test('no answer, or none in time, is no connection', async () => {
+test('an answer that fails or comes too late counts as being offline', async () => {
   rpc.mockRejectedValueOnce(new Error('down'))
   expect(await resolveShortLink(ID)).toEqual({ error: 'offline' })
   vi.useFakeTimers()
@@ -56,13 +56,13 @@ const linksOver = (answers: unknown[]) => {
 }
 const yes = { data: null, error: null }
 
-test('a code is parked once', async () => {
+test('a short link is only created once for the same code', async () => {
   const { calls, links } = linksOver([yes, { data: ID, error: null }])
   expect([await links.create('QVR1a'), await links.create('QVR1a')]).toEqual([ID, ID])
   expect(calls).toEqual(['list_link', 'create_list_link'])
 })
 
-test('a backend without links is asked once, one that failed again', async () => {
+test('a backend without short links is only asked once, one that failed is asked again', async () => {
   const without = linksOver([{ error: { code: '42883' } }])
   expect([await without.links.create('QVR1a'), await without.links.create('QVR1a')]).toEqual([null, null])
   expect(without.calls).toHaveLength(1)
@@ -70,9 +70,12 @@ test('a backend without links is asked once, one that failed again', async () =>
   expect([await failing.links.create('QVR1a'), await failing.links.create('QVR1a')]).toEqual([null, ID])
 })
 
-test.each([ID.toLowerCase(), `${ID}A`, 'ABCDEFGHIO', 7])('%j is no id of a link', async (data) => {
-  expect(await linksOver([yes, { data, error: null }]).links.create('QVR1a')).toBeNull()
-})
+test.each([ID.toLowerCase(), `${ID}A`, 'ABCDEFGHIO', 7])(
+  '%j isn’t accepted as the id of a short link',
+  async (data) => {
+    expect(await linksOver([yes, { data, error: null }]).links.create('QVR1a')).toBeNull()
+  },
+)
 
 test('a QR code does not wait for a slow backend, and has the short link the next time', async () => {
   vi.useFakeTimers()

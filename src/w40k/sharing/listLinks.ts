@@ -6,7 +6,7 @@ import { webService } from '@/platform/webService'
 import type { Roster } from '@/w40k/lists/records'
 import { encodeRosterShare, LIST_LINK_BASE } from '@/w40k/lists/shareCode'
 
-/** A list's share code travels as it is, in a long link, or parked at the backend under a short id. */
+/** A list's share code is sent as it is, in a long link, or stored at the backend under a short id. */
 
 const LETTERS = 'A-HJ-NP-Z2-9'
 export const SHORT_ID_RE = new RegExp(`^[${LETTERS}]{10}$`)
@@ -23,7 +23,7 @@ function decoded(text: string): string | undefined {
   }
 }
 
-/** The list that a pasted or scanned text points to. */
+/** Reads the code or link of a list in a pasted or scanned text. */
 export function readListPointer(text: string | null | undefined): ListPointer | null {
   const trimmed = (text ?? '').trim()
   if (trimmed.startsWith(CODE_PREFIX)) return { kind: 'code', code: trimmed }
@@ -40,7 +40,7 @@ type LinkError = 'offline' | 'dead'
 
 export type ResolvedLink = { code: string } | { error: LinkError }
 
-/** What to tell the player of a short link without a list. */
+/** The message for a short link that doesn't lead to a list. */
 export const linkProblem = (error: LinkError): string =>
   error === 'offline'
     ? tr('Couldn’t reach Quorvel to open that link. Check your connection and try again.')
@@ -48,25 +48,25 @@ export const linkProblem = (error: LinkError): string =>
 
 export interface QrPayload {
   value: string
-  /** A short link, which any camera opens, and not the share code itself. */
+  /** Whether `value` is a short link, which any camera can open, instead of the share code itself. */
   short: boolean
 }
 
 type LinkBackend = Pick<typeof backend, 'rpc'>
 
-/** The backend has no such procedure, and so no links. */
+/** Error codes of a backend that doesn't have the procedure, and so no short links. */
 const NO_PROCEDURE = ['PGRST202', '42883']
-/** Never the id of a link. */
+/** No link has this id. It only serves to find out whether there are links. */
 const PROBE_ID = 'AAAAAAAAAA'
 
 const after = (ms: number): Promise<undefined> => new Promise((resolve) => setTimeout(resolve, ms, undefined))
 
-/** Parks share codes at a backend under short ids, and asks for them again. Nothing here rejects. */
+/** Stores share codes at a backend under short ids, and looks them up. Nothing here rejects. */
 export function listLinks(client: LinkBackend, timeLimitMs = ANSWER_MS) {
   const ids = new Map<string, string>()
   let offered: Promise<boolean> | undefined
 
-  /** Nothing when no answer came in time. */
+  /** Calls a procedure. Undefined if no answer came in time. */
   async function ask(procedure: string, args: Record<string, string>) {
     try {
       return await Promise.race([client.rpc(procedure, args), after(timeLimitMs)])
@@ -75,7 +75,7 @@ export function listLinks(client: LinkBackend, timeLimitMs = ANSWER_MS) {
     }
   }
 
-  /** Whether the backend has links. A failure that doesn't say so is not remembered. */
+  /** Whether the backend has short links. Asked again if it failed to answer that. */
   function available(): Promise<boolean> {
     offered ??= ask('list_link', { p_code: PROBE_ID }).then((reply) => {
       const answered = reply && (!reply.error || NO_PROCEDURE.includes(reply.error.code))
@@ -118,17 +118,17 @@ export const LINKS_OFFERED = webService !== ''
 
 export const shortLinkUrl = (id: string): string => `${webService}/l/${id}`
 
-/** The code of a list, made once for each version of it. */
+/** The share code of a list, created once for each version of it. */
 export const shareCodeOf = remember(encodeRosterShare)
 
-/** The address of a page that shows the list: a short one when it can be had. */
+/** The URL of a page that shows the list: a short one if possible. */
 export async function shareLinkFor(roster: Roster): Promise<string> {
   const code = shareCodeOf(roster)
   const id = await createShortLink(code)
   return id ? shortLinkUrl(id) : LIST_LINK_BASE + encodeURIComponent(code)
 }
 
-/** What a QR code is to hold. A link that comes too late is there for the next time. */
+/** The payload for a list's QR code. A short link that comes too late is used the next time. */
 export async function qrPayloadFor(shareCode: string, waitMs = 1500): Promise<QrPayload> {
   const id = LINKS_OFFERED ? await Promise.race([createShortLink(shareCode), after(waitMs)]) : null
   return id ? { value: shortLinkUrl(id), short: true } : { value: shareCode, short: false }

@@ -26,7 +26,7 @@ const army = rosterToShared(
   '',
 )
 
-test('a list travels as a record of its own and comes back', () => {
+test('a list can be converted into a shared army and back', () => {
   expect('displayName' in army).toBe(false)
   expect(army).toMatchObject({
     app: 'quorvel',
@@ -44,7 +44,7 @@ test('a list travels as a record of its own and comes back', () => {
   })
 })
 
-test('an army of which little is known has all that its readers rely on', () => {
+test('an army with few details gets all fields that the app relies on', () => {
   const told = {
     app: 'quorvel',
     v: 1,
@@ -63,7 +63,7 @@ test('an army of which little is known has all that its readers rely on', () => 
   })
 })
 
-test('a unit that is only named finds its datasheet', () => {
+test('a unit without an id finds its datasheet by its name', () => {
   const units = [sheet!.name.toUpperCase(), 'Nobody'].map((name) => ({ name, points: 5 }))
   const { edition: _, ...undated } = { ...army, units }
   expect(sharedArmyToRoster(undated)).toMatchObject({
@@ -80,11 +80,11 @@ test.each([
   [{ gameType: 'kotc' as const, edition: '10e' as const }, undefined],
   [{ gameType: 'combat-patrol' as const, patrolId: 'box' }, 'combat-patrol'],
   [{ gameType: 'combat-patrol' as const }, undefined],
-])('the format of %j', (more, gameType) => {
+])('%j gives the right game type', (more, gameType) => {
   expect(sharedArmyToRoster({ ...army, ...more }).gameType).toBe(gameType)
 })
 
-test('the QR code leaves out loadouts and cards, and is read only when every known field is sound', () => {
+test('the QR code leaves out loadouts and Crusade cards, and is rejected if any known field is invalid', () => {
   const text = encodeArmy(army)
   expect(text).not.toMatch(/Klaw|Boy|honours/)
   expect(decodeArmy(text)).toEqual(JSON.parse(text))

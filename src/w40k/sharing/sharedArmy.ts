@@ -54,7 +54,7 @@ export function rosterToShared(
 
 // ---- QR payloads ----
 
-/** The army small enough for a QR code: without what only its own phone needs. */
+/** The army as text that is small enough for a QR code, without fields that only its own phone needs. */
 export function encodeArmy(army: SharedArmy): string {
   const units = army.units.map(({ comp, wargear, enhancementDetachment, crusade, ...unit }) => unit)
   return JSON.stringify({ ...army, units })
@@ -109,7 +109,7 @@ const UNIT_CHECKS: ChecksOf<SharedArmyUnit> = {
   crusade: isCard,
 }
 
-/** Fields may be absent or unknown, but one that is known must be what it says. */
+/** Fields may be missing or unknown, but a known one must have the right type. */
 const passes = (record: Fields, checks: Readonly<Record<string, Check>>): boolean =>
   Object.entries(checks).every(([field, is]) => record[field] == null || is(record[field]))
 
@@ -121,13 +121,13 @@ function parsed(text: string): Fields | undefined {
   }
 }
 
-/** What the record of an army that is only named may lack. */
+/** Defaults for an army of which little more than the name is known. */
 const UNNAMED = { factionName: '', points: 0, limit: 0, detachments: [] }
 
 const stated = (record: Fields): Fields =>
   Object.fromEntries(Object.entries(record).filter(([, value]) => value != null))
 
-/** An army from another phone; null where its parts are not what they should be. */
+/** Reads an army from another phone. Null if any part of it is invalid. */
 export function readArmy(value: unknown): SharedArmy | null {
   const army = asRecord(value)
   if (army?.app !== MARKER.app || army.v !== MARKER.v) return null

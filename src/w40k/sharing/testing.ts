@@ -16,7 +16,7 @@ export const gearOf = (roster: Roster, unit: RosterUnit) => {
   return loadoutSummary(composition, size, unit.comp, true)
 }
 
-/** What a player would miss if it did not come back. */
+/** Everything in a list that must survive export and import. */
 export const seen = (roster: Roster) => ({
   name: roster.name,
   detachments: roster.detachmentNames,
@@ -40,7 +40,7 @@ export const seen = (roster: Roster) => ({
     .sort((a, b) => JSON.stringify(a).localeCompare(JSON.stringify(b))),
 })
 
-/** The list as another phone reads it from its text. */
+/** The list after an export as text and an import, as on another phone. */
 export function readAgain(roster: Roster): Roster {
   const edition = rosterEdition(roster)
   const text = rosterToText(roster, { localized: true })

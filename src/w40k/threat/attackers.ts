@@ -33,11 +33,14 @@ import type { SideUnit } from './sides'
 /** What the list already adds to a weapon, by the rule that gives it. */
 export type Brought = ReadonlyMap<string, Partial<Record<WeaponStatKey, number>>>
 
-/** Who holds a weapon that excludes others: one melee weapon is used, and pistols or the other ranged weapons. */
+/**
+ * The models with a weapon that excludes others: each uses one melee weapon, and its pistols or its other ranged
+ * weapons.
+ */
 export interface Held {
-  /** The places of the models in their unit, once for each copy. */
+  /** The places of the models in their unit, once for each copy of the weapon. */
   models: readonly number[]
-  /** How hard it strikes, whoever is struck: which one a model uses shouldn't change with its target. */
+  /** How strong the weapon is, whatever the target: which one a model uses shouldn't change with that. */
   force: number
 }
 
@@ -45,7 +48,7 @@ export interface Held {
 interface CarriedRow {
   display: BuffedWeapon
   count: number
-  /** Whether it is the copy of the Enhancement's bearer, or that of the others; absent where nobody bears one. */
+  /** True for the copy of the Enhancement's bearer, false for that of the others; absent if nobody bears one. */
   bearer?: boolean
   held?: Held
   printed: WeaponProfile
@@ -59,15 +62,15 @@ export interface AttackProfile extends TestedWeapon {
   owner: SideUnit
   /** Fires unless the player says otherwise. */
   active: boolean
-  /** Of profiles with the same, one is used: the firing modes of a weapon. */
+  /** The same for all firing modes of a weapon, of which only one is used. */
   baseName: string
-  /** Of a melee weapon, or of a ranged one whose models have to choose. */
+  /** Set for a melee weapon, and for a ranged one whose models have to choose. */
   held?: Held
   /** A pistol, or fires like one. */
   closeQuarters: boolean
   hunter?: true
   tags: readonly string[]
-  /** The keywords that `input` counts with. */
+  /** The keywords that are already applied to `input`. */
   keywords: KeywordAnalysis
   notModelled: readonly string[]
   display: BuffedWeapon
@@ -99,14 +102,14 @@ interface Copy {
   granted?: boolean
   /** The places of the models that have it; absent for [EXTRA ATTACKS], which exclude no other weapon. */
   models?: readonly number[]
-  /** Tells the copy apart in its name. */
+  /** Added to the name of the copy, to tell it from the others. */
   mark?: string
 }
 
 const isExtra = ({ keywords = [] }: WeaponProfile) =>
   keywords.some((keyword) => lowerKey(keyword) === 'extra attacks')
 
-/** The copies of each weapon, with those apart that the bearer of the Enhancement carries. */
+/** The copies of each weapon. Those that the Enhancement's bearer carries are separate if they differ. */
 function copiesOf({ sheet, unit, entry }: SideUnit, granted: readonly WeaponProfile[]): Copy[] {
   const { composition, size } = shapeOf(unit, entry)
   const carried = composition && carriedWeaponCounts(composition, entry.comp, size)
@@ -153,7 +156,7 @@ function copiesOf({ sheet, unit, entry }: SideUnit, granted: readonly WeaponProf
   return pickedWeapons(sheet).reduce(withPicked, [...copies, ...ofEnhancement])
 }
 
-/** Sets the one copy apart that a change of a single weapon applies to. */
+/** Separates the one copy that a change of a single weapon applies to. */
 function withPicked(copies: Copy[], { key, source, by }: PickedWeapon): Copy[] {
   const isMeant = ({ weapon }: Copy) => weaponKey(weapon.name) === key
   const bearerHasOne = copies.some((copy) => isMeant(copy) && copy.bearer)
@@ -170,13 +173,16 @@ function withPicked(copies: Copy[], { key, source, by }: PickedWeapon): Copy[] {
   })
 }
 
-/** The skill with all that the list adds to it. It shows none better than 2+, but effects may take some of it back. */
+/**
+ * The skill with all that the list adds to it. The list shows none better than 2+, but effects may take some of it
+ * back.
+ */
 function unbound(shown: number | null, printed: WeaponProfile, brought: Brought): number | null {
   const steps = [...brought.values()].reduce((sum, { skill = 0 }) => sum + skill, 0)
   return shown && steps ? Math.min(shown, (parseThreshold(printed.skill) ?? shown) + steps) : shown
 }
 
-/** Against a Save of 3+. */
+/** A rough measure of the damage against a Save of 3+. */
 function forceOf(numbers: CarriedRow['numbers']): number {
   if (!numbers) return 0
   const { attacks, damage, strength, skill, ap } = numbers
@@ -204,7 +210,7 @@ const carriedRows = memoByRecord((own: SideUnit): CarriedRow[] => {
     }
     const numbers = numbersOf(buffed.weapon)
     if (numbers) numbers.skill = unbound(numbers.skill, weapon, brought)
-    // Who was given a weapon by an Enhancement fights with that one.
+    // A model that was given a weapon by an Enhancement fights with that one.
     const force = copy.granted ? Number.POSITIVE_INFINITY : forceOf(numbers)
     return {
       display: { ...buffed, weapon: { ...buffed.weapon, name } },
@@ -218,7 +224,7 @@ const carriedRows = memoByRecord((own: SideUnit): CarriedRow[] => {
   })
 })
 
-/** What the attack happens under. */
+/** The circumstances of the attack. */
 export interface AttackSituation extends KeywordSituation {
   advanced?: boolean
   fellBack?: boolean
@@ -229,11 +235,11 @@ export interface AttackSituation extends KeywordSituation {
 /** The keywords that decide whether a weapon may fire, or what it is for other rules. */
 export const FIRING_KEYWORDS = ['assault', 'closeQuarters', 'indirect', 'psychic'] as const
 
-/** What effects say about who may fire. */
+/** How effects change which weapons may fire. */
 export interface FiringRules {
-  /** Those that give weapons of the phase such a keyword, or take keywords away. */
+  /** Effects that give weapons of the phase such a keyword, or take keywords away. */
   specs: readonly EffectSpec[]
-  /** Each for weapons that fire while their unit is engaged as they do at other times. */
+  /** Effects that let weapons fire as usual while their unit is engaged. */
   whileEngaged: readonly EffectSpec[]
 }
 
@@ -298,7 +304,7 @@ interface Target {
   models: number
 }
 
-/** The very same list where nothing is lost. */
+/** Returns the same list if nothing is lost. */
 function withoutLost(keywords: readonly string[], changes: readonly EffectSpec[]): readonly string[] {
   const lost = changes.flatMap(({ loseKeywords = [] }) => loseKeywords.map(lowerKey))
   if (!lost.length) return keywords

@@ -95,7 +95,7 @@ export function compareAttackers(
 /** A weapon of the joint result, with the number of its attacker. */
 export type OwnedWeapon = WeaponResult & { by?: number }
 
-/** The run of all attackers in turn, as the screen shows that of one. */
+/** The joint result in the form of one attacker's run, so that the screen can show it in the same way. */
 export function togetherView(
   run: ThreatRun,
   together: TogetherRun,

@@ -10,7 +10,7 @@ export interface CustomFx {
   side: Role
   group: string
   spec: EffectSpec
-  /** Of those that share it, one is on at a time. */
+  /** Only one of the changes that share it can be on. */
   exclusiveKey?: string
 }
 
@@ -128,7 +128,7 @@ const GROUPS = { attack: groupsOf('attack'), defense: groupsOf('defense') }
 
 export const customFxGroups = (side: Role): { group: string; defs: CustomFx[] }[] => GROUPS[side]
 
-/** Switches a key; one that comes on takes the place of those that exclude it. */
+/** Switches a key; one that is switched on replaces those that exclude it. */
 export function toggleCustomFx(keys: readonly string[], key: string): string[] {
   if (keys.includes(key)) return keys.filter((on) => on !== key)
   const fx = byKey.get(key)

@@ -24,7 +24,7 @@ function forceOf(sheet: Datasheet, more: Parameters<typeof entry>[1] = {}): Side
 
 const ability = (name: string, description: string) => ({ name, description })
 
-test('a save against shooting leaves the one against everything in melee', () => {
+test('a better save against shooting does not replace the general one in melee', () => {
   const sheet = datasheet('guard', {
     statlines: [line],
     composition: models([{ ...model('Guard'), min: 10, max: 10 }]),
@@ -63,7 +63,7 @@ test('a unit defends with the saves that it has earned in its Crusade', () => {
   expect(led.map(({ fnp }) => fnp.damage)).toEqual([6, 6])
 })
 
-test('of mixed Toughness the highest counts, and those models are hit last', () => {
+test('with mixed Toughness the highest counts, and those models are hit last', () => {
   const sheet = datasheet('mob', {
     statlines: [
       { ...line, label: 'Boss', T: '4' },
@@ -81,7 +81,7 @@ test('of mixed Toughness the highest counts, and those models are hit last', () 
   expect(defenderProfile(forceOf(ruled)).notes).toEqual(["mixed Toughness: Mob Rule uses the majority's, T5"])
 })
 
-test('a kill team stands with the Toughness that most of its models have', () => {
+test('a kill team uses the Toughness that most of its models have', () => {
   const { id } = getFactionData('11e', 'imperial-agents')!.units.find(
     ({ name }) => name === 'Aquila Kill Team',
   )!
@@ -93,7 +93,7 @@ test('a kill team stands with the Toughness that most of its models have', () =>
   })
 })
 
-test('a shield that both the statline and the wargear tell of is one shield', () => {
+test('a shield that is in both the statline and the wargear counts once', () => {
   const shield = option('Shield', { weapons: [], grantsAbility: ['Shield'] })
   const bearer = model('Bearer', [group('kit', [shield])], { min: 1, max: 1 })
   const sheet = datasheet('guard', {
@@ -111,7 +111,7 @@ test('a shield that both the statline and the wargear tell of is one shield', ()
   expect(saves(fields)).toEqual([4, 5, 5, 5, 5])
 })
 
-test('wargear hides a unit whose models all carry it', () => {
+test('wargear gives a unit Stealth only if all its models carry it', () => {
   const veil = option('Veil', { weapons: [], grantsAbility: ['Stealth'] })
   const sheet = datasheet('riders', {
     statlines: [line],
@@ -162,11 +162,11 @@ test.each<[string, string, object]>([
     'While the bearer leads a unit, models in that unit have a 5+ invulnerable save.',
     { unit: { invuln: { ranged: 7 } } },
   ],
-])('what "%s" protects: %s', (name, text, saves) => {
+])('the saves of "%s" are read from its text: %s', (name, text, saves) => {
   expect(readSaves({ name, text })).toMatchObject(saves)
 })
 
-test('a side carries what its list gives, what the player picked, or nothing', () => {
+test('a side has the Enhancement that its list gives, the one that the player picked, or none', () => {
   const faction = getFactionData('11e', 'necrons')!
   const detachment = faction.detachments!.find(({ enhancements = [] }) => enhancements.length > 1)!
   const [first, second] = detachment.enhancements!
@@ -177,7 +177,7 @@ test('a side carries what its list gives, what the player picked, or nothing', (
   const carried = (enhancementName?: string) =>
     resolveSide({ ...setup, enhancementName }, [army], '11e')!.side.force.units[0].entry.enhancementName
   expect([carried(), carried(second!.name), carried(NO_PICK)]).toEqual([first!.name, second!.name, undefined])
-  // A switch leaves the force as it is, so that what is known of it stays known.
+  // A switch keeps the same force object, so that what was cached for it stays valid.
   const switched = resolveSide({ ...setup, activeStrats: ['x'] }, [army], '11e')!
   expect(switched.side.force).toBe(resolveSide(setup, [army], '11e')!.side.force)
   expect(resolveSide({ ...setup, unitUid: 'gone' }, [army], '11e')).toBeNull()

@@ -21,7 +21,7 @@ import type { SideForce, SideUnit } from './sides'
 
 export interface DefendingModel extends Saves {
   owner: SideUnit
-  /** Its names in the unit's make-up. */
+  /** The model's names in the composition of its unit. */
   kinds: readonly string[]
   /** Carries the Enhancement of its unit. */
   bearer: boolean
@@ -106,11 +106,11 @@ function printedSave(unit: Datasheet, block: StatBlock): Saves {
   return shown === sheet && ability ? savesOfRule(ability).unit : invulnSave(digitOf(shown) ?? 7)
 }
 
-/** Said of a Feel No Pain that holds only at times, until an effect of its rule counts. */
+/** The note on a conditional Feel No Pain, shown until an effect of its rule is applied. */
 export const heldBackNote = (value: number | undefined, rule: string | undefined): string =>
   `conditional Feel No Pain ${value}+ (${rule}) not auto-applied`
 
-/** What the datasheet's abilities give to all models, and a note for each Feel No Pain that holds only at times. */
+/** The saves that the datasheet's abilities give to all models. Adds a note for each conditional Feel No Pain. */
 function statedSaves(unit: Datasheet, notes: string[]): Saves {
   return unitAbilities(unit)
     .filter(({ name }) => !INVULN_NAME.test(name))
@@ -121,7 +121,7 @@ function statedSaves(unit: Datasheet, notes: string[]): Saves {
     }, noSaves())
 }
 
-/** What the unit has earned in its Crusade. */
+/** The saves that the unit has earned in its Crusade. */
 function earnedSaves({ unit, entry: { crusade } }: SideUnit): Saves {
   const [invuln, fnp] = [crusadeSave(crusade, 'invuln', unit), crusadeSave(crusade, 'fnp', unit)]
   return bestSaves(invuln ? invulnSave(invuln) : noSaves(), fnp ? fnpSave(fnp) : noSaves())
@@ -139,13 +139,13 @@ type Kit = ReturnType<typeof kitsOf>[number]
 const best = (pick: 'unit' | 'model', { rules }: Kit): Saves =>
   rules.reduce((sum, { saves }) => bestSaves(sum, saves[pick]), noSaves())
 
-/** Whether the invulnerable save printed for a block is that of the wargear which its models carry. */
+/** Whether the invulnerable save printed for a block comes from the wargear that its models carry. */
 function isCarried(printed: Saves, { models }: StatBlock, kits: readonly Kit[]): boolean {
   const own = kits.filter(({ model }) => Object.hasOwn(models, model))
   return own.length > 0 && own.every((kit) => bestInvuln(best('model', kit)) <= bestInvuln(printed))
 }
 
-/** Saves that wargear gives: those for the whole unit, then those of single models, which are attacked first. */
+/** Adds the saves from wargear: those for the whole unit, then those of single models, which are attacked first. */
 function wearWargear(kits: readonly Kit[], models: DefendingModel[], notes: string[]): DefendingModel[] {
   const ofUnit = kits.reduce((sum, kit) => bestSaves(sum, best('unit', kit)), noSaves())
   const givers = (pick: 'unit' | 'model') => {
@@ -189,7 +189,7 @@ function stealthOf({ unit, entry }: SideUnit): Part['stealth'] {
   if (abilities.some(({ description }) => GIVES_STEALTH.test(description ?? ''))) return 'granted'
   const stealth = abilities.find(({ name }) => name.trim().toLowerCase() === 'stealth')
   if (!stealth?.wargearConditional) return stealth ? 'own' : 'none'
-  // Wargear hides the unit once every model carries it.
+  // Wargear gives the unit Stealth only if every model carries it.
   const { composition, size } = shapeOf(unit, entry)
   return abilityBearers(composition, entry.comp, size, stealth.name) >= size ? 'own' : 'none'
 }
@@ -200,7 +200,7 @@ const partOf = memoByRecord((own: SideUnit): Part => {
   const { blocks, toughness } = inOrder(own, notes)
   const stated = bestSaves(statedSaves(unit, notes), earnedSaves(own))
   const kits = kitsOf(own)
-  // What every block has is no wargear's.
+  // A save that every block has doesn't come from wargear.
   const [common = noSaves()] = blocks
     .map((block) => printedSave(unit, block))
     .sort((a, b) => bestInvuln(b) - bestInvuln(a))
@@ -219,7 +219,10 @@ const partOf = memoByRecord((own: SideUnit): Part => {
   return { models: wearWargear(kits, models, notes), toughness, stealth: stealthOf(own), notes }
 })
 
-/** Gives every model what the attached characters confer, and what one of the units has earned for all in its Crusade. */
+/**
+ * Gives every model the saves that the attached characters confer, and those that one unit has earned for all in its
+ * Crusade.
+ */
 function wearLeaderSaves(force: SideForce, models: DefendingModel[], notes: string[]): DefendingModel[] {
   const [{ unit: bodyguard }, ...members] = force.units
   const donors = members.map(({ entry: ru, unit, factionId }) =>

@@ -9,7 +9,7 @@ import type { Outline } from './outline'
 import type { EffectSpec } from './records'
 import type { ThreatSide } from './sides'
 
-/** Weapons and characteristics as the effects in force leave them, for the eye: the engine doesn't read them. */
+/** Weapons and characteristics with the effects in force, for display only: the engine doesn't read them. */
 
 export interface SourcedSpec {
   spec: EffectSpec
@@ -72,7 +72,7 @@ export function displayWith(
 
 const labelOf = ({ name }: Offered) => name
 
-/** The blocks with one characteristic moved, and why. */
+/** The blocks with one characteristic changed by `step`. */
 function moved(blocks: readonly StatBlock[], key: StatKey, step: number, edition: EditionId): StatBlock[] {
   if (!step) return [...blocks]
   return blocks.map((block) => ({

@@ -9,7 +9,7 @@ import type { EffectToggle } from './offers'
 import type { Outline } from './outline'
 import type { DefenderInput, Role, WeaponInput } from './records'
 
-/** Tells every roll of a run, and what the figures take as given. These texts are English everywhere. */
+/** Explains every roll of a run, and lists its assumptions. These texts are English everywhere. */
 
 const roll = (face: number | null): string => (face === null ? 'no roll' : `${face}+`)
 
@@ -106,7 +106,7 @@ export function mathLine({ input, defender }: Strike): string {
   return pieces.filter(Boolean).join(' | ')
 }
 
-/** From where on the [CONVERSION] weapons that fire have what "Beyond 12"" gives them: most ask for 18". */
+/** The distance from which the [CONVERSION] weapons that fire have the effect of "Beyond 12"": most ask for 18". */
 function conversionRange({ profiles }: Outline): number {
   const converting = profiles.filter(({ enabled, keywords }) => enabled && keywords.conversion)
   const rules = converting.flatMap(({ owner }) =>
@@ -161,7 +161,7 @@ function situationLines(situation: ThreatSituation, outline: Outline, coverAffec
   return lines.filter(([holds]) => holds).map(([, text]) => text)
 }
 
-/** An assumption under the name of its switch, unless it names it already. */
+/** An assumption with the name of its switch before it, unless it contains that already. */
 function underName(name: string, text: string): string {
   if (name.endsWith(`: ${text}`)) return name
   const [head, tail] = text.split(': ', 2)
@@ -180,7 +180,7 @@ export function assumptionsOf(
   const byThemselves = [outline.attacker, outline.defender]
     .flatMap(({ effects }) => effects.filter(({ auto, byCharge, fx }) => auto || byCharge || fx?.standing))
     .flatMap(({ specs }) => specs.flatMap((spec) => spec.assumes))
-  // What came along when the sides were swapped counts for nothing on the other one.
+  // Changes by hand that came along when the sides were swapped don't count in the other role.
   const byHand = (who: string, role: Role, keys: readonly string[]) =>
     keys.flatMap((key) => {
       const fx = customFxDef(key)

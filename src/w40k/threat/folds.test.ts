@@ -82,7 +82,7 @@ test('a low number of attacks is rolled again', () => {
   expect(mean(applyAttackEffects(flamer, [attack({ rerollAttacks: true })]).attacks)).toBeCloseTo(4.25, 12)
 })
 
-test('an average roll is kept though its mean is off by rounding', () => {
+test('an average roll is kept, even if the mean is off by rounding', () => {
   expect(optimalReroll(parseDice('2D6'))[7]).toBeCloseTo(17 / 72, 12)
 })
 
@@ -107,7 +107,7 @@ test('a target under effects keeps its better saves, model by model', () => {
   expect(after).toMatchObject({ invuln: 4, damageCap: 2, saveMod: 0, hitMod: -1, toughness: 4 })
 })
 
-test('only what changes a number moves the numbers', () => {
+test('an effect that changes no number is recognised', () => {
   expect(specMovesNumbers(attack({ scopeKind: 'melee', memberNoneKeywords: ['Character'] }))).toBe(false)
   expect(specMovesNumbers(attack({ addKeywords: ['Precision'] }))).toBe(false)
   expect(specMovesNumbers(attack({ addKeywords: ['Lethal Hits'] }))).toBe(true)
@@ -132,7 +132,7 @@ test.each<[WeaponTest, Partial<TestedWeapon>, boolean]>([
   )
 })
 
-test('the other side: its keywords, its faction and its toughness', () => {
+test('a condition on the other side checks its keywords, its faction and its Toughness', () => {
   const line = { label: '', M: '6"', T: '7', Sv: '3+', W: '2', Ld: '6+', OC: '1', base: '' }
   const bug = datasheet('bug', {
     keywords: ['Monster'],
@@ -148,7 +148,7 @@ test('the other side: its keywords, its faction and its toughness', () => {
   expect([holds({ maxToughnessBelow: 8 }), holds({ maxToughnessBelow: 7 })]).toEqual([true, false])
 })
 
-test('a family is admitted for what its units are together', () => {
+test('a rule admits a family by the keywords that its units have together', () => {
   const leader = datasheet('leader', { keywords: ['Character'] })
   const squad = datasheet('squad', { keywords: ['Death Company'] })
   const both = { appliesTo: { allKeywords: ['Character', 'Death Company'] } }

@@ -17,7 +17,7 @@ import type {
   WeaponInput,
 } from './records'
 
-/** Lays effects over the weapons and the target that the engine reads, one after another. */
+/** Applies effects to the weapons and the target that the engine reads, one after another. */
 
 const rerolled = (damage: Distribution, again: (value: number) => boolean): Distribution => {
   const chance = damage.reduce((sum, p, value) => (again(value) ? sum + p : sum), 0)
@@ -28,14 +28,14 @@ const rerolled = (damage: Distribution, again: (value: number) => boolean): Dist
   ])
 }
 
-/** Every roll below the average once more, be it for damage or for attacks; the second roll stands. */
+/** Re-rolls everything below the average, be it damage or a number of attacks; the second roll stands. */
 export function optimalReroll(rolled: Distribution): Distribution {
   // A mean that is off by rounding must not take the average roll for a low one.
   const average = mean(rolled) - 1e-9
   return rerolled(rolled, (value) => value < average)
 }
 
-/** The lowest roll once more: dice that show a 1. */
+/** Re-rolls the lowest result: dice that show a 1. */
 export function damageRerollOnes(damage: Distribution): Distribution {
   const possible = damage.flatMap((p, value) => (p > 0 ? [value] : []))
   return possible.length < 2 ? damage : rerolled(damage, (value) => value === possible[0])
@@ -44,7 +44,10 @@ export function damageRerollOnes(damage: Distribution): Distribution {
 const singleRerolls = ({ rerollOne = [], rerollOneKey, intoSix }: EffectSpec): ReRollToken[] =>
   rerollOne.map((rolls, n) => ({ id: `${rerollOneKey}#${n}`, rolls, ...(intoSix && { six: true }) }))
 
-/** The tokens without a kind of roll that is not rolled again, or already was. What becomes a 6 still can. */
+/**
+ * The tokens without a kind of roll that can't be rolled again, or already was. Those that turn a roll into a 6 keep
+ * it.
+ */
 export function withoutRoll(
   tokens: readonly ReRollToken[],
   kind: ReRollToken['rolls'][number],
@@ -94,7 +97,10 @@ function withSpec(weapon: WeaponInput, spec: EffectSpec): WeaponInput {
   return after
 }
 
-/** The weapon with all attack effects that reach it, in their order. `held`: the keywords that it counts with already. */
+/**
+ * The weapon with all attack effects that reach it, in their order. `held`: the keywords that are already applied to
+ * it.
+ */
 export function applyAttackEffects(
   weapon: WeaponInput,
   specs: readonly EffectSpec[],

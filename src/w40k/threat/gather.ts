@@ -26,14 +26,14 @@ import {
 import type { RuleEffect, StratagemEffect } from './records'
 import type { SideForce, SideSupporter, SideUnit } from './sides'
 
-/** All effects that the rules of a side could bring, before anybody asks for a phase or a target. */
+/** All effects that the rules of a side could bring, whatever the phase and the target. */
 
 export interface GatheredEffect {
   fx: RuleEffect
   from: 'detachment' | 'army' | 'unit' | 'support'
   /** The unit whose ability, Enhancement or Upgrade it is. */
   owner?: SideUnit
-  /** Of an Enhancement or Upgrade, be it a supporter's. */
+  /** The Enhancement or Upgrade that gives the effect, even if a supporter carries it. */
   enhancement?: Enhancement
   /** The printed rule. */
   text: string
@@ -54,7 +54,7 @@ interface DetachmentsOfFaction {
   detachments: readonly Detachment[]
 }
 
-/** The detachments that the side's faction has, and for an ally what its list's own say of it. */
+/** The detachments of the side's faction and, for an ally, those of its list that admit it. */
 function detachmentSources(force: SideForce): DetachmentsOfFaction[] {
   const { factionId, roster } = force
   const all = factionOf(force)?.detachments ?? []
@@ -103,7 +103,7 @@ function effectsOfDetachments(
   const texts = detachments.flatMap(({ rules = [] }) => rules)
   return detRulesFor(factionId, names, textOf).map((fx) => {
     const rule = texts.find(({ name }) => foldName(name) === foldName(fx.ruleName))
-    // An effect that names nobody is for those on whose datasheets the rule stands.
+    // An effect that names no units is for those that the rule itself names.
     const named = fx.appliesTo && Object.keys(fx.appliesTo).length > 0
     const own = named || !rule?.appliesTo ? fx : { ...fx, appliesTo: rule.appliesTo }
     return { fx: own, from: 'detachment', text: rule?.description ?? '' }
@@ -141,7 +141,7 @@ const asCarried = memoByRecord(({ unit, entry }: SideUnit): Datasheet => {
 function carries({ unit, entry }: SideUnit, wargear: string): boolean {
   const { composition, size } = shapeOf(unit, entry)
   if (!composition) return true
-  // "2 macro-scalpels", "2 melee weapons": on each of its models.
+  // "2 macro-scalpels", "2 melee weapons": every model has to carry that many.
   const [, count, each = ''] = /^(\d) (.+)$/.exec(wargear) ?? []
   if (count) {
     const melee = unit.weapons.filter(({ kind }) => kind === 'melee').map(({ name }) => name)
@@ -195,7 +195,10 @@ const countTogether = (a: RuleEffect, b: RuleEffect): boolean =>
 const sectionOf = ({ ruleName }: RuleEffect, { abilities }: Datasheet): string | undefined =>
   abilities.find(({ name }) => name === ruleName)?.section
 
-/** Of the abilities of a section a unit has some. Where two would count for the same attacks, the player says which. */
+/**
+ * A unit has only some of the abilities in a section. Two that would count for the same attacks exclude each other, and
+ * the player chooses.
+ */
 function rivalry(fx: RuleEffect, others: readonly RuleEffect[], sheet: Datasheet): string | undefined {
   const section = sectionOf(fx, sheet)
   const isRival = (other: RuleEffect) =>
@@ -203,7 +206,7 @@ function rivalry(fx: RuleEffect, others: readonly RuleEffect[], sheet: Datasheet
   return section && others.some(isRival) ? `of:${section}` : undefined
 }
 
-/** What always holds elsewhere can be switched off in a section from which the player picks. */
+/** Effects that would always be on can be switched off if the player picks from their section. */
 function asPicked(effects: readonly RuleEffect[], sheet: Datasheet): RuleEffect[] {
   const holding = effects.filter((fx) => (fx.auto || fx.standing) && sectionOf(fx, sheet))
   return effects.map((fx) => {
@@ -304,14 +307,14 @@ function supportEffects(force: SideForce): GatheredEffect[] {
   return (force.supporters ?? [])
     .filter(({ unit }) => !family.has(unit.id))
     .flatMap((supporter) => {
-      // Two units of a kind lend the same.
+      // Two units of the same kind lend the same effects: list them once.
       const lending = supportFrom(force, supporter).filter(({ fx }) => !known.has(fx.label))
       for (const { fx } of lending) known.add(fx.label)
       return lending
     })
 }
 
-/** Of detachment rules first, then of the army, the units, their Enhancements, and the rest of the list. */
+/** The effects of detachment rules first, then of the army, the units, their Enhancements, and the rest of the list. */
 export const gatheredEffects = memoByRecord((force: SideForce): GatheredEffect[] => [
   ...detachmentEffects(force),
   ...armyEffects(force),
@@ -320,5 +323,5 @@ export const gatheredEffects = memoByRecord((force: SideForce): GatheredEffect[]
   ...supportEffects(force),
 ])
 
-/** Two names of one detachment rule: a stratagem's text may punctuate it in another way. */
+/** Whether both names are the same detachment rule: a stratagem's text may punctuate it differently. */
 export const sameRule = (a: string, b: string): boolean => lettersOf(a) === lettersOf(b)

@@ -18,7 +18,7 @@ import {
 import type { EffectSpec, Role, ThreatPhase } from './records'
 import type { ThreatSide } from './sides'
 
-/** What is on, on both sides. */
+/** The effects in force on both sides. */
 
 export interface Attack {
   attacker: ThreatSide
@@ -44,14 +44,14 @@ interface SidesInForce {
 const exclusiveToggles = (offers: Offers, active: readonly string[]) =>
   offers.picks.length ? togglesWith(offers, active) : offers.toggles
 
-/** The side with its exclusive groups in order: the newest names of each stay. */
+/** The side without switches that its exclusive groups don't allow: the newest of each group stay. */
 function trimmed(side: ThreatSide, offers: Offers): ThreatSide {
   const { activeStratagems: active } = side
   const left = trimExclusive(active, exclusiveToggles(offers, active))
   return left === active ? side : { ...side, activeStratagems: left }
 }
 
-/** What single effects ask for. */
+/** The circumstances that single effects depend on. */
 interface Moment {
   charged: boolean
   engaged: boolean
@@ -88,7 +88,7 @@ const momentOf = ({ phase, situation }: Attack): Moment => ({
 
 const sameMoment = (a: Moment, b: Moment) => a.charged === b.charged && a.engaged === b.engaged
 
-/** `before` is a similar attack, of which the sides that are the same are kept. */
+/** `before`: a similar attack, whose sides are reused if they are the same. */
 export function sidesInForce(attack: Attack, before?: SidesInForce & { attack: Attack }): SidesInForce {
   const { phase } = attack
   let { attacker, defender } = attack
@@ -117,11 +117,11 @@ export function sidesInForce(attack: Attack, before?: SidesInForce & { attack: A
   }
 }
 
-// ---- Bonuses that the list already pays ----
+// ---- Bonuses that the list's own figures already include ----
 
 export type Brought = Partial<Record<WeaponStatKey | StatKey, number>>
 
-/** Each change of an effect with the characteristic that a list may already have changed for it. */
+/** Each change of an effect, with the characteristic of the list that may already include it. */
 const PAID: [
   field: keyof EffectSpec & `${string}${'Delta' | 'Ap' | 'Improve'}`,
   key: keyof Brought,
@@ -136,7 +136,7 @@ const PAID: [
   ['saveImprove', 'Sv', -1],
 ]
 
-/** The effects without what the figures of the list already hold of the same rule. */
+/** The effects without what the list's own figures already include of the same rule. */
 export function withoutBrought(
   specs: readonly EffectSpec[],
   { fx, standing = [] }: Offered,
@@ -144,7 +144,7 @@ export function withoutBrought(
 ): readonly EffectSpec[] {
   const paidFor = fx && brought.size ? brought.get(lowerKey(fx.ruleName)) : undefined
   if (!paidFor) return specs
-  // The list pays once, for what always holds.
+  // The list only includes what the rule always gives.
   const isPaid = (field: keyof EffectSpec) => standing.some((spec) => spec[field] !== undefined)
   const paidYet = { ...paidFor }
   return specs.map((spec) => {
@@ -158,7 +158,8 @@ export function withoutBrought(
       if (value > taken) Object.assign(left, { [field]: value - taken })
       else delete left[field]
     }
-    // The list shows a bonus to Hit rolls as a better skill: it goes back to where its limit of 1 holds.
+    // The list shows a bonus to Hit rolls as a better skill. Take that back, so that the bonus has its limit of 1
+    // again.
     if (spec.hitMod && paidFor.skill && !spec.skillImprove && !isPaid('hitMod'))
       left.skillPaid = paidFor.skill
     return left

@@ -45,7 +45,7 @@ test('the better of two sustained hits stays', () => {
   expect(mean(after.sustained!)).toBeCloseTo(2, 12)
 })
 
-test('what is no keyword, or changes nothing, is told apart', () => {
+test('unknown keywords, and those that change nothing, are listed separately', () => {
   const found = analyzeKeywords(['Assault', 'Linked Fire', 'Wobbly', 'Wobbly (Monster)', 'constructor'])
   expect(found).toEqual({
     assault: true,

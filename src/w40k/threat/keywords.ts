@@ -37,7 +37,7 @@ interface ConditionalKeyword {
 }
 
 export interface KeywordAnalysis extends Partial<Record<Flag, true>> {
-  /** As printed: known, without an effect on the numbers. */
+  /** Known keywords without an effect on the numbers, as printed. */
   tags: string[]
   notModelled: string[]
   unknown: string[]
@@ -70,7 +70,7 @@ const FLAGS = new Map<string, Flag>(
   }),
 )
 
-/** Those that matter elsewhere: to who may fire, and to rules that name them. */
+/** Keywords that matter elsewhere: to which weapons may fire, and to rules that name them. */
 const TAGS = new Map<string, Flag | null>(
   Object.entries({
     psychic: 'psychic',
@@ -218,12 +218,12 @@ export function againstKeywords(analysis: KeywordAnalysis, target: readonly stri
   if (!analysis.conditional) return analysis
   const has = (keyword: string) => keywordSet(target).has(lowerKey(keyword))
   const holding = analysis.conditional.filter(({ any, none }) => any?.some(has) || (none && !none.some(has)))
-  // What holds is part of the analysis now; nobody has to ask for it again.
+  // The conditions that are met are part of the analysis now, and need not be checked again.
   return { ...holding.reduce((sum, { fx }) => merged(sum, fx), analysis), conditional: undefined }
 }
 
 /**
- * A weapon gains keywords: all that it has `now`, and what that is `more` than before. Where it has one anyway, the
+ * Adds keywords to a weapon. `now`: all that it has then. `more`: only what they add. If it already has a keyword, the
  * higher value counts, or its own is raised.
  */
 export function withGained(held: KeywordAnalysis, gained: KeywordAnalysis, raise = 0) {
@@ -242,7 +242,7 @@ export function withGained(held: KeywordAnalysis, gained: KeywordAnalysis, raise
   return { now, more }
 }
 
-/** What the attack happens under, as far as keywords ask. */
+/** The circumstances of the attack that keywords depend on. */
 export interface KeywordSituation {
   halfRange?: boolean
   stationary?: boolean
@@ -277,7 +277,7 @@ export function applyKeywords(
     if (keywords.some(has) !== Boolean(negated))
       after.critWoundOn = Math.min(after.critWoundOn ?? 6, threshold)
   }
-  // A spotter only helps who has remained stationary.
+  // A spotter only helps a unit that has remained stationary.
   const still = situation.stationary || (situation.noLineOfSight && situation.indirectSpotter)
   if (fx.heavy && still && !situation.engaged) after.hitMod = (after.hitMod ?? 0) + 1
   if (fx.lance && situation.charged) after.woundMod = (after.woundMod ?? 0) + 1

@@ -7,7 +7,7 @@ import type { EffectSpec, RuleEffect, WeaponInput } from './records'
 
 /** Whether an effect reaches a weapon, the units of its own side, and those of the other. */
 
-/** What tests ask about a weapon that attacks. */
+/** What the tests need to know of an attacking weapon. */
 export interface TestedWeapon {
   input: Pick<WeaponInput, 'name' | 'damage'>
   /** As printed, or by a granted keyword. */

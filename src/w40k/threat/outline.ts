@@ -7,8 +7,8 @@ import { kindOf } from './offers'
 import { imposed, imposingOf, targetOf } from './target'
 
 /**
- * From two sides to what the engine reads of them, short of the single weapons. Each switch that a screen shows is
- * tried this way at every tap, so a similar attack hands on all that the switch leaves as it is.
+ * Everything that the engine reads of the two sides, except for the single weapons. At every tap, each switch on the
+ * screen is tried out this way, so whatever a switch doesn't change is taken from the attack before.
  */
 export interface Outline extends Meeting {
   attack: Attack

@@ -15,7 +15,7 @@ import { fingerprint, offerOf, runThreat, type ThreatRun } from './run'
 import { resolveSide, type ThreatSide } from './sides'
 import { blankSide, blankThreatState } from './state'
 
-/** What the rules texts say, by unit and by stratagem; the sides of a test are made after it. */
+/** The mocked effects of units, stratagems and detachments. Set them before making the sides of a test. */
 const said = vi.hoisted(() => ({
   units: new Map<string, RuleEffect[]>(),
   stratagems: new Map<string, Partial<StratagemEffect>>(),
@@ -55,7 +55,7 @@ const picked = (faction: string, name: string, more: Partial<SideSetup> = {}): S
   ...more,
 })
 
-/** A side that nobody has remembered: another detachment list makes another force. */
+/** Keeps each side out of the cache: another detachment list makes another force. */
 let fresh = 0
 const side = (faction: string, name: string, more: Partial<SideSetup> = {}): ThreatSide =>
   resolveSide(picked(faction, name, { detachmentNames: [`none ${fresh++}`], ...more }), [], '11e')!.side
@@ -76,7 +76,7 @@ const toggle = (run: ThreatRun, name: string) =>
     (row) => row.name === name,
   )
 
-describe('units as they come', () => {
+describe('units as printed', () => {
   test('Necron Warriors shoot Intercessors, in the open and in cover', () => {
     const warriors = side('necrons', 'Necron Warriors')
     const target = side('space-marines', 'Intercessor Squad')
@@ -90,7 +90,7 @@ describe('units as they come', () => {
     expect(covered.trail[0]).toContain('hits on 5+ (BS 4+, cover -1 BS)')
   })
 
-  test('a unit is a PSYKER by one of its models, where that one is there', () => {
+  test('a unit is a PSYKER because of one of its models only while it has that model', () => {
     const greyfax = side('imperial-agents', 'Inquisitor Greyfax')
     const stake = (seekers: number) => {
       const comp = { counts: { 'Way Seeker': seekers }, weapons: {} }
@@ -122,7 +122,7 @@ describe('units as they come', () => {
     expect(inUse(fought({ enabledWeapons: [other] }))).toEqual([other])
   })
 
-  test('who has a weapon of its own leaves the one that all carry', () => {
+  test('a model with a weapon of its own does not use the one that all carry', () => {
     const counts = (more: Partial<SideSetup> = {}) =>
       runThreat(side('aeldari', 'Striking Scorpions', more), side('orks', 'Boyz'), 'fight', {}).math.map(
         ({ input }) => [input.name, input.count],
@@ -158,12 +158,12 @@ describe('units as they come', () => {
   test.each<[string, string, ThreatSituation, string]>([
     ['space-marines', 'Intercessor Squad', { advanced: true }, '➤ Bolt rifle - saturation'],
     ['orks', 'Meganobz', { engaged: true }, '➤ Kustom shoota - point blank'],
-  ])('a weapon fires in the mode that it can: %s, %s', (faction, name, situation, mode) => {
+  ])('a weapon fires in the mode that is allowed: %s, %s', (faction, name, situation, mode) => {
     const { math } = shoot(side(faction, name), side('orks', 'Boyz'), situation)
     expect(math.map(({ input }) => input.name)).toEqual([mode])
   })
 
-  test('Overwatch hits on sixes alone, without re-rolls and Critical Hits', () => {
+  test('Overwatch hits only on sixes, without re-rolls and Critical Hits', () => {
     const customFx = ['rrhitf', 'crith5', 'sus1', 'lethal']
     const squad = { tierIndex: 1, disabledWeapons: ['Bolt pistol'], customFx }
     const intercessors = side('space-marines', 'Intercessor Squad', squad)
@@ -191,13 +191,13 @@ describe('units as they come', () => {
     ['When this unit fires with the Fire Overwatch Stratagem, unmodified Hit rolls of 4+ score hits.', 4],
     ['With the Fire Overwatch Stratagem this unit hits on unmodified rolls of 5+, and on 4+ near you.', 5],
     ['The Fire Overwatch Stratagem costs 0CP for this unit. It hits on 3+.', 6],
-  ])('Overwatch in the words of either edition: %s', (description, roll) => {
+  ])('the Overwatch roll is read from the words of either edition: %s', (description, roll) => {
     const view = { units: [datasheet('Turret', { abilities: [{ name: '', description }] })] }
     expect(overwatchRoll({ view, effects: [] })).toBe(roll)
     expect(overwatchRoll({ view, effects: [{ specs: [attack({ overwatchOn: 2 })] }] })).toBe(2)
   })
 
-  test('a Conversion weapon tells from where on it scores its Critical Hits', () => {
+  test('the assumptions tell from which distance a Conversion weapon scores its Critical Hits', () => {
     const fortress = side('leagues-of-votann', 'Hekaton Land Fortress', {
       comp: { counts: {}, weapons: { 'Hekaton Land Fortress': { 'SP heavy conversion beamer': 1 } } },
     })
@@ -220,7 +220,7 @@ describe('units as they come', () => {
     expect(damage()).toBeCloseTo(wounds / 3, 6)
   })
 
-  test('keywords of the faction count for what they name', () => {
+  test('a weapon’s keywords also count against the faction that they name', () => {
     const daemonifuge = side('adepta-sororitas', 'Daemonifuge')
     const critical = (target: ThreatSide) =>
       runThreat(daemonifuge, target, 'fight', {}).math.map(({ input }) => input.critWoundOn ?? 6)
@@ -228,7 +228,7 @@ describe('units as they come', () => {
     expect(critical(side('necrons', 'Necron Warriors'))).not.toContain(2)
   })
 
-  test('a siege tank fires its cannon while engaged, and hits as ever; what it gains there is for then alone', () => {
+  test('a siege tank fires its cannon while engaged without a penalty, and its rule changes nothing at other times', () => {
     said.units.set('Leman Russ Demolisher', [
       rule('Siege', [attack({ firesWhileEngaged: true, loseKeywords: ['BLAST'] })], { auto: true }),
     ])
@@ -244,7 +244,7 @@ describe('units as they come', () => {
     expect(fired({})).toContainEqual(['Demolisher battle cannon', 0, 6.5])
   })
 
-  test('an engaged vehicle: no Blast weapon, the others hit worse, pistols as ever', () => {
+  test('an engaged vehicle fires no Blast weapon, hits worse with the others, and uses pistols as usual', () => {
     const target = side('necrons', 'Necron Warriors')
     const rows = (situation: ThreatSituation) =>
       new Map(
@@ -264,7 +264,7 @@ describe('units as they come', () => {
   })
 })
 
-test('a Feel No Pain that counts is not said to be left out', () => {
+test('a Feel No Pain that counts is not listed as left out', () => {
   const held = 'conditional Feel No Pain 5+ (Guardian Organism) not auto-applied'
   const notes = () =>
     shoot(side('space-marines', 'Intercessor Squad'), side('tyranids', 'Tyrant Guard')).defender.notes
@@ -296,7 +296,7 @@ describe('effects', () => {
   const warriors = 'Necron Warriors'
   const target = () => side('space-marines', 'Intercessor Squad')
 
-  test('what the list already added counts once', () => {
+  test('a bonus that the list already includes counts once', () => {
     const detachmentNames = ['Cursed Legion']
     const destroyers = 'Skorpekh Destroyers'
     const strengths = () =>
@@ -309,7 +309,7 @@ describe('effects', () => {
     expect(strengths()).toEqual(before)
   })
 
-  test('cover counts beside a leader whose bonus to Hit rolls the list shows as a better skill', () => {
+  test('cover counts for a unit whose leader’s bonus to Hit rolls the list shows as a better skill', () => {
     const cult = list(
       [
         entry('squad', { unitId: 'neophyte-hybrids' }),
@@ -325,7 +325,7 @@ describe('effects', () => {
     expect(hits({ defenderInCover: true })).toContain('hits on 4+ (BS 4+, cover -1 BS, +1 to the roll)')
   })
 
-  test('a better skill stays what it is beside such a leader, though the list shows no more than 2+', () => {
+  test('a better skill of the unit is kept beside such a leader, though the list shows no more than 2+', () => {
     const crusade = crusadeCard({
       honours: [{ kind: 'weapon-mod', weapon: 'Boltgun', mods: ['Finely Balanced'] }],
     })
@@ -344,7 +344,7 @@ describe('effects', () => {
     expect(hits).toContain('hits on 2+ (BS 2+, cover -1 BS, +1 to the roll)')
   })
 
-  test('a defence that asks for the weapon meets no other', () => {
+  test('a defence against certain weapons does not count against others', () => {
     const tough = defense({ defWoundMod: -1, weaponIf: { strengthGtToughness: true } })
     said.units.set('Tzaangors', [rule('Sturdy', [tough], { auto: true })])
     const damage = (customFx: string[]) =>
@@ -379,7 +379,7 @@ describe('effects', () => {
     expect(perModel!.map(({ fnp }) => fnp === 4)).toEqual(woundTrack.map((wounds) => wounds === 3))
   })
 
-  test('a bodyguard protects the other characters, and an invulnerable save that was lost is its own', () => {
+  test('a bodyguard protects the other characters, and loses only its own invulnerable save', () => {
     const faction = 'space-marines'
     const squad = entry('squad', { unitId: idOf(faction, 'Intercessor Squad') })
     const led = ['Captain', 'Lieutenant'].map((name) =>
@@ -397,7 +397,7 @@ describe('effects', () => {
     expect(saves.slice(-3)).toEqual(['null null', 'null null', '4 null'])
   })
 
-  test('a rule that leaves DAMNED models out leaves them out beside their leader, too', () => {
+  test('a rule that leaves DAMNED models out leaves them out even beside their leader', () => {
     const appliesTo = { excludeKeywords: ['DAMNED'] }
     const faction = 'chaos-space-marines'
     const mob = entry('mob', { unitId: idOf(faction, 'Cultist Mob') })
@@ -414,7 +414,7 @@ describe('effects', () => {
     expect(shoot(target(), led).math[0]!.defender.toughness).toBe(3)
   })
 
-  test('a second bonus to the roll changes nothing; more picks always open something', () => {
+  test('a second bonus to the roll is marked as having no effect, but further picks never are', () => {
     const faction = getFactionData('11e', 'necrons')!
     const forAll = ({ stratagems = [] }: Detachment) => stratagems.filter(({ appliesTo }) => !appliesTo)
     const detachment = faction.detachments!.find((row) => forAll(row).length > 1)!
@@ -442,7 +442,7 @@ describe('effects', () => {
     expect(fighting.math[0]!.input.woundMod).toBe(1)
   })
 
-  test('of exclusive choices the newest stays, and further picks let two stand', () => {
+  test('of exclusive choices the newest stays, and further picks allow two', () => {
     const switches = ['One', 'Two', 'Three'].map((name) => ({
       ...CUSTOM_FX[0]!,
       name,
@@ -460,7 +460,7 @@ describe('effects', () => {
   })
 })
 
-/** The marks by repeating the whole run for each switch. */
+/** Finds the switches without effect by repeating the whole run for each of them. */
 function repeated(
   attacker: ThreatSide,
   defender: ThreatSide,
@@ -491,7 +491,7 @@ function repeated(
   return { marks: marks.sort(), charge: fingerprint(charged.result) !== fingerprint(base.result) }
 }
 
-test('the marks of a run are those of a plain repetition', () => {
+test('a run finds the same switches without effect as repeating it for each switch does', () => {
   const random = seededRandom(5)
   const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)]!
   const factions = ['space-marines', 'orks', 'necrons', 'thousand-sons', 'tyranids', 'astra-militarum']
@@ -569,7 +569,7 @@ describe('several attackers', () => {
     ])
   })
 
-  test('run again only when something they meet has changed', () => {
+  test('run again only if something that affects them has changed', () => {
     const rosters: never[] = []
     const third = (next: typeof state) =>
       compareAttackers('11e', next, rosters, target, current()).rows[2]!.run

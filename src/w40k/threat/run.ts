@@ -35,19 +35,19 @@ export interface ThreatRun {
   defenderToggles: readonly EffectToggle[]
   attackerCustom: readonly EffectToggle[]
   defenderCustom: readonly EffectToggle[]
-  /** Whether cover matters to a weapon that fires, and the charge to the figures. */
+  /** Whether cover affects a weapon that fires, and whether the charge changes the figures. */
   coverAffects: boolean
   chargeAffects: boolean
   assumptions: readonly string[]
   trail: readonly string[]
-  /** What the engine read of each weapon that fires. */
+  /** The engine's input for each weapon that fires. */
   math: readonly { input: WeaponInput; psychic: boolean; defender: DefenderInput }[]
-  /** Of failed hazard rolls. */
+  /** The average damage to the attacker from failed hazard rolls. */
   expSelfDamage: number
 }
 
 interface RunOptions {
-  /** Leaves out which switches would change nothing. */
+  /** Doesn't check which switches would change nothing. */
   skipToggleProbe?: boolean
 }
 
@@ -67,7 +67,7 @@ const byDealt = (result: AttackResult): AttackResult => ({
 
 const rounded = (value: number): string => value.toFixed(9)
 
-/** Two runs with the same one show the same figures. */
+/** Two runs with the same fingerprint show the same figures. */
 export function fingerprint(result: AttackResult | null): string {
   if (!result) return 'none'
   const weapons = result.perWeapon.map(({ name, expRawDamage }) => `${name}:${rounded(expRawDamage)}`)
@@ -80,7 +80,7 @@ export function fingerprint(result: AttackResult | null): string {
   ].join('|')
 }
 
-/** What a side is offered: a switch can matter by what it opens. */
+/** What a side is offered: a switch can matter because it adds options. */
 export const offerOf = (toggles: readonly EffectToggle[]): string =>
   toggles.map(({ name, exclusiveMax }) => `${name}${exclusiveMax ? `#${exclusiveMax}` : ''}`).join('|')
 
@@ -105,7 +105,7 @@ interface Base {
   memory: AttackMemory
 }
 
-/** Tells whether other switches give other figures, and computes no more for it than it must. */
+/** Tells whether other switches give other figures, with as little calculation as possible. */
 function comparison({ outline, strikes, result, memory }: Base) {
   const tokens = tokensOf(strikes.map(({ input }) => input))
   const figures = strikes.map(({ input, defender }) => attackFigures(input, defender, tokens))
@@ -116,7 +116,7 @@ function comparison({ outline, strikes, result, memory }: Base) {
     picks.filter(({ toggle }) => side.activeStratagems.includes(toggle.name)).length
   const offerText = (own: readonly SideInForce[]) => own.map((side) => offerOf(togglesOf(side))).join('|')
 
-  /** With single re-rolls the weapons hang together: what one spends, the next lacks. */
+  /** Single re-rolls tie the weapons together: one that a weapon spends is missing for the next. */
   function sameTogether(theirs: readonly Strike[]): boolean {
     const shared = tokensOf(theirs.map(({ input }) => input))
     const own = theirs.map(({ input, defender }) => attackFigures(input, defender, shared))

@@ -19,7 +19,7 @@ export const noSaves = (): Saves => ({
   fnp: { damage: 7, mortals: 7, psychic: 7 },
 })
 
-/** Each kind's better save of both. */
+/** The better of the two saves for each kind of attack. */
 export const bestSaves = ({ invuln, fnp }: Saves, other: Saves): Saves => ({
   invuln: {
     ranged: Math.min(invuln.ranged, other.invuln.ranged),
@@ -52,10 +52,10 @@ export function fnpSave(value: number, against = ''): Saves {
 }
 
 interface ReadSaves {
-  /** For the whole unit, and for the model alone that the text stands for. */
+  /** `unit` is for the whole unit, `model` only for the model that has the rule. */
   unit: Saves
   model: Saves
-  /** A Feel No Pain that holds only at times. */
+  /** A conditional Feel No Pain. */
   sometimes?: number
 }
 
@@ -122,7 +122,7 @@ export function readSaves({ name, text }: RuleText): ReadSaves {
   return read
 }
 
-/** The saves of a rule that is kept as a record, read once. */
+/** The saves of a rule, cached by its record. */
 export const savesOfRule = remember(({ name, description }: { name: string; description: string }) =>
   readSaves({ name, text: description ?? '' }),
 )

@@ -27,7 +27,7 @@ export interface SideUnit {
   unit: Datasheet
   /** Its entry in the side's list, with the choices of the simulator. */
   entry: RosterUnit
-  /** What its figures follow from. */
+  /** What its characteristics are calculated from. */
   sheet: SheetUnit
   /** Leads or supports the side's own unit, rather than joining it. */
   character: boolean
@@ -41,8 +41,8 @@ export interface SideSupporter {
 }
 
 /**
- * Who stands on a side, and with what: all but the switches. The same choices give the same record, so that what
- * follows from it can be remembered with it.
+ * The units of a side and what they carry: everything but the switches. The same choices give the same object, so that
+ * results can be cached by it.
  */
 export interface SideForce {
   edition: EditionId
@@ -117,7 +117,7 @@ function musteredUnit(roster: Roster, entry: RosterUnit): Datasheet | undefined 
     rosterDatasheet(roster, entry) ?? printed,
     gains,
   )
-  // Who leads daemons of the legion may count as one of them.
+  // A leader of the legion's daemons may count as one of them.
   const ofCard = factionKeywordLine(unit, entry.attachedToUid && entry.enhancementName)
   if (!gained.length && !lost.length && !ofCard.granted.length) return unit
   return { ...unit, keywords, cardFactionKeywords: ofCard.keywords }
@@ -153,7 +153,7 @@ function supportersOf(roster: Roster, family: ReadonlySet<string>): SideSupporte
   })
 }
 
-/** How many forces are kept of one list or datasheet: a player compares a few. */
+/** How many forces are cached for one list or datasheet: a player compares a few. */
 const KEPT = 12
 
 const known = memoByRecord((_from: Roster | Datasheet) => new Map<string, SideForce | undefined>())

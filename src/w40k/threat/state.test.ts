@@ -65,7 +65,7 @@ test('switching a firing mode on switches the others of its weapon off', () => {
   })
 })
 
-test('a card that two detachments share is offered once; others of one name are twins', () => {
+test('a card that two detachments share is offered once, and others with the same name are marked as twins', () => {
   const card = (points: number) => ({ name: 'Crown', points, text: 'Shines.' })
   const options = enhancementOptions([
     { name: 'One', enhancements: [card(10)] },

@@ -4,9 +4,9 @@ import type { AttackerSlot, SideSetup, ThreatSituation, ThreatState } from '@/pr
 import { enhancementCardKey } from '@/w40k/data/codex'
 import type { Detachment } from '@/w40k/data/records'
 
-/** What the player sets up for the simulator. An edit that doesn't apply gives back the very same record. */
+/** What the player sets up for the simulator. An edit that doesn't apply returns the same object. */
 
-/** In place of an Enhancement: none, though the list gives one. */
+/** Picked in place of an Enhancement: none, even if the list gives one. */
 export const NO_PICK = ''
 
 export const blankSide = (): SideSetup => ({

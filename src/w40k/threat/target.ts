@@ -27,13 +27,13 @@ export interface Defence {
   reach: Reach
 }
 
-/** A change that the attacker brings upon its target. */
+/** A change that the attacker makes to its target. */
 export interface Imposed {
   effect: Offered
   spec: EffectSpec
 }
 
-/** The target as its own side leaves it. */
+/** The target with the effects of its own side. */
 export interface Target {
   profile: DefenderProfile
   defences: readonly Defence[]
@@ -44,7 +44,7 @@ export interface Target {
 const isSave = ({ invuln, fnp, saveConst, losesInvuln }: EffectSpec) =>
   losesInvuln || invuln !== undefined || fnp !== undefined || saveConst !== undefined
 
-/** The datasheet as it stands for this model: without keywords that only others of its unit have. */
+/** The datasheet for this model: without keywords that only others of its unit have. */
 function sheetOf({ owner: { unit }, kinds }: DefendingModel): Datasheet {
   const modelKeywords = unit.modelKeywords?.filter(({ models }) =>
     models.some((name) => kinds.includes(name)),
@@ -95,7 +95,7 @@ function reachOf(
   return { whole: true }
 }
 
-/** Lays a defence over the target, on the models that it reaches. */
+/** Applies a defence to the target, for the models that it reaches. */
 export function defended(target: DefenderInput, { spec, reach: { slots, whole } }: Defence): DefenderInput {
   if (!slots) return applyDefenseEffects(target, [spec])
   const { invuln, fnp, fnpMortalsOnly, saveConst, losesInvuln, ...others } = spec

@@ -8,7 +8,7 @@ import { isLegionDaemon, isMadeOf, supportScopeAdmits } from './effects/supportS
 import type { EffectSpec } from './records'
 import { modelsIn, type SideForce } from './sides'
 
-/** Keywords that conditions name: which a side has, and which a player chooses, so that it may have them. */
+/** Tells whether a side has a keyword that a condition names, or may have it because a player chooses it. */
 
 const fold = (keyword: string) => norm(codexBaseName(keyword.trim()))
 
@@ -46,7 +46,10 @@ export function vocabularyOf(force: SideForce, units: readonly Datasheet[]): Voc
 const isLedBy = (phrases: readonly string[], { units }: SideForce): boolean =>
   units.some((unit) => unit.character && supportScopeAdmits({ phrases }, [unit]))
 
-/** The effects whose conditions the side meets. What rests on a player's choice is added to what they assume. */
+/**
+ * The effects whose conditions the side meets. A condition that depends on a player's choice is added to their
+ * assumptions.
+ */
 export function withUnitTests(
   specs: readonly EffectSpec[],
   held: Vocabulary,

@@ -59,7 +59,7 @@ export function blocksOf(text: string): Block[] {
       })
     else if (heading || shouted) blocks.push({ text: rest ?? line, name: label!, option: true, free: true })
     else blocks.push({ text: rest ?? line, ...(name && { name: label }) })
-    // A line about something else may stand before the options.
+    // The options may come after a line about something else.
     const isDue: boolean = choosing === true && !blocks.some((block) => block.option)
     if (!option && !heading) choosing = isDue || CHOOSING.test(line)
     if (!option) together = /\beach on top of\b|\btwo of the following\b|\broll one or two D6\b/.test(line)

@@ -10,11 +10,14 @@ import { wordsOf } from './findEffects'
 import type { FoundEffect } from './found'
 import { keywordsOf, type Vocabulary } from './rules'
 
-/** Whether all that was found for the simulator can come into force, and nothing of it is on that a player decides. */
+/**
+ * Checks that every effect found for the simulator can take place, and that none is always on if a player decides about
+ * it.
+ */
 
 const DECIDED = /\bonce per\b|\bpick(?:s|ed)?\b|\bchoose\b|\bcan use\b|\broll (?:a|one|two|\d+) ?D\d/i
 
-/** Texts whose doubtful effects somebody has read: the text's key, then where it stands. */
+/** Doubtful effects that somebody has checked: the key of the text, then its place. */
 const confirmed = () =>
   new Set(
     readFileSync(join(import.meta.dirname, 'confirmed.txt'), 'utf8')
@@ -22,7 +25,7 @@ const confirmed = () =>
       .map((line) => line.split(' ')[0]),
   )
 
-/** Seldom does a rule make attacks of its own unit worse, but for damaged models. */
+/** Rules rarely make their own unit's attacks worse, except on damaged models. */
 const weakensItself = ({ specs }: FoundEffect): boolean =>
   specs.some(
     ({ side, hitMod = 0, woundMod = 0, assumes }) =>
@@ -93,7 +96,7 @@ const chosenWords = (factions: readonly Faction[]): string[] =>
     ]),
   ])
 
-/** `factions` are all whose datasheets may be met, the boxed forces among them. */
+/** `factions` are all whose datasheets can be met in a battle, including the Combat Patrol boxes. */
 export function effectBreaches(
   { files, told, untold, problems }: FoundEffects,
   factions: readonly Faction[],
@@ -114,7 +117,7 @@ export function effectBreaches(
       for (const word of wordsIn(effect)) if (!isKnown(word)) unknown.set(word, faction.id)
       const { appliesTo, scope } = effect
       const asked = JSON.stringify(appliesTo ?? scope)
-      // An army may have units of others.
+      // An army may also contain other factions' units.
       const isReached =
         reached.get(asked) ??
         (scopeWords({

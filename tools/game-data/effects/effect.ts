@@ -3,7 +3,7 @@ import type { FoundEffect, TextKind } from './found'
 import type { Changes, Condition, Subject, Who } from './phrases'
 import { entriesOf, type Result, type Spec } from './specs'
 
-/** What a part of a sentence comes to: numbers with all that they ask for. */
+/** Turns a part of a sentence into an effect: numbers with the conditions on which they depend. */
 
 interface Terms {
   assumes: string[]
@@ -19,7 +19,7 @@ interface Terms {
 export function termsOf(conditions: readonly Condition[]): Terms {
   const terms: Terms = { assumes: [] }
   for (const { assume, defenderIf, weaponIf, led, charged, kind, unitIf, membersNot } of conditions) {
-    // Of two results of one roll the nearer one is meant.
+    // If two results of one roll are named, the one nearer to the change is meant.
     const isOther = assume?.startsWith(ROLLED) && terms.assumes.some((text) => text.startsWith(ROLLED))
     if (assume && !isOther && !terms.assumes.includes(assume)) terms.assumes.push(assume)
     if (defenderIf) terms.defenderIf = { ...terms.defenderIf, ...defenderIf }
@@ -62,7 +62,7 @@ export function effectOf(result: Result, subject: Subject, terms: Terms, kind: T
   if (enemy && !assumes.some((text) => text.includes('enemy unit picked'))) {
     assumes.push(enemyAssumption(enemy, side))
   }
-  // Who was picked says enough.
+  // If the condition says who was picked, it needn't also say that the rule is used.
   if (terms.onCharge || assumes.some((text) => text.includes('picked')))
     assumes = assumes.filter((text) => text !== USED)
   const members = who !== 'everyone' ? who.members : undefined
@@ -101,7 +101,7 @@ export function effectOf(result: Result, subject: Subject, terms: Terms, kind: T
   }
 }
 
-/** "Lethal Hits", "+1 S": what tells one choice from another. */
+/** A name by which a choice can be told from the others: "Lethal Hits", "+1 S". */
 export function nameOf(changes: readonly Changes[]): string {
   const signed = (value: number) => (value > 0 ? `+${value}` : String(value))
   const titled = (words: string) =>
@@ -121,7 +121,7 @@ export function nameOf(changes: readonly Changes[]): string {
     .join(', ')
 }
 
-/** Of several: a switch that excludes the others. */
+/** Turns an effect into one of several options: a switch that excludes the others. */
 export function asChoice(effect: FoundEffect, title: string, exclusive = true): void {
   // "Kaptaris, at the start of the Fight phase", "Hunter's Eye, Devastator Doctrine"
   const [, name = title, when] = /^(.+?), ((?:at|when|in|if) .+|.+ Doctrine)$/.exec(title) ?? []

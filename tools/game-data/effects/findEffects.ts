@@ -16,9 +16,9 @@ import { asPrinted, ruleEffects, stratagemEffect, type Vocabulary } from './rule
 import { isMath } from './signals'
 import { weaponWords } from './weaponNames'
 
-/** Reads every rules text of the data once, and gives each faction its file. */
+/** Reads every rules text in the data once, and collects the effects in one file for each faction. */
 
-/** A text with a number and nothing that tells what it does. */
+/** A text that contains numbers, but from which no effect could be read. */
 export interface Untold {
   place: string
   text: string
@@ -34,7 +34,7 @@ export interface FoundEffects {
   problems: string[]
 }
 
-/** Whatever keywords name a unit. */
+/** All words by which rules can name a unit. */
 export const wordsOf = ({ keywords, cardFactionKeywords = [], modelKeywords = [], name }: Datasheet) =>
   [name, ...keywords, ...cardFactionKeywords, ...modelKeywords.map(({ keyword }) => keyword)].map((word) =>
     word.toLowerCase(),
@@ -53,7 +53,10 @@ const abilityTexts = ({ abilities, composition }: Datasheet): { name: string; te
 
 export function findEffects(
   factions: readonly Faction[],
-  /** Datasheets and abilities that a faction's players meet beside its own: boxed forces, built characters. */
+  /**
+   * Other datasheets and abilities that a faction's players can use: Combat Patrol boxes, and characters they have
+   * built.
+   */
   beside: (factionId: string) => { units: readonly Datasheet[]; texts: readonly string[] },
   rows: Rows,
 ): FoundEffects {
@@ -75,7 +78,7 @@ export function findEffects(
     factions.flatMap(({ id, units }) => [...units, ...beside(id).units].flatMap(wordsOf)),
   )
 
-  /** Undefined where the text has nothing to tell. */
+  /** Undefined if the text has no effect. */
   function read(kind: TextKind, place: string, text: string, own: readonly string[], all = own) {
     const id = `${kind}|${text}`
     const before = found.get(id)
@@ -146,7 +149,7 @@ export function findEffects(
       const { reading } = read('army', `${id} · army rule: ${name}`, description, weapons)
       const onCards = faction.units.some((unit) => carriesRuleAbility(unit.abilities, name))
       const effects = ruleEffects(reading, allWords).map((effect) =>
-        // Whoever the rule names has it; else those whose datasheet does.
+        // The effect applies to the units that the rule names, or else to those whose datasheet lists the rule.
         onCards && !effect.appliesTo ? { ...effect, onCards } : effect,
       )
       return effects.length ? [{ name, text: keyOf(description), effects }] : []
@@ -160,7 +163,7 @@ export function findEffects(
   return { files, lines, told: [...found.values()], untold: [...untold.values()], problems }
 }
 
-/** Without what changes no figure, such as [PRECISION]. */
+/** Drops effects that change no number, such as [PRECISION]. */
 const counted = (effects: FoundEffect[]): FoundEffect[] =>
   effects.flatMap((effect) => {
     const specs = effect.specs.filter(specMovesNumbers)
@@ -183,7 +186,7 @@ function storedAbility({ effects, support }: Reading, written: boolean): StoredA
   }
 }
 
-/** The rules of a detachment; one that another faction prints may have them there alone. */
+/** The rules of a detachment. Some are only stored with another faction that prints the same detachment. */
 function rulesOf(faction: Faction, detachment: Detachment, factions: readonly Faction[]) {
   if (detachment.rules?.length) return detachment.rules
   const printer = factions.find(({ id }) => id === (detachment.offeredFrom ?? faction.codexLender))

@@ -1,10 +1,10 @@
 import type { StoredEffect } from '@/w40k/threat/effects/stored'
 import type { SupportScope } from '@/w40k/threat/records'
 
-/** What the readers find in one text, before anybody knows the name of its rule. */
+/** What has been read from one text, before the name of its rule is known. */
 
 export interface FoundEffect extends StoredEffect {
-  /** Whom a rule of the army or the detachment, or a stratagem, names. */
+  /** The units named by an army rule, a detachment rule or a stratagem. */
   reaches?: SupportScope & { modelsOnly?: true }
 }
 
@@ -13,7 +13,7 @@ export interface Reading {
   effects: FoundEffect[]
   /** For other units of the list. */
   support: FoundEffect[]
-  /** Sentences with a number that the simulator knows and no form for them. */
+  /** Sentences about a number that the simulator uses, but in a wording that can't be read. */
   unread: string[]
 }
 

@@ -3,11 +3,11 @@ import type { Token, Who } from './phrases'
 import { condition, subject } from './tokens'
 import { readWho, WHO } from './who'
 
-/** Cuts a sentence into phrases. Words that no form knows are left over, and then nothing of its text counts. */
+/** Cuts a sentence into phrases. If it contains words that match no form, no effect of its text counts. */
 
 const ABOUT = new RegExp(`(?<![\\w'])${WHO}(?![\\w'])`, 'g')
 
-/** Whom a text names first; undefined where it only points back. */
+/** The first subject that a text names. Undefined if it only refers back to an earlier one. */
 export function whoIn(text: string): Who | undefined {
   const named = [...text.matchAll(ABOUT)]
     .filter(([found]) => !/^its /.test(found))
@@ -26,7 +26,10 @@ function withAbout(token: Token & { type: 'condition' }, text: string): Token {
 const GLUE =
   /(?:has|have|gains?|gets?|can|may|also|too|then|as well|for(?! (?:each|every))|of|the|their|its|to|all|both|a|an|protects?|is|are|suffers?|by|in this phase|this phase|in this turn|this turn|characteristics?|made|on|another|in addition|additionally|now|it|they|made|from|against|at|once more|rolls?|ability|abilities|keyword|in|any|does|do|adds?|you|give|gives|let|those|same|where|again)(?![\w'])/y
 
-/** "improve the Strength of X by 1" with the number in front, "against mortal wounds, …" with it behind. */
+/**
+ * Moves the number to the front in "improve the Strength of X by 1", and the condition to the end in "against mortal
+ * wounds, …".
+ */
 const reordered = (sentence: string): string =>
   sentence
     .replace(
@@ -41,17 +44,17 @@ const COMPILED = FORMS.map(([source, read]) => ({ form: new RegExp(source, 'y'),
 
 export interface Lexed {
   tokens: Token[]
-  /** What no form knows. */
+  /** Words that match no form. */
   left: string[]
 }
 
 const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
 
-/** Keywords are told by their capitals, so the letter case of names alone is free. */
+/** Keywords are recognised by their capitals, so only names may be written in either case. */
 const anyCase = (name: string) =>
   escaped(name).replace(/[a-zà-ÿ]/g, (letter) => `[${letter}${letter.toUpperCase()}]`)
 
-/** Weapons that a datasheet names, alone or with their owner. */
+/** Matches the names of a datasheet's weapons, with or without their owner. */
 function weaponForm(weapons: readonly string[]): RegExp | undefined {
   if (!weapons.length) return undefined
   const names = [...weapons]
@@ -64,7 +67,7 @@ function weaponForm(weapons: readonly string[]): RegExp | undefined {
   )
 }
 
-/** "bolt pistols and boltguns" are one subject; "except X and Y" is one condition. */
+/** "bolt pistols and boltguns" is a single subject, and "except X and Y" a single condition. */
 function takeWeapon([, except, before, name, behind]: RegExpExecArray, tokens: Token[]): void {
   const names = [name!.toLowerCase()]
   const earlier = tokens.at(-1)?.type === 'break' ? tokens.at(-2) : undefined

@@ -6,7 +6,7 @@ export interface Part {
   subjects: Subject[]
   changes: Changes[]
   conditions: Condition[]
-  /** Those that stand with the subject, before anything changes: they go with it. */
+  /** Conditions that come with the subject, before any change. They stay with the subject. */
   own: Condition[]
   /** The word that joins it to the part before. */
   joined: string
@@ -24,7 +24,7 @@ export function partsOf(tokens: readonly Token[]): { parts: Part[]; shared: Cond
   const close = (word: string) => {
     const next = newPart(word)
     if (part.conditions.length && !part.subjects.length && !part.changes.length) {
-      // "…; if X, …": a condition in front of what it is about.
+      // "…; if X, …": the condition belongs to the next part.
       if (parts.length) {
         next.conditions.push(...part.conditions)
         next.own.push(...part.conditions)
@@ -43,9 +43,9 @@ export function partsOf(tokens: readonly Token[]): { parts: Part[]; shared: Cond
     } else if (token.type === 'instead') part.instead = true
   }
   close('')
-  // At the very end it belongs to what stands before it.
+  // A condition at the very end belongs to the previous part.
   parts.at(-1)?.conditions.push(...part.conditions)
-  // "They have +2 S and +2 AP instead" speaks of both.
+  // In "They have +2 S and +2 AP instead", "instead" refers to both changes.
   for (let at = parts.length - 1; at > 0; at--) {
     const { instead, subjects, joined } = parts[at]!
     if (instead && !subjects.length && /^(?:and|,|, and)$/.test(joined)) parts[at - 1]!.instead = true
@@ -53,7 +53,7 @@ export function partsOf(tokens: readonly Token[]): { parts: Part[]; shared: Cond
   return { parts, shared }
 }
 
-/** "Wound rolls of 1, or any of them while …": the better one counts, and nobody chooses. */
+/** In "Wound rolls of 1, or any of them while …", the better part counts, and the player doesn't choose. */
 const isMore = ({ changes }: Part, parts: readonly Part[]): boolean =>
   (['fnp', 'invuln'] as const).some(
     (save) =>

@@ -126,7 +126,7 @@ test.each<[text: string, effects: string[]]>([
   expect(read(text)).toEqual(effects)
 })
 
-test('a roll that becomes a 6 is a single one, for those who may', () => {
+test('turning a roll into a 6 affects a single roll, and only of models that may use the rule', () => {
   const text =
     'Once per turn, you can turn one Hit roll, Wound roll or saving throw of a model in this unit into an unmodified 6. CHARACTER models cannot use this.'
   const [spec] = readText(text, 'ability').effects.flatMap(({ specs }) => specs)
@@ -134,7 +134,7 @@ test('a roll that becomes a 6 is a single one, for those who may', () => {
   expect(spec).toMatchObject(expected)
 })
 
-test('other CHARACTER models are all but the one that has the rule', () => {
+test('“the other CHARACTER models” excludes the model that has the rule', () => {
   const text = 'The other CHARACTER models in this unit have Feel No Pain 4+.'
   expect(readText(text, 'ability').effects).toMatchObject([{ memberScoped: true, ownerExcluded: true }])
 })
@@ -191,7 +191,7 @@ test.each([
     'That unit cannot have the Benefit of Cover until the end of the phase.',
     'switch attack {scopeKind:ranged,addKeywords:[IGNORES COVER]}',
   ],
-])('help for other units is theirs alone: %s', (help, lent) => {
+])('help for other units doesn’t apply to the unit itself: %s', (help, lent) => {
   const text = `In your Shooting phase, after this unit has shot, pick one enemy unit that it hit. ${help}`
   const { effects, support } = readText(text, 'ability')
   expect(effects).toEqual([])
@@ -202,7 +202,7 @@ test.each([
 describe('stratagems', () => {
   const effectOf = (text: string) => stratagemEffect(readText(text, 'stratagem'), text)
 
-  test('with a keyword, one effect takes the place of the other', () => {
+  test('an effect that requires a keyword replaces the one that doesn’t', () => {
     const specs = effectOf(
       'Re-roll Hit rolls of 1 for attacks made by your unit. If your unit has the HALO OVERRIDE keyword, re-roll the Hit roll for attacks made by your unit instead.',
     )!.specs
@@ -224,7 +224,7 @@ describe('stratagems', () => {
     expect(spec!.addKeywords).toEqual(['LETHAL HITS: MONSTER/VEHICLE'])
   })
 
-  test('what has a condition of its own is an option beside the rest', () => {
+  test('an effect with a condition of its own becomes an option in addition to the rest', () => {
     const { options = [] } = effectOf(
       'Attacks made by your unit have +1 S. If you spend 1YP, they have +1 AP as well.',
     )!
@@ -238,7 +238,7 @@ describe('stratagems', () => {
     expect(charging.options!.map(({ specs }) => specs.length)).toEqual([1, 2])
   })
 
-  test('keywords that it grants, and picks', () => {
+  test('keywords and extra picks that a stratagem gives are found', () => {
     expect(grantsIn('Your unit has the SYNAPSE keyword until your next Command phase.').grants).toEqual({
       keywords: ['Synapse'],
       lasts: true,
@@ -250,7 +250,7 @@ describe('stratagems', () => {
   })
 })
 
-test('long texts that almost match are read in no time', () => {
+test('long texts that almost match are still read quickly', () => {
   const texts = [
     'FRIENDLY ',
     'attacks made by friendly ',

@@ -1,11 +1,11 @@
 import type { StoredEffect } from '@/w40k/threat/effects/stored'
 import type { TextKind } from './found'
 
-/** What people wrote beside a text for the simulator. */
+/** What has been written beside a text by hand, for the simulator. */
 export interface Row {
-  /** The rule once more, in sentences that the reader knows, or as the records that the simulator takes. */
+  /** The rule in sentences that can be read, or as the simulator's own records. */
   effects?: string | StoredEffect[]
-  /** Why it changes no figure. */
+  /** Why the rule changes no number. */
   notSimulated?: string
 }
 
@@ -21,7 +21,7 @@ interface Written {
   row?: Row
 }
 
-/** By the text that a row stands beside. */
+/** Collects the rows by the text that they belong to. */
 export function rowsOf<Entry extends Written>(
   entries: readonly Entry[],
   textOf: (entry: Entry) => string,

@@ -3,15 +3,18 @@ import type { StoredEffect } from '@/w40k/threat/effects/stored'
 import type { EffectSpec, StratagemEffect } from '@/w40k/threat/records'
 import type { FoundEffect, Reading } from './found'
 
-/** Readings in the form in which they travel: whom rules reach, and what a stratagem offers. */
+/**
+ * Converts what has been read into the records for the simulator: the units that rules affect, and the options of a
+ * stratagem.
+ */
 
 export type Vocabulary = ReadonlySet<string>
 
-/** Texts name units in the plural where cards have one, and the other way round. */
+/** Texts may use the plural of a unit's keyword, or the singular if the card has the plural. */
 const printed = (words: string, vocabulary: Vocabulary): string | undefined =>
   [words, words.replace(/S$/, ''), `${words}S`].find((form) => vocabulary.has(form.toLowerCase()))
 
-/** "ORKS INFANTRY" as the keywords that it is made of, the longest first; the whole where none is known. */
+/** Splits a phrase such as "ORKS INFANTRY" into its keywords, longest first. Returns it whole if none is known. */
 export function keywordsOf(phrase: string, vocabulary: Vocabulary): string[] {
   const words = phrase.split(' ')
   for (let count = words.length; count > 0; count--) {
@@ -60,7 +63,7 @@ export function asPrinted<T>(value: T, known: Vocabulary, key = ''): T {
   ) as T
 }
 
-/** Of a rule of the army or the detachment. */
+/** The effects of an army rule or a detachment rule. */
 export const ruleEffects = ({ effects }: Reading, known: Vocabulary): StoredEffect[] =>
   effects.map(({ reaches, ...effect }) => {
     if (!reaches) return effect
@@ -76,7 +79,10 @@ const listed = (keywords: readonly string[]) => keywords.join(' or ')
 
 const CHARGED = 'your unit made a Charge move this turn'
 
-/** A stratagem's effect knows no target: what asks for one becomes part of the keyword, or a test of the change. */
+/**
+ * The effects of stratagems can't depend on the target. Such a condition becomes part of the weapon keyword, or a
+ * condition of the change.
+ */
 function forTarget(effect: FoundEffect): EffectSpec[] {
   const { defenderIf, ledIf } = effect
   const { anyKeywords, noneKeywords } = defenderIf ?? {}
@@ -97,7 +103,7 @@ function forTarget(effect: FoundEffect): EffectSpec[] {
 
 type Counted = Omit<StratagemEffect, 'phases'>
 
-/** What an effect gives beside what its stratagem gives anyhow: a player tells whether its condition is met. */
+/** Effects in addition to those that the stratagem always has: the player says whether their conditions are met. */
 function underConditions(effects: readonly FoundEffect[]): FoundEffect[] {
   const given = ({ specs, onCharge }: FoundEffect) => JSON.stringify([specs[0]?.assumes, onCharge])
   const plain = effects.find(({ auto }) => auto) ?? effects[0]

@@ -1,7 +1,7 @@
 import type { Role } from '@/w40k/threat/records'
 import type { Changes, Characteristic, Subject, Who } from './phrases'
 
-/** Changes of a text as the engine counts them. */
+/** Converts the changes in a text into those of the simulator's engine. */
 
 const ATTACK_FIELDS: Partial<Record<Characteristic, string>> = {
   a: 'attacksDelta',
@@ -39,7 +39,7 @@ export type Spec = Record<string, unknown>
 
 export const entriesOf = (stats: Changes['plus'] = {}) => Object.entries(stats) as [Characteristic, number][]
 
-/** Null where attacks can't be changed that way. */
+/** Changes to the unit's attacks. Null if attacks can't be changed that way. */
 function ofAttacks(changes: Changes, { onCritical }: Subject): Spec | null {
   const { plus, set, keywords, lost, ignores, hit, wound, rerollDamage, ...more } = changes
   const spec: Spec = {}
@@ -67,7 +67,7 @@ function ofAttacks(changes: Changes, { onCritical }: Subject): Spec | null {
   return Object.keys(more).every((key) => AS_THEY_ARE.includes(key as 'rerollHit')) ? spec : null
 }
 
-/** Of attacks that the unit suffers, as the text words them: "-1 to Hit rolls", "-1 AP". */
+/** Changes to attacks made against the unit, as texts word them: "-1 to Hit rolls", "-1 AP". */
 function ofIncoming({ hit = 0, wound = 0, plus, set, halved, cover, ...more }: Changes): Spec | null {
   if (Object.keys(more).length || hit > 0 || wound > 0) return null
   const spec: Spec = {}
@@ -125,7 +125,7 @@ function ofBody(changes: Changes): Spec | null {
   return spec
 }
 
-/** Of an enemy unit: what is worse for it helps everybody who attacks it. */
+/** Changes to an enemy unit. What is worse for it helps everybody who attacks it. */
 function ofEnemyBody({ noCover, plus, ...more }: Changes): Spec | null {
   if (Object.keys(more).length) return null
   const spec: Spec = {}
@@ -141,13 +141,13 @@ function ofEnemyBody({ noCover, plus, ...more }: Changes): Spec | null {
 export interface Result {
   side: Role
   spec: Spec
-  /** Whom it serves; "everyone" stands for all friends, whoever has the rule. */
+  /** Who benefits. "everyone" means all friendly units, no matter which has the rule. */
   who: Who | 'everyone'
   /** The enemy that it is about. */
   enemy?: Who
 }
 
-/** What one change does; null where it can't be counted. */
+/** The result of one change, or null if the simulator can't calculate it. */
 export function resultOf(subject: Subject, who: Who, changes: Changes): Result | null {
   const enemy = who.who === 'enemy' ? who : undefined
   const made = (side: Role, spec: Spec | null): Result | null =>
@@ -161,7 +161,7 @@ export function resultOf(subject: Subject, who: Who, changes: Changes): Result |
   return enemy ? made('attack', ofEnemyBody(changes)) : made('defense', ofBody(changes))
 }
 
-/** A weapon that is dangerous to whoever attacks the unit changes nothing for the unit. */
+/** A HAZARDOUS weapon only harms those who attack the unit, which changes nothing for the unit. */
 export const isBacklash = ({ role }: Subject, { who }: Who, { keywords = [] }: Changes): boolean =>
   (role === 'incoming') !== (who === 'enemy') &&
   keywords.length > 0 &&

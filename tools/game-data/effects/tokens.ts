@@ -2,7 +2,7 @@ import type { RollKind } from '@/w40k/threat/records'
 import type { Changes, Characteristic, Condition, Subject, Token } from './phrases'
 import { keywordsIn, readWho } from './who'
 
-/** Makes phrases of what a form found; the lists of words that several forms share. */
+/** Builds phrases from what a form has matched, and holds word lists that several forms share. */
 
 const LETTERS: Record<string, Characteristic> = {
   A: 'a',
@@ -33,7 +33,7 @@ export const named = (list: string, value: number): Partial<Record<Characteristi
   Object.fromEntries(
     (list.match(new RegExp(`\\b(?:${LETTER})\\b`, 'g')) ?? []).map((name) => [LETTERS[name]!, value]),
   )
-/** Changes that no figure of an attack shows. */
+/** Changes that don't affect an attack. */
 export const OTHER_STATS =
   '(?:Move|Leadership|Objective Control|Ld|OC|M|Wounds?|W|range|Range|(?:the )?(?:Advance|Charge)(?: and (?:Advance|Charge))? rolls?)'
 
@@ -106,7 +106,7 @@ export function rerolls(text: string): Changes {
   const changes: Changes = {}
   for (const item of items) {
     const [, roll] = /\b(Hit|Wound|Damage)\b/.exec(item) ?? []
-    // "Hit and Wound rolls of 1": the number stands behind the last one only.
+    // In "Hit and Wound rolls of 1", only the last roll has the number.
     const ones = / of 1$/.test(item) || (lastOnes && !/rolls?$/.test(item))
     if (roll === 'Hit') changes.rerollHit = ones ? 'ones' : 'failed'
     if (roll === 'Wound') changes.rerollWound = ones ? 'ones' : 'failed'

@@ -1,6 +1,6 @@
 import type { Datasheet } from '@/w40k/data/records'
 
-/** As texts name a weapon: in lower case, without its firing mode, one of it. */
+/** A weapon's name as texts use it: in lower case, singular and without its firing mode. */
 const wordOf = (name: string): string =>
   name
     .toLowerCase()

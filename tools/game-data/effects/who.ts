@@ -1,6 +1,6 @@
 import type { Who } from './phrases'
 
-/** Of whom a rule speaks: the model or unit that has it, friends, or enemies. */
+/** Recognises who a rule is about: the model or unit that has it, friendly units, or enemies. */
 
 const WORD = "[A-ZÀ-Ý][A-ZÀ-Ý0-9'-]+"
 const KEYWORD = `${WORD}(?: ${WORD})*`
@@ -18,7 +18,7 @@ const EXCLUDED = ` \\((?:excluding|other than) [^)]*\\)`
 const NEAR = `(?:,? (?:that (?:is|are) )?(?:wholly )?within \\d+" of (?:this|the|your|that|it|a friendly|such a)(?: (?:equipped|bearer|model|unit|${KEYWORD}|friendly)(?:'s unit|'s [A-Z]\\w+ model)?| such a unit)*)`
 const MODELS = '(?:(?:the |all |any |each |every |a )?(?:other )?models? (?:in|of|from) )?'
 const MODEL = `this (?:model|${WORD})(?! (?:unit|model))|the (?:bearer|equipped model)(?!'s (?:own )?unit)|your (?:${KEYWORDS} )?model(?!s)|that (?:${KEYWORDS} )?model(?!'s unit)|this ${KEYWORD} model`
-/** Whoever has the rule that the text belongs to. */
+/** The models or units that have the rule. */
 const HAVING =
   '(?:your |friendly )?(?:models|units) with (?:this ability|the [A-Z]\\w+(?: (?:of|[A-Z]\\w+))* ability)'
 const UNIT = `${MODELS}(?:${HAVING}|the targeted unit|this (?:${KEYWORD} )?unit|(?:both |all )?(?:of )?your (?:two )?(?:${KEYWORDS} )?(?:units?|models(?! in))(?: from your army)?(?:${EXCLUDED})?|both units|its (?:own )?unit|(?:the bearer|the equipped model|this model|your model|that model)'s (?:own )?unit)`
@@ -67,7 +67,7 @@ function friendsIn(text: string): Who {
   }
 }
 
-/** "named" stands for whoever the text named last. */
+/** Returns who a phrase is about. "named" means the unit or model named last. */
 export function readWho(text: string): Who {
   // Abilities marked Bondsman serve the friendly Armiger that was picked for them.
   if (text === 'the affected model')

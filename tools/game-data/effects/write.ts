@@ -8,7 +8,7 @@ import { readStratagem, type Texts } from '../texts'
 import { type FoundEffects, findEffects } from './findEffects'
 import { type Rows, rowsOf } from './rows'
 
-/** What a build of the game data adds for the simulator. */
+/** Writes the simulator's part of the game data. */
 
 interface Game {
   factions: readonly Faction[]
@@ -17,7 +17,10 @@ interface Game {
   books: ReadonlyMap<string, unknown>
 }
 
-/** Abilities among the texts of an option tree; what a specialism changes is told from its figures. */
+/**
+ * Collects the abilities from an option tree. Texts that only list a specialism's changes are left out: those are
+ * calculated from the option itself.
+ */
 function stringsIn(value: unknown): string[] {
   if (typeof value === 'string')
     return /^(?!(?:This model|Models in this unit) gets? ).{20,}\.$/s.test(value) ? [value] : []
@@ -76,6 +79,6 @@ ${ids.map((id) => `  ['${id}', () => import('./${id}.json')],`).join('\n')}
   writeFileSync(list, `${[...lines].sort().join('\n')}\n`)
 }
 
-/** For a download, which carries the effects with its records. */
+/** The effects for a downloaded edition, which contains them together with its records. */
 export const effectsByFaction = ({ files }: FoundEffects): Record<string, StoredEffects> =>
   Object.fromEntries(files)

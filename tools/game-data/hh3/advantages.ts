@@ -2,8 +2,8 @@ import type { HH3PrimeAdvantage, HH3StatMod } from '@/hh3/data/records'
 import { LEGIONS } from './lists.ts'
 
 /**
- * The prime advantages. The catalogues tell of them in conditions of their program and in sentences; here stands who may
- * take one, and what it does.
+ * The prime advantages: who may take each one, and what it does. The catalogues only have this in conditions for their
+ * own program and in sentences.
  */
 
 const NO_COMMAND = ['High Command', 'Command', 'Warlord', 'Lord of War']

@@ -53,7 +53,7 @@ test('the Thousand Sons have 1 more Willpower than is printed, on their datashee
   expect(sheets.map(([model]) => model!.statline!.WP)).toEqual(['10', '10'])
 })
 
-test('whoever fights as Thousand Sons can nullify a psychic power; transports have no mind for it', () => {
+test('all who fight as Thousand Sons can nullify a psychic power, except transports', () => {
   const canNullify = (legion: string, place: string, name: string) => {
     const force = fielding({ legion }, [], { [`primary/${place}#0`]: name })
     return armyReactionCards(data, force).some(({ reaction }) => reaction.name === 'Nullify')
@@ -84,7 +84,7 @@ test('a battle reminds all units of a Legion of what its rite gives them, at its
   const byRite = data.battle!.tacticas!.flatMap(({ rules }) => rules.map(({ name }) => name))
   const survivors = data.forceSystem!.oaths!.find(({ faction }) => faction === 'shattered-legions')!
   const ofSurvivors = survivors.options.map(({ name }) => name)
-  // The price of a reaction, the datasheets and the survivors' own Legions tell these.
+  // These are already covered by the cost of a reaction, the datasheets and the survivors' own Legions.
   expect([...byRite, ...ofSurvivors].filter((name) => !told.has(name))).toEqual([
     'Tactical Flexibility',
     'Cult Arcana',
@@ -95,19 +95,16 @@ test('a battle reminds all units of a Legion of what its rite gives them, at its
 test.each([
   ['movement', 'move'],
   ['assault', 'charge'],
-])(
-  'what a Primarch gives his Legion for the first battle turn is told in that one alone: %s, %s',
-  (phase, subPhase) => {
-    const scars = fielding({ legion: 'white-scars' }, [], { 'warlord/Warlord#0': 'Jaghatai Khan' })
-    const due = (battleTurn: number) =>
-      dueHH3Reminders(battleUnits(data, scars, 0), { phase, subPhase }, 0, {}, battleTurn).map(
-        ({ trigger }) => trigger.rule,
-      )
-    expect([1, 2].map(due)).toEqual([['Sire of the White Scars'], []])
-  },
-)
+])('a Primarch’s bonus for the first battle turn is only shown in that turn: %s, %s', (phase, subPhase) => {
+  const scars = fielding({ legion: 'white-scars' }, [], { 'warlord/Warlord#0': 'Jaghatai Khan' })
+  const due = (battleTurn: number) =>
+    dueHH3Reminders(battleUnits(data, scars, 0), { phase, subPhase }, 0, {}, battleTurn).map(
+      ({ trigger }) => trigger.rule,
+    )
+  expect([1, 2].map(due)).toEqual([['Sire of the White Scars'], []])
+})
 
-test('the Inductii of the Iron Hands react as if they had a medic, those of others do not', () => {
+test('the Inductii of the Iron Hands can react as if they had a medic, but other Inductii can’t', () => {
   const canHeal = (legion: string) => {
     const squad = `${legion}-inductii-squad`
     const force = fillSlot(data, ownForce(legion), 'primary', 'Troops#0', legion, squad)

@@ -15,13 +15,13 @@ import { COMMON_REACTIONS, RULEBOOK } from './rulebook.ts'
 import { LEGION_STATES, TACTICAS } from './tacticas.ts'
 import { type Books, ruleKey, wargearText } from './texts.ts'
 
-/** The traits that a thing gives to who carries it. */
+/** The traits that an item gives to its bearer. */
 const traitsOf = ({ name, modes }: HH3Weapon, books: Books): string[] => [
   ...modes.flatMap(({ traits = '' }) => traits.split(', ')),
   ...[...(wargearText(books, name)?.matchAll(/\b(\w+) trait\b/g) ?? [])].map(([, trait = '']) => trait),
 ]
 
-/** What a unit carries and may carry. */
+/** Everything that a unit carries or can carry. */
 const itemsIn = (body: HH3UnitBody): HH3Weapon[] => {
   const offered = (group?: HH3OptionGroup) =>
     (group?.options ?? []).map(({ name, weapon }) => weapon ?? { name, modes: [] })
@@ -38,7 +38,10 @@ const itemsIn = (body: HH3UnitBody): HH3Weapon[] => {
   ]
 }
 
-/** What makes a unit one that can react in some way: its rules, traits, types, and the traits that its wargear gives. */
+/**
+ * Everything that decides which reactions a unit can make: its rules, traits and types, and the traits given by its
+ * wargear.
+ */
 function marksOf(unit: HH3Unit, books: Books): ReadonlySet<string> {
   const models = [...unit.models, ...(unit.subUnits ?? []).flatMap((sub) => sub.models)]
   const types = models.flatMap(({ statline }) => (statline?.Type ?? '').split(/[(),]\s*/))
@@ -70,7 +73,7 @@ function reactionsOf(factions: readonly HH3Faction[], books: Books): HH3Reaction
   )
 }
 
-/** What the rulebook and the army lists tell of a battle. */
+/** The battle rules from the rulebook and the army lists. */
 export const battleOf = (factions: readonly HH3Faction[], books: Books): HH3Battle => ({
   ...RULEBOOK,
   reactions: reactionsOf(factions, books),

@@ -20,7 +20,10 @@ import type { Seat } from '@/hh3/lists/seat'
 import { grantedSlots, type HH3Slot } from '@/hh3/lists/slots'
 import { data, keyOffering, ownForce } from './testing/served.ts'
 
-/** What a model is depends on its advantage, its army and its picks, and all that asks for it has to know. */
+/**
+ * A model can change through its advantage, its army and its picks. Everything that depends on what it is has to
+ * follow.
+ */
 
 /** A unit in a slot of a force of its own list, or of a Legion. */
 function seated(
@@ -52,7 +55,7 @@ test.each([
   ['dark-angels', 'Tactical Squad', 'Sergeant', 'Terranic greatsword'],
   ['salamanders', 'Veteran Tactical Squad', 'Veteran Sergeant', 'Drakenscale'],
   ['space-wolves', 'Cataphractii Terminator Squad', 'Cataphractii Terminator Sergeant', 'Frost axe'],
-])('a Master Sergeant of the %s has what Champions may have', (legion, squad, sergeant, item) => {
+])('a Master Sergeant of the %s can have what Champions can have', (legion, squad, sergeant, item) => {
   const config = { choices: {} as Record<string, Record<string, number>> }
   const plain = seated('legiones-astartes', squad, { config }, { legion })
   config.choices[keyOffering(plain.unit, sergeant, item)] = { [item]: 1 }
@@ -70,19 +73,19 @@ test.each([
 })
 
 test.each([
-  // Everybody of another Legion may have it, which has no part in this.
+  // Any model of another Legion can have this one. In the Sons of Horus, only Champions can.
   ['legiones-astartes', 'Tactical Squad', 'Sergeant', 'sons-of-horus', 'Banestrike combi-bolter'],
   ['alpha-legion', 'Headhunter Kill Team', 'Headhunter Prime', 'alpha-legion', 'Venom Sphere'],
   ['legiones-astartes', 'Rapier Battery', 'Rapier Crew', 'salamanders', 'Drakenscale'],
 ])(
-  '%s, %s: the %s of the %s may have what is for Champions once he is one',
+  '%s, %s: the %s of the %s can take options for Champions once he has become one',
   (list, squad, owner, legion, item) => {
     const names = (advantage?: string) => offered(seated(list, squad, { advantage }, { legion }), owner)
     expect([names(), names('Master Sergeant')].map((each) => each.includes(item))).toEqual([false, true])
   },
 )
 
-test('who is faster in other armour is not slow in it', () => {
+test('a model that is faster in other armour loses the rule that makes it slow', () => {
   const list = 'legiones-astartes'
   const { unit } = seated(list, 'Chaplain In Terminator Armour')
   const [{ name: model }] = unit.models as [{ name: string }]
@@ -164,14 +167,14 @@ test('Exo-riggers of gene-crafted stock are not Heavy, and not Light for that', 
   expect(grenadier!.statline!.Type).toBe('Infantry')
 })
 
-test('what a provenance brings to a gun crew is not for the gun', () => {
+test('what a provenance gives to a gun’s crew doesn’t apply to the gun', () => {
   const seat = seated('imperialis-militia', 'Heavy Ordnance Battery', {}, { subFaction: 'Cyber-augmetics' })
   expect(effectiveRules(seat).find(({ name }) => name === 'Eternal Warrior (1)')!.models).toEqual([
     'Militia Gunner',
   ])
 })
 
-test('beasts among Irregulars stay as they are', () => {
+test('beasts among Irregulars don’t change', () => {
   const troop = (army: Partial<HH3Roster>) =>
     modelsInForce(seated('imperialis-militia', 'Beastmaster Troop', {}, army))
   const strength = (models: ReturnType<typeof troop>) => models.map(({ statline }) => Number(statline!.S))
@@ -179,7 +182,7 @@ test('beasts among Irregulars stay as they are', () => {
   expect(strength(troop({ subFaction: 'Abhuman Muster' }))).toEqual([handler! + 1, ...beasts])
 })
 
-test('industrial weapons are for Exo-riggers, of whom each detachment has one troop', () => {
+test('industrial weapons are for Exo-riggers, and each detachment can only have one troop of them', () => {
   const army = { subFaction: 'Kinfolk Helots' }
   const exo = { config: { upgrades: { 'Exo-riggers': true as const } } }
   const troop = (fields: Partial<HH3Fill>) => seated('imperialis-militia', 'Grenadier Troop', fields, army)
@@ -201,7 +204,7 @@ test('industrial weapons are for Exo-riggers, of whom each detachment has one tr
   expect(repeated.map(({ length }) => length)).toEqual([0, 1])
 })
 
-test('a patrol pays once for armour on each of its Sentinels', () => {
+test('a patrol pays only once for the armour of each Sentinel', () => {
   const { unit } = seated('imperialis-militia', 'Sentinel Patrol')
   const armour = 'Replace with Armoured Sentinels'
   const config = {
@@ -212,7 +215,7 @@ test('a patrol pays once for armour on each of its Sentinels', () => {
   expect(sentinel!.statline).toMatchObject({ M: '8', T: '6', Type: 'Walker (Skirmish)' })
 })
 
-test('Grenadiers with Voidjumpers have the armour of the ones and the speed of the others', () => {
+test('Grenadiers with Voidjumpers have the Grenadiers’ armour and the Voidjumpers’ speed', () => {
   const upgrades = { 'Upgrade Bodyguard to Grenadier Bodyguard': true, Voidjumpers: true } as const
   const army = { subFaction: 'Voidbourne' }
   const troop = seated('imperialis-militia', 'Command Troop', { config: { upgrades } }, army)
@@ -237,7 +240,7 @@ test.each([
   expect(championModels(row!.unit)).toEqual([leaders.at(-1)!.name])
 })
 
-test('stored Exo-riggers keep their industrial weapons', () => {
+test('Exo-riggers in saved forces keep their industrial weapons', () => {
   const { force, unit } = seated(
     'imperialis-militia',
     'Grenadier Troop',
@@ -290,7 +293,7 @@ test.each([
   ['legiones-astartes', 'Mounted Esoterist', 'Anathemata Discipline'],
   ['legio-custodes', 'Shield Captain', 'Praesidium shield'],
   ['anathema-psykana', 'Anathema Cadre', 'Anathema'],
-])('what wargear, disciplines and the trait of an army bring is told: %s, %s', (list, name, rule) => {
+])('rules given by wargear, disciplines and an army’s trait are listed: %s, %s', (list, name, rule) => {
   expect(effectiveRules(seated(list, name)).map((each) => each.name)).toContain(rule)
 })
 
@@ -298,7 +301,7 @@ test.each([
   ['raven-guard', 'legiones-astartes', 'Delegatus', 'Corvid Pattern Jump Pack', 'Deep Strike'],
   ['white-scars', 'white-scars', 'Mounted Stormseer', 'Stormcalling', 'Move Through Cover'],
   ['space-wolves', 'space-wolves', 'Caster of Runes', 'Runecasting', 'Caster of Runes'],
-  // In place of the (6+) that he has by nature.
+  // This replaces the (6+) that he has by himself.
   ['thousand-sons', 'thousand-sons', 'Magnus the Red', 'Telekinesis', 'Shrouded (4+)'],
 ])('%s: %s %s with %s has %s', (legion, list, name, pick, rule) => {
   const { unit } = seated(list, name)
@@ -307,7 +310,7 @@ test.each([
   expect(effectiveRules(seat).map((each) => each.name)).toContain(rule)
 })
 
-test('a trait of the Mechanicum tells of its benefice only to those who get it', () => {
+test('a trait of the Mechanicum only describes its benefit for those who get it', () => {
   const told = (name: string) =>
     seated('mechanicum', name)
       .unit.models[0]!.weaponGroups!.flatMap(({ options }) => options)
@@ -336,7 +339,7 @@ test.each([
   expect(choices.find(({ advantage }) => advantage.name === 'Master Sergeant')!.blocked).toBe(refusal)
 })
 
-test('printed wargear is no choice, and one piece that was picked once leaves the others there', () => {
+test('printed wargear can’t be chosen, and a unit saved with one piece picked still has the others', () => {
   const config = { choices: { 'Anacharis Scoria#0': { 'Overcharge Reactors': 1 } } }
   const { force, unit } = seated('mechanicum', 'Anacharis Scoria', { config })
   const seat = seated('mechanicum', 'Anacharis Scoria', migrateNames(data, force).detachments[0]!.fills[0])
@@ -356,7 +359,7 @@ test.each([
   expect(rules.flatMap((rule) => (rule.name.startsWith('Infiltrate') ? rule.name : []))).toEqual(expected)
 })
 
-test('Discipline Masters are units of their own: those on foot infiltrate, whatever the others ride', () => {
+test('Discipline Masters are units of their own, so those on foot can infiltrate even if others of their cadre ride', () => {
   const modelCounts = { 'Discipline Master': 2, 'Mounted Discipline Master': 1 }
   const place = { config: { modelCounts } }
   const seat = seated('imperialis-militia', 'Discipline Master Cadre', place, { subFaction: 'Voidbourne' })
@@ -368,7 +371,7 @@ test.each<[string, string, string | undefined, string, Record<string, string>]>(
   ['Tactical Squad', 'The Broken Helix', 'Clone', 'Legionary', { S: '4', A: '1', LD: '6', CL: '6', IN: '6' }],
   ['Tactical Squad', 'The Broken Helix', 'Aberrant', 'Legionary', { S: '5', A: '2', LD: '6', WP: '6' }],
   ['Tactical Squad', 'The Broken Helix', 'Aberrant', 'Sergeant', { S: '4', A: '1', LD: '8', WP: '7' }],
-  // It changes those alone who lose their Line or Vanguard by it.
+  // The oath only changes models that lose Line or Vanguard by it.
   ['Tactical Support Squad', 'The Broken Helix', 'Aberrant', 'Legionary', { S: '4', A: '1', LD: '7' }],
   ['Assault Squad', 'The Flesh is Weak', undefined, 'Sergeant', { Type: 'Automata (Sergeant, Antigrav)' }],
   ['Rhino', 'The Flesh is Weak', undefined, 'Rhino', { 'Transport Capacity': '15' }],
@@ -389,7 +392,7 @@ test.each([
   expect([bound, free].map(isBound)).toEqual([true, false])
 })
 
-test('a Centurion who fights alone has one more Wound, and more of what he chooses', () => {
+test('a Centurion who fights alone has one more Wound, and 1 more of a characteristic of his choice', () => {
   const { unit } = seated('legiones-astartes', 'Centurion')
   const config = { choices: { [keyOffering(unit, 'Centurion', '+1 Cool')]: { '+1 Cool': 1 } } }
   const army = (oaths: string[]) => ({ legion: 'blackshields', oaths })
@@ -453,7 +456,7 @@ test.each<[string, string, Partial<HH3Roster>, string, string[], number[]]>([
     ['movement', 'shooting', 'shooting'],
     [0, 0, 1],
   ],
-  // For this reaction alone, and as often as he makes it.
+  // Only for this reaction, and as often as he makes it.
   [
     'emperors-children',
     'Fulgrim Transfigured',

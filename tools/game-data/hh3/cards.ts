@@ -16,27 +16,33 @@ export const isExplanation = ({ rules = [], profiles = [] }: Node, name: string)
   profiles.some((profile) => isWeapon(profile) && toldOn(profile).includes(name)) ||
   isToldBy([...rules, ...profiles], name)
 
-/** Whether one of these tells when a rule with a value holds: after a penetrating hit, or in a challenge. */
+/**
+ * Whether one of these cards says when a rule with a value applies: after a penetrating hit, for example, or in a
+ * challenge.
+ */
 export function isToldBy(cards: readonly Node[], name: string): boolean {
   const [, stem, value] = /^(.+) \((.+)\)$/.exec(name) ?? []
   const isTold = (text: string) => text.includes(name) || text.includes(`${value} ${stem}`)
   return stem !== undefined && cards.some((each) => isTold(toldOn(each)))
 }
 
-/** Ranks and traits that some units have as a category alone. */
+/** Ranks and traits that some units only have as a category. */
 const RANK = /^Officer of the Line \(\d\)$/
 const MARK = /^(?:Master of the Legion|Psyker|Anathemata|Shield|Smokescreen)$/
 const MACHINE_MARK = /^(?:Cybernetica|Macrotek)$/
 const IRREGULARS = 'Irregulars'
-/** Traits that nothing in the sources tells of, by the unit's name. */
+/** Traits that are missing everywhere in the sources, by the unit's name. */
 const FORGOTTEN = new Map([['Militia Malcador Heavy Tank', ['Imperialis Militia', '[Allegiance]']]])
 
-/** What its own trait brings to everybody in an army but vehicles. */
+/** Armies whose own trait applies to everybody but vehicles. */
 const OF_ALL = new Map([['anathema-psykana', 'Anathema']])
 
 const DEEP_STRIKE = { name: 'Deep Strike' }
 
-/** What wargear and disciplines bring to all who have them. The sources tell it in words alone, or on one card of several. */
+/**
+ * Rules that wargear and disciplines give to all who have them. The sources only state these in sentences, or on one of
+ * several cards.
+ */
 const BROUGHT = new Map<string, HH3Rule>([
   ['Corvid Pattern Jump Pack', DEEP_STRIKE],
   ['Ætheric Juncture Splicer', DEEP_STRIKE],
@@ -47,7 +53,7 @@ const BROUGHT = new Map<string, HH3Rule>([
 
 export const broughtBy = (name: string): HH3Rule[] => [BROUGHT.get(name) ?? []].flat()
 
-/** What the sources forget to tell of some units. */
+/** Rules and traits that the sources leave out for some units. */
 export function untold({ home, tree }: Place, node: Node, models: readonly HH3Model[]): HH3Rule[] {
   const categories = (node.categoryLinks ?? []).map(({ name = '' }) => name)
   const isOfLegion = ASTARTES.includes(home) || home === SHARED
@@ -58,11 +64,11 @@ export function untold({ home, tree }: Place, node: Node, models: readonly HH3Mo
     ...(isOfLegion && !isMachine ? ['[Legiones Astartes]', '[Allegiance]'] : []),
     ...(FORGOTTEN.get(node.name ?? '') ?? []),
   ]
-  // One of the three kinds of Delegatus has their limit, but not the rule that tells of it.
+  // One of the three kinds of Delegatus has the same limit as the others, but not the rule that states it.
   const isDelegate = modifiersOf(node).some(({ modifier }) =>
     /^Only one Delegatus/.test(String(modifier.value)),
   )
-  // The heavy weapons of the Militia are among its Irregulars by a category alone.
+  // The Militia's heavy weapons only belong to its Irregulars by a category.
   const isIrregular = modifiersOf(node).some(
     ({ modifier }) =>
       modifier.field === 'category' && tree.target(String(modifier.value))?.name === IRREGULARS,
@@ -78,7 +84,10 @@ export function untold({ home, tree }: Place, node: Node, models: readonly HH3Mo
   ]
 }
 
-/** What a detachment asks of its units in battle. The sources only tell it on the trait that opens the detachment. */
+/**
+ * What a detachment requires of its units in battle. The sources only state it on the trait that unlocks the
+ * detachment.
+ */
 const IN_DETACHMENT = new Map<string, HH3ConditionalRule>([
   ['Arcuitor Magisterium', { name: 'Crux Magisterium', when: { detachment: 'Crux of Judgement' } }],
 ])
@@ -89,7 +98,7 @@ export const askedInDetachment = ({ name = '' }: Node): HH3ConditionalRule[] =>
 const HOUSEHOLD = { name: '[Questoris Familia]', kind: 'trait' }
 const OF_OTHERS = /^(?:Cybernetica|Imperialis Militia|Solar Auxilia)$/
 
-/** Whom a household of knights takes in serves under its trait, in place of that of another army. */
+/** Units taken in by a household of knights have its trait instead of their own army's. */
 export function servingIn({ home }: Place, rules: readonly HH3Rule[]): readonly HH3Rule[] {
   if (home !== 'questoris-familia') return rules
   const kept = rules.filter(({ name }) => !OF_OTHERS.test(name))

@@ -11,17 +11,19 @@ import { MILITIA_SLIPS } from './slips/militia.ts'
 import { SHARED_SLIPS } from './slips/shared.ts'
 import { eachNode, type Find } from './slips/slip.ts'
 
-/** The sources: the newer catalogues, and behind them the older ones, for what only they have. */
+/** The sources: the newer catalogues, and the older ones for anything that is only in them. */
 export interface Sources {
   tree: Tree
   all: Catalogues[]
   /** The root of each army list's catalogue. */
   roots: ReadonlyMap<ListId, Node>
-  /** Ids of slips that newer catalogues have put right, or where they have nothing any more. */
+  /**
+   * Ids of corrections that are no longer needed, because newer catalogues have fixed the mistake or removed the node.
+   */
   mended: readonly string[]
 }
 
-/** Those that we have in older versions than the others, in a folder of their own. */
+/** Catalogues of which we have an older version than of the others, in a folder of their own. */
 const COMMON = ['Legiones Astartes', 'Horus Heresy 3rd Edition']
 
 /** `dir` has both kinds of files apart, or is a copy of the public repository. */
@@ -44,7 +46,7 @@ export function readSources(dir: string): Sources {
   return { tree: new Tree([newer, older], ''), all: [newer, older], roots: rootsOf(newer, older), mended }
 }
 
-/** Tells the ids where there was nothing to mend. */
+/** Applies all corrections, and returns the ids of those that had nothing to correct. */
 function mendSlips(find: Find): string[] {
   return [...SHARED_SLIPS, ...LEGION_SLIPS, ...ARMY_SLIPS, ...MILITIA_SLIPS].flatMap(([id, mend]) => {
     const node = find(id)
@@ -62,7 +64,7 @@ function linksIn(roots: readonly Node[]): ReadonlyMap<string, Node> {
   return links
 }
 
-/** Wargear that units are sent for, and that no catalogue has: they would lose it, and saved forces with them. */
+/** Links to wargear that isn't in any catalogue. Units would lose it, and so would saved forces. */
 export function deadLinks({ tree, all }: Sources): string[] {
   const dead = new Set<string>()
   eachNode(

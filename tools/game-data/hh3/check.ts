@@ -4,7 +4,7 @@ import { validateConfig } from '@/hh3/lists/configChecks'
 import { ruleStem } from '@/hh3/lists/names'
 import { exchangedIn, tellsOf } from './names.ts'
 
-/** Signs that the written lists of the app use between names. */
+/** Separators between names in the app's text lists, which names must not contain. */
 const RESERVED = / [·—] /
 
 const twice = (names: readonly string[]): string[] =>
@@ -21,7 +21,7 @@ function groupBreaches(group: HH3OptionGroup): string[] {
   ]
 }
 
-/** Where the app reads all digits of a cell as one number. */
+/** Cells that the app reads as one number, ignoring anything but digits. */
 const NUMBERS = ['Primary', 'Front Armour', 'Side Armour', 'Rear Armour', 'HP']
 
 const numberBreaches = ({ vehicle, gun, blocks = [] }: HH3Model): string[] =>
@@ -31,7 +31,7 @@ const numberBreaches = ({ vehicle, gun, blocks = [] }: HH3Model): string[] =>
     ),
   )
 
-/** "May exchange bolter for" of a model that has no bolter. */
+/** Finds headings such as "May exchange bolter for" on a model without a bolter. */
 function exchangeBreaches({ fixedWeapons = [], weaponGroups = [] }: HH3Model): string[] {
   const carried = [...fixedWeapons.map(({ name }) => name), ...weaponGroups.map((group) => group.default)]
   return weaponGroups
@@ -83,12 +83,12 @@ function unitBreaches(unit: HH3Unit): string[] {
   return [
     ...(unit.roles.length ? [] : ['it has no role']),
     ...bodyBreaches(unit),
-    // A choice that has to be made is left to the player.
+    // Compulsory choices are left to the player, so they are no fault here.
     ...validateConfig(unit, {}, undefined).filter((text) => !/: choose /.test(text)),
   ]
 }
 
-/** Slots that an oath closes or changes, but doesn't tell of. */
+/** Slots that an oath closes or changes without mentioning it in its text. */
 function oathBreaches({ name, effect, bansChoices = [], onlyChoices = [], slotSwap }: HH3Oath): string[] {
   const roles = [...bansChoices, ...onlyChoices, ...(slotSwap ? [slotSwap.from, slotSwap.to] : [])]
   return roles.filter((role) => !effect.includes(role)).map((role) => `"${name}" doesn't tell of ${role}`)

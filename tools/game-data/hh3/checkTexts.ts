@@ -50,7 +50,7 @@ export function passagesIn(value: unknown, found = new Map<string, Passage>()): 
   return [...found.values()]
 }
 
-/** The wordings of the sources by name: of rules, of wargear, and of everything else that is told in sentences. */
+/** The source wordings by name: of rules, wargear and everything else that is described in sentences. */
 export function wordingsIn(value: unknown, found = new Map<string, Set<string>>()): Map<string, Set<string>> {
   const add = (name: unknown, text: unknown) => {
     if (typeof name !== 'string' || typeof text !== 'string' || text.split(' ').length < 5) return
@@ -71,7 +71,7 @@ const wordingsOf = ({ all }: Sources) => wordingsIn(all.flatMap(({ files }) => [
 
 const markOf = (wordings: Iterable<string>): string => wordingMark([...wordings].map(fold).sort().join(' '))
 
-/** Names whose wording has another mark than the noted one. */
+/** Names whose wording no longer has the recorded hash. */
 export function changedNames(
   wordings: ReadonlyMap<string, ReadonlySet<string>>,
   noted: ReadonlyMap<string, string>,

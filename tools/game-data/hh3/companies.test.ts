@@ -35,7 +35,7 @@ const names = (items: readonly { name: string }[]) => items.map(({ name }) => na
 const candidates = (force: HH3Roster, slotKey: string) =>
   names(slotCandidates(data, force, 'primary', slotKey).map((each) => each.unit))
 
-test('Kharn has no Gorechild beside Angron, and one that he had is told', () => {
+test('Kharn can’t have Gorechild in an army with Angron, and a saved one is reported', () => {
   const kharn = { 'primary/High Command#0': 'Kharn the Bloody' }
   const key = keyOffering(unit('Kharn the Bloody'), 'Kharn the Bloody', 'Gorechild Reforged')
   const armed = (more: Record<string, string>) =>
@@ -89,7 +89,7 @@ test.each([
   expect(rulesAt(place, company)).toContain(rule)
 })
 
-test('the slot of Paragon of Malevolence is for daemon engines, and not beside Logistical Benefit', () => {
+test('the slot of Paragon of Malevolence is for daemon engines, and can’t be combined with Logistical Benefit', () => {
   const daemons = traitors({ legion: 'daemons-of-the-ruinstorm' }, [], {
     'primary/Command+#0': 'Ruinstorm Daemon Hierarch',
     'primary/Troops+#0': 'Ruinstorm Lesser Daemons',
@@ -107,7 +107,7 @@ test('the slot of Paragon of Malevolence is for daemon engines, and not beside L
   expect(told).toHaveLength(2)
 })
 
-test('Exemplars come from a Legion whose survivors fight in the force, from that of their officer', () => {
+test('Exemplars can come from any Legion in the force, or only from their officer’s once his wargear shows which it is', () => {
   const force = traitors({ legion: 'shattered-legions', oaths: ['Raven Guard', 'Salamanders'] }, [], {
     'primary/Command+#0': 'Centurion',
   })
@@ -127,7 +127,7 @@ test('Exemplars come from a Legion whose survivors fight in the force, from that
   expect(offered({ [key]: { Drakenscale: 1 } })).toEqual(known.slice(0, 1))
 })
 
-test('a Tank Commander brings two detachments of tanks, or one of another kind', () => {
+test('a Tank Commander unlocks two detachments of tanks, or one of another kind', () => {
   const force = traitors({ legion: 'solar-auxilia' }, [], {
     'primary/High Command#0': 'Dracosan Command Tank',
   })
@@ -148,7 +148,7 @@ test('a Tank Commander brings two detachments of tanks, or one of another kind',
   expect([offered(four), rosterTotals(data, four).issues]).toEqual([offered(two), []])
 })
 
-test('a regiment gives up a reaction for its own, its allies do not', () => {
+test('a regiment gives up a reaction for its own, but its allies don’t', () => {
   const auxilia = traitors({ legion: 'solar-auxilia' }, [], { 'primary/Troops#0': 'Lasrifle Section' })
   const cards = (force: HH3Roster) => armyReactionCards(data, force).map(({ reaction }) => reaction)
   const dealt = (designation?: string) => names(cards({ ...auxilia, designation }))
@@ -177,7 +177,7 @@ const hiring = (legion: string, name: string, household?: string) =>
     household,
   )
 
-test('knights in the service of another army have ranks under Questoris Mendicant alone', () => {
+test('knights who serve another army only have ranks under Questoris Mendicant', () => {
   const told = (household: string) => {
     const force = hiring('ultramarines', 'Knight Questoris', household)
     const ranked = withFill(force, 'lord-of-war', 'Lord of War#0', { advantage: 'Seneschal' })
@@ -187,7 +187,7 @@ test('knights in the service of another army have ranks under Questoris Mendican
   expect(told('Questoris Imperialis')).toEqual(['Knight Questoris: Seneschal needs a prime slot'])
 })
 
-test('hired knights bring the detachments of their paradigm and of their ranks, outside the points of allies', () => {
+test('hired knights bring the detachments of their paradigm and ranks, which don’t count towards the points for allies', () => {
   const opened = (force: HH3Roster) => names(availableDetachments(data, force, { forAlly: 'lord-of-war' }))
   const force = hiring('ultramarines', 'Knight Questoris', 'Questoris Mendicant')
   expect(opened(force)).toEqual(['Armiger Talon'])
@@ -207,7 +207,7 @@ test('hired knights bring the detachments of their paradigm and of their ranks, 
   expect(read.roster.detachments.at(-1)).toMatchObject({ defId: 'armiger-talon', linkedTo: 'lord-of-war-1' })
 })
 
-test('who serves another army reacts and duels by the rules of its own list', () => {
+test('units that serve another army react and duel by the rules of their own list', () => {
   const force = hiring('ultramarines', 'Knight Questoris', 'Questoris Imperialis')
   const rows = battleUnits(data, force, 0)
   const reacting = (reaction: string) => {
@@ -222,7 +222,7 @@ test('who serves another army reacts and duels by the rules of its own list', ()
   expect(gambits.map((each) => each.filter(({ via }) => via === 'legion').length)).toEqual([1, 0])
 })
 
-test('of two forces that fight as one, each keeps its own oaths', () => {
+test('if two forces fight together, each keeps its own oaths', () => {
   const squad = { 'primary/Troops#0': 'Tactical Squad' }
   const clones = traitors(
     {
@@ -242,7 +242,7 @@ test('of two forces that fight as one, each keeps its own oaths', () => {
   ])
 })
 
-test('of two forces that fight as one, each has the rules of its own primary detachment', () => {
+test('if two forces fight together, each has the rules of its own primary detachment', () => {
   const rhino = { 'primary/Transport#0': 'Rhino' }
   const crusade = traitors({ legion: 'ultramarines' }, [], rhino)
   const spearhead = withUnits(
@@ -258,7 +258,7 @@ test('of two forces that fight as one, each has the rules of its own primary det
   ])
 })
 
-test('beside the Alpha Legion, who serves his own Legion keeps the rule that he has not in theirs', () => {
+test('a character beside the Alpha Legion in his own Legion’s force keeps the rule that he would lose in theirs', () => {
   const loyal = (legion: string, fielded: Record<string, string>) =>
     traitors({ legion, allegiance: 'loyalist' }, [], fielded)
   const fists = loyal('imperial-fists', { 'primary/High Command#0': 'Sigismund' })
@@ -266,7 +266,7 @@ test('beside the Alpha Legion, who serves his own Legion keeps the rule that he 
   expect(battleUnits(data, side, 0)[0]!.rules).toContain('Fire Discipline')
 })
 
-test('of two forces that fight as one, each has its own rite and regiment', () => {
+test('if two forces fight together, each has its own rite and regiment', () => {
   const corrupted = { legion: 'emperors-children', ritePackage: 'hereticus' as const }
   const squad = { 'primary/Troops#0': 'Tactical Squad' }
   const regiment = { legion: 'solar-auxilia', designation: 'Ultramar High Guard' }
@@ -345,14 +345,14 @@ test('allies of the Mechanicum may not choose the trait of its primary detachmen
   expect([told('Malagra').length, told('Macrotek').length]).toEqual([1, 0])
 })
 
-test('Cult Operative brings the abomination of the Traitors', () => {
+test('Cult Operative lets a traitor army take the Traitors’ abomination', () => {
   const cultist = { advantage: 'Cult Operative' }
   const force = traitors({ legion: 'word-bearers' }, [], { 'primary/Troops+#0': 'Tactical Squad' })
   const cult = withFill(force, 'primary', 'Troops+#0', cultist)
   expect(candidates(cult, 'Cult Operative:Support#0')).toEqual(['Infernus Abomination'])
 })
 
-test('advantages of one detachment are offered there alone', () => {
+test('advantages of a detachment are only offered in that detachment', () => {
   const force = traitors({ legion: 'iron-hands' }, ['armoured-command-squadron'], {
     'primary/Troops+#0': 'Tactical Squad',
     'armoured-command-squadron/Armour+#0': 'Predator',

@@ -22,7 +22,7 @@ export interface Converted {
   breaches: string[]
 }
 
-/** Whether the sources show a unit or hide it by what the army fights for. */
+/** Whether the sources show or hide a unit depending on the army's allegiance. */
 const asksForCause = ({ tree }: Sources, { node, links }: Entry): boolean =>
   [node, ...links]
     .flatMap((each) => modifiersOf(each))

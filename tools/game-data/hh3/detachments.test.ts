@@ -9,9 +9,9 @@ import { slotRestrictionAllows } from '@/hh3/lists/slots'
 import { testForce, withUnits } from '@/hh3/testing/forces'
 import { data, fielding, ownForce, unit, units, withAllies, withFill } from './testing/served.ts'
 
-// Detachments: who opens them, how often, and what they take.
+// Detachments: what unlocks them, how many a force can have, and which units they take.
 
-test('a restricted slot takes the units that are meant, and no others', () => {
+test('a restricted slot takes exactly the units that it is meant for', () => {
   const host = data.forceSystem?.detachments.find(({ id }) => id === 'the-host-of-destruction')
   const [slot] = host?.slots ?? []
   const elites = units.filter(({ roles }) => roles.includes('Elites'))
@@ -25,7 +25,7 @@ function addable(force: HH3Roster, name: string, forAlly?: string): number {
   return def ? 1 + addable(addDetachment(data, force, def.id, { linkedTo: forAlly }), name, forAlly) : 0
 }
 
-test('an Archmagos opens the detachment of his own trait alone', () => {
+test('an Archmagos only unlocks the detachment of his own trait', () => {
   const bare = testForce({ legion: 'mechanicum' }, data)
   const led = withUnits(bare, { 'primary/High Command#0': 'Archmagos' }, data)
   expect(addable(led, 'Crux of Judgement')).toBe(0)
@@ -41,7 +41,7 @@ test('an Archmagos opens the detachment of his own trait alone', () => {
   expect(allowance(data, crux).rawAux).toBe(0)
 })
 
-test('a doctrine opens two Tercios for a Command Section, for what one costs elsewhere', () => {
+test('under a doctrine, a Command Section unlocks two Tercios for the price of one', () => {
   const force = (subFaction: string) =>
     withUnits(
       testForce({ legion: 'solar-auxilia', subFaction }, data),
@@ -66,7 +66,7 @@ test('the detachments of a Legion are for its own army, not for one that it is a
   expect(theirs).not.toContain('Ravenwing Lance')
 })
 
-test('the doctrine of an allied cohort opens its Tercios, too', () => {
+test('the doctrine of an allied cohort also unlocks its Tercios', () => {
   const allies = withAllies('solar-auxilia', 'Line Command Section')
   const tercios = (doctrine: string, name: string) =>
     addable(setDetSubFaction(allies, 'allied-1', doctrine), name, 'allied-1')
@@ -121,7 +121,7 @@ test.each([
   expect(issuesWith('officer-cadre/Command+#0')).toContain(locked)
 })
 
-test('an Artillery Division has no Medicae, and a force that was stored with them says so', () => {
+test('an Artillery Division can’t have a Medicae, and a saved force with one is reported', () => {
   const stored = fielding({ legion: 'imperialis-militia' }, ['artillery-division'], {
     'primary/High Command#0': 'Force Commander',
     'artillery-division/Support#0': 'Rapier Troop',
@@ -133,7 +133,7 @@ test('an Artillery Division has no Medicae, and a force that was stored with the
   ])
 })
 
-test('a unit that one detachment alone has room for is offered there, and nowhere else', () => {
+test('a unit for which only one detachment has a slot is offered there and nowhere else', () => {
   const force = fielding({ legion: 'solar-auxilia' }, ['iron-tercio'], {})
   const offered = (detKey: string, slotKey: string) =>
     slotCandidates(data, force, detKey, slotKey).map((each) => each.unit.name)
@@ -141,7 +141,7 @@ test('a unit that one detachment alone has room for is offered there, and nowher
   expect(offered('iron-tercio', 'Troops - Tech-Priest unit only#0')).toContain('Tech-Priest')
 })
 
-test('allies are lists that can field a unit', () => {
+test('only lists that can field a unit can be allies', () => {
   const allied = data.forceSystem!.detachments.find(({ kind }) => kind === 'allied')!
   const lists = alliedLists(data, ownForce('ultramarines'), allied).map(({ id }) => id)
   expect(lists).toContain('solar-auxilia')

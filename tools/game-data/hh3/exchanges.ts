@@ -2,7 +2,7 @@ import type { HH3OptionGroup, HH3Weapon } from '@/hh3/data/records'
 import { exchangedIn, tellsOf } from './names.ts'
 import { closedOnlyBy } from './partners.ts'
 
-/** What stays of a pair when "one of its bolt pistols" goes. */
+/** What is left of a pair once "one of its bolt pistols" has been exchanged. */
 function leftOf(title: string, { name, ...weapon }: HH3Weapon): HH3Weapon | undefined {
   const [, first, rest] = /^Two (.)(.+)s$/.exec(name) ?? []
   const told = exchangedIn(title)
@@ -11,7 +11,10 @@ function leftOf(title: string, { name, ...weapon }: HH3Weapon): HH3Weapon | unde
   return isOne ? { name: `${first.toUpperCase()}${rest}`, ...weapon } : undefined
 }
 
-/** What a list gives up, of what the model carries: "mortifier bolter" speaks of no bolter. */
+/**
+ * The weapon that the model exchanges in a list. If the title names a "mortifier bolter", that doesn't mean a bolter,
+ * too.
+ */
 function givenUpFor({ name: title, default: usual }: HH3OptionGroup, carried: readonly HH3Weapon[]) {
   if (usual !== undefined) return carried.filter(({ name }) => name === usual)
   const told = carried.filter((weapon) => tellsOf(exchangedIn(title), weapon.name) || leftOf(title, weapon))
@@ -29,8 +32,8 @@ const usualOf = ({ default: usual, options }: HH3OptionGroup): HH3Weapon[] =>
   options.flatMap(({ name, weapon }) => (name === usual ? (weapon ?? { name, modes: [] }) : []))
 
 /**
- * "One in five may have its bolter exchanged for" is a list of its own beside that of the bolter, and the bolter has to
- * go with it. So it has to when an oath exchanges it.
+ * "One in five may have its bolter exchanged for" is a separate list from the one for the bolter itself, so exchanging
+ * it there must also remove the bolter here. The same applies if an oath exchanges it.
  */
 export function exchanging<T extends HH3OptionGroup>(groups: readonly T[], fixed: readonly HH3Weapon[]): T[] {
   const owners = groups.filter((group) => group.default !== undefined && !group.oathGate)
@@ -58,7 +61,7 @@ export function exchanging<T extends HH3OptionGroup>(groups: readonly T[], fixed
       const { open: _, ...rest } = group
       const kept = { name: given.name, ...(given.modes.length && { weapon: given }) }
       out[place] = { ...rest, max: 1, default: given.name, ...leaves, options: [kept, ...group.options] } as T
-      // A Legion's own axe takes the place of the same sword.
+      // A Legion's own axe replaces the same sword.
       for (const [at, { legionGate, default: usual }] of groups.entries()) {
         if (!legionGate || usual !== given.name) continue
         share(out[place]!, place, at, undefined)
@@ -67,11 +70,11 @@ export function exchanging<T extends HH3OptionGroup>(groups: readonly T[], fixed
       }
       continue
     }
-    // Of two arms with the same gun, that of the list above.
+    // If both arms have the same gun, the nearest list above is meant.
     const isOwner = (each: T) => owners.includes(each) && each.default === given.name
     const at = groups.slice(0, place).findLastIndex(isOwner)
     const owner = out[at]!
-    // Two lists that close the same one don't close each other: both draw on what it holds.
+    // If two lists both close a third one, they don't close each other: both exchange what it contains.
     const closers = groups.filter((other) => isClosedBy(groups[at]!, other))
     if (closers.includes(group) && closers.length === 1) continue
     share(

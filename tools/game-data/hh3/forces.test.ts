@@ -31,7 +31,7 @@ test('a Magos can have the prime advantage of the trait that he has chosen', () 
   expect(blocks).toEqual(['Lacrymaerta units only', undefined])
 })
 
-test('an army has one Hetaeron Guard, and one more with a Tribune', () => {
+test('an army can have one Hetaeron Guard, and another with a Tribune', () => {
   const places = { 'primary/Command+#0': 'Shield Captain', 'primary/Troops+#0': 'Custodian Guard Sodality' }
   const issues = (leader: Record<string, string>) => {
     const fielded = withUnits(ownForce('legio-custodes'), { ...places, ...leader }, data)
@@ -176,7 +176,7 @@ test('a provenance opens units and upgrades to the Militia', () => {
   const mounted = fillSlot(data, survivors, 'primary', 'Transport#0', 'imperialis-militia', rhino.id)
   const verdict = (force: HH3Roster) => rosterTotals(data, force).issues
   expect(verdict(mounted)).toEqual([])
-  // A printed list tells its provenance by its units alone.
+  // A printed list only shows its provenance by its units.
   const { subFaction, detachments } = mounted
   expect(parseHH3List(data, hh3RosterToText(data, mounted))).toMatchObject({
     issues: [],
@@ -262,7 +262,7 @@ test('weapons of a provenance are offered under it alone, and a Force Commander 
   ])
 })
 
-test('shattered Legions are told how many Legions they may name', () => {
+test('shattered Legions are told how many Legions they may choose', () => {
   const oaths = ['Iron Hands', 'Salamanders', 'Raven Guard', 'Ultramarines']
   const { issues } = rosterTotals(data, { ...ownForce('shattered-legions'), oaths })
   expect(issues).toEqual(['Legions of the Force: at most 3'])

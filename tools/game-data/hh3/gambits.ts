@@ -7,7 +7,10 @@ const only = (unit: string, name: string, effect: string): Row => ({ name, unit,
 const each = (units: string[], name: string, effect: string): Row[] =>
   units.map((unit) => only(unit, name, effect))
 
-/** A Legion's own gambit is named by its rite, and not by `legion`: it comes with one rite only. */
+/**
+ * A Legion's own gambit has no `legion`: the rite that gives it refers to it by name, and the Legion's other rites
+ * don't have it.
+ */
 const rite = (name: string, effect: string): Row => ({ name, effect })
 
 const custodes = (name: string, effect: string): Row => ({ name, legion: 'legio-custodes', effect })
@@ -289,7 +292,7 @@ const ROWS: Row[] = [
   ),
 ]
 
-/** A gambit that some units have by nature stands there once more for each of them. */
+/** If some units always have a gambit, it is listed again for each of them. */
 export const GAMBITS: HH3GambitRecord[] = ROWS.flatMap(({ units = [], ...row }) => [
   row,
   ...units.map((unit) => ({ name: row.name, unit, effect: row.effect })),

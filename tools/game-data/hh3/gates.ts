@@ -28,20 +28,22 @@ export interface Place {
   armies: ArmyIds
   /** Names of prime advantages, which the app keeps apart from the options. */
   advantages: ReadonlySet<string>
-  /** The model that carries what is read. */
+  /** The model whose options are being read. */
   bearer?: string
-  /** Other models of the unit have the same choices, and make them for themselves. */
+  /** Whether the unit has several such models, each of which chooses for itself. */
   isOneOfMany?: boolean
-  /** What the model's own lists call things, by their ids: a gun is "Two Sponson Mounted heavy bolters" there. */
+  /** Names in the model's own lists by id: a gun may be called "Two Sponson Mounted heavy bolters" there. */
   called?: ReadonlyMap<string, readonly string[]>
-  /** Categories that a pick gives to the unit, each with that pick. */
+  /** Categories that the unit gains by an option, each with that option. */
   kinds?: ReadonlyMap<string, string>
   tell: (problem: string) => void
-  /** Told of rules that only an option of the unit brings. */
+  /** Called for rules that only an option gives to the unit. */
   learn: (rule: HH3ConditionalRule) => void
 }
 
-/** Choices that the roster program keeps with a unit, and that an army, an oath or a slot makes here. */
+/**
+ * Choices that the roster program stores with a unit, but that the app makes for the army, by an oath or by the slot.
+ */
 const BOOKKEEPING =
   /^(?:.* Prime Benefits|Prime Unit|Mutable Tactics|Oath\(s\) of Moment|Shattered Legion Armoury Selection|High Command Detachment Choice|Provenance|Cult Arcana|Arcana Benefice:|Weapons of Desperation|New Entry)$/
 
@@ -52,7 +54,10 @@ export const open = (way: Child[], world: World) => way.every((node) => isOpen(n
 export const inList = (place: Place, list: ListId, ...army: string[]): World =>
   withArmy({ ...place.world, list: place.armies.catalogue(list) }, ...army)
 
-/** A world in which the thing can be had, to read its name and its price there. Most can be had in the unit's own list. */
+/**
+ * A world in which the item is available, for reading its name and price there. For most items, that is the unit's own
+ * list.
+ */
 export const openWorld = rememberPair((way: Child[], place: Place): World | undefined => {
   const { armies, world, lists } = place
   if (open(way, world)) return world
@@ -75,11 +80,14 @@ export const without = (ids: readonly string[], world: World): World => ({
   taken: new Set([...world.taken].filter((id) => !ids.includes(id))),
 })
 
-/** What the model begins with, and the conditions on the way ask for: a jetbike's gun waits for the other bike to go. */
+/**
+ * Starting items that the conditions check, and that may have to go: a jetbike's gun requires the other bike to be
+ * gone.
+ */
 const givenUp = (way: Child[], place: Place): string[] =>
   picksAsked(way, place).filter((id) => place.world.taken.has(id))
 
-/** A world in which the unit has picked something, with the categories that it has by that. */
+/** The world after the unit has picked something, including the categories that it gains by that. */
 export function withPick(place: Place, world: World, id: string): World {
   const gained = [...(place.kinds ?? [])].filter(([, pick]) => pick === id).map(([kind]) => kind)
   const taken = withTaken(world, id)
@@ -91,7 +99,7 @@ export function withPick(place: Place, world: World, id: string): World {
   }
 }
 
-/** What else of the unit the conditions on the way ask for. */
+/** Other picks of the unit on which the conditions depend. */
 export function picksAsked(way: Child[], { world, tree, kinds }: Place): string[] {
   const ids = way.flatMap((node) => {
     const bounds = new Set((node.constraints ?? []).map(({ id }) => id))
@@ -107,8 +115,8 @@ export function picksAsked(way: Child[], { world, tree, kinds }: Place): string[
 }
 
 /**
- * Whole lists of the bearer that the conditions of the last thing on the way ask for. What the unit chooses for all its
- * models has that thing itself.
+ * Lists of the model from which something must be taken before the last node is available. Choices for the whole unit
+ * are left out: they contain the item themselves.
  */
 const listsAsked = (way: Child[], { tree }: Place): Node[] =>
   modifiersOf(way.at(-1)!)
@@ -121,7 +129,7 @@ const listsAsked = (way: Child[], { tree }: Place): Node[] =>
     .flatMap(({ childId }) => tree.target(childId) ?? [])
     .filter((node) => !node.type)
 
-/** What the whole unit has to carry, so that its sergeant can exchange his own. */
+/** What the whole unit must carry so that its sergeant can exchange his own. */
 const squadsAsked = (way: Child[]): string[] =>
   modifiersOf(way.at(-1)!)
     .filter(({ modifier }) => modifier.field === 'hidden')
@@ -129,7 +137,7 @@ const squadsAsked = (way: Child[]): string[] =>
     .filter(({ type, field, scope }) => type === 'atLeast' && field === 'selections' && scope === 'unit')
     .map(({ childId }) => childId)
 
-/** Conditions name an upgrade, or the link by which a unit has it or a group of them. */
+/** The upgrades to which a condition's id refers, directly or through a link to an upgrade or a group. */
 export function askedFor(tree: Tree, id: string): Node[] {
   const node = tree.target(id)
   const linked = node ? undefined : tree.target(linkTargets(tree).get(id))
@@ -156,16 +164,19 @@ export interface Gated extends HH3Gates {
   zeroedBy?: string[]
   /** Options of which one has to be picked first. */
   requires?: string[]
-  /** A provenance or a cause that the army must have. */
+  /** The provenance or allegiance that the army must have. */
   under?: string
   /** Another unit that it must have. */
   armyRequires?: string
   goesWith?: Partner
-  /** A list of which the model must have something: a combat shield goes with a blade. */
+  /** The model must have something from this list: a combat shield, for example, requires a blade. */
   besideAny?: { list: string; names: string[] }
 }
 
-/** What the model begins with and has to keep for something: bayonets go with bolters, also with other ones. */
+/**
+ * Starting gear that the model must keep to have this option, and what else will do: a bayonet needs a bolter of some
+ * kind.
+ */
 export interface Partner {
   kept: string[]
   others: string[]
@@ -174,7 +185,7 @@ export interface Partner {
 export const ownName = (node: Node, world: World): string =>
   spelled(nameOf(node, world)).replace(/\s*\(default\)$|[:.]$/i, '')
 
-/** What a model's lists call the things in them. */
+/** The names that a model's lists use for their contents, by id. */
 export function calledIn(tree: Tree, node: Node, world: World): ReadonlyMap<string, readonly string[]> {
   const names = new Map<string, string[]>()
   const walk = (holder: Node): void => {
@@ -190,14 +201,14 @@ export function calledIn(tree: Tree, node: Node, world: World): ReadonlyMap<stri
 
 const PROVENANCES = new Set(SUB_FACTIONS.flatMap(({ options }) => options.map(({ name }) => name)))
 
-/** How the app asks for the cause or the provenance of an army. */
+/** The condition in the app's format for an army's allegiance or provenance. */
 export function armyGate(army: string | undefined): HH3Gates {
   const cause = HH3_ALLEGIANCES.find((side) => side === army?.toLowerCase())
   if (cause) return { allegianceGate: cause }
   return army && PROVENANCES.has(army) ? { subFactionGate: army } : {}
 }
 
-/** The cause without which something is closed that an army of none could have. */
+/** The allegiance to which an item is limited, because it is closed to the other one. */
 function causeFor(way: Child[], world: World, { armies, tree }: Place): HH3Gates {
   const closers = armies.causes.filter((id) => !open(way, withArmy(world, id)))
   const closed = new Set(closers.map((id) => tree.target(id)?.name?.toLowerCase()))
@@ -205,7 +216,7 @@ function causeFor(way: Child[], world: World, { armies, tree }: Place): HH3Gates
   return left.length === 1 ? { allegianceGate: left[0]! } : {}
 }
 
-/** The armies that can have it, with what each of them holds: a cause, an oath, another unit. */
+/** The armies that can have it if they also have these things: an allegiance, an oath, another unit. */
 function legionsWith(way: Child[], place: Place, ...held: string[]): HH3Gates | undefined {
   const { armies, lists } = place
   const legions = lists.filter((list) => open(way, inList(place, list, ...held)))
@@ -226,14 +237,14 @@ function legionsWith(way: Child[], place: Place, ...held: string[]): HH3Gates | 
   return { legionGate: legions, ...(isOfWarbands && { panoplyGate: idsOf(panoply) }) }
 }
 
-/** The unit of the same army beside which it is closed. */
+/** A unit in the same army that makes the item unavailable. */
 export function closedBeside(way: Child[], { armies, world }: Place, opened = world): HH3Gates {
   const closes = (ids: string[]) => open(way, opened) && !open(way, withArmy(opened, ...ids))
   const rival = armies.companions.find(([, ids]) => closes(ids))
   return rival ? { notBeside: rival[0] } : {}
 }
 
-/** Which armies can have it, and what closes it; nothing for what nobody can have. */
+/** Which armies can have the item, and what makes it unavailable. Undefined if nobody can have it. */
 export function gatesOf(way: Child[], place: Place): Gated | undefined {
   const { armies, world, lists, tree } = place
   const gated: Gated = {}
@@ -284,7 +295,7 @@ export function gatesOf(way: Child[], place: Place): Gated | undefined {
       const isForAll = company.legions!.legionGate!.length === lists.length
       Object.assign(gated, { armyRequires: company.unit, ...(!isForAll && company.legions) })
     } else if (household) {
-      // Knights also serve other armies, which have no part in it.
+      // Knights can also serve other armies, to which this doesn't apply.
       const [paradigm, ids] = household
       Object.assign(gated, { legionGate: [place.home], ...armyGate(paradigm) })
       opened = inList(place, place.home, ...ids)

@@ -9,7 +9,7 @@ export interface Cap {
   perAdd?: number
 }
 
-/** "One in five" is a limit of 0 with a repeat: so many for every so many models of the unit. */
+/** Reads a limit such as "one in five": a maximum of 0 that grows by so many for every so many models of the unit. */
 export function unitCapOf(node: Node, world: World): Cap | undefined {
   const caps = (node.constraints ?? []).filter(
     ({ type, field, scope }) =>
@@ -32,7 +32,7 @@ export function unitCapOf(node: Node, world: World): Cap | undefined {
   return undefined
 }
 
-/** A choice is read as if nothing of it were picked, whatever the model begins with. */
+/** A choice is read as if nothing in it had been picked, whatever the model starts with. */
 export function unpicked(choice: Child, place: Place): Place {
   const inside = (node: Node): string[] =>
     childrenOf(place.tree, node).flatMap((child) => [child.id, child.linkId ?? [], inside(child)].flat())
@@ -52,7 +52,8 @@ function summedUp(group: Child, place: Place): Child[] {
   const { tree, world } = place
   const children = childrenOf(tree, group)
   const complete = children.filter((child) => child.group && least(child, world))
-  // "Its bolt pistol and/or chainsword exchanged for" two of a list: the heading tells what there is to exchange.
+  // For "Its bolt pistol and/or chainsword exchanged for" two items from a list, the heading says what can be
+  // exchanged.
   if (complete.length === 1 && listForAll(group, place).length) return []
   if (complete.length > 1 || (complete.length && children.every((child) => child.group))) return complete
   // "One of them may: exchange its pistol for, exchange its blade for".
@@ -68,13 +69,13 @@ const listForAll = (group: Child, { tree, world }: Place): Child[] =>
     (child) => child.group && least(child, world) > 1 && least(child, world) === most(group, world),
   )
 
-/** The groups under a heading, or the one list that both halves are taken from. */
+/** The groups below a heading, or the single list from which both halves are taken. */
 export function halvesOf(group: Child, place: Place): Child[] {
   const parts = summedUp(group, place)
   return parts.length ? parts : listForAll(group, place)
 }
 
-/** What stands beside such groups takes the place of all of them: a pair of lightning claws. */
+/** Items listed beside such groups, which replace all of them: a pair of lightning claws. */
 export function pairsBeside(way: Child[], place: Place): string[] {
   const heading = way.at(-2)
   const held = heading?.group
@@ -88,7 +89,7 @@ export function pairsBeside(way: Child[], place: Place): string[] {
     .map((pair) => itemName(pair, place))
 }
 
-/** With a pair of claws a heading over two choices has room for one thing: the pair. */
+/** Items that use up all the room under a heading with two choices: a pair of claws. */
 export function fillersOf(way: Child[], place: Place): string[] {
   const heading = way.at(-2)
   if (!heading?.group || most(heading, place.world) < 2) return []

@@ -24,7 +24,7 @@ test.each<[name: string, item: string, legion: string, oathLegion: string, heirs
   ['Tactical Support Squad', 'Graviton gun', 'iron-hands', 'X – Iron Hands'],
   ['Delegatus', 'Corvid Pattern Jump Pack', 'raven-guard', 'XIX – Raven Guard'],
   ['Praetor in Terminator Armour', 'Gorgon Pattern Terminator Armour', 'iron-hands', 'X – Iron Hands'],
-  // These take the place of nothing.
+  // These don't replace anything.
   ['Mounted Praetor', 'Burning Lore', 'word-bearers', 'XVII – Word Bearers', false],
   ['Rhino', 'Armatus Necrotechnika', 'iron-hands', 'X – Iron Hands', false],
 ])('%s: the %s of a Legion is for survivors and heirs', (name, item, legion, oathLegion, heirs = true) => {
@@ -49,7 +49,7 @@ test.each<[name: string, item: string, legion: string, oathLegion: string, heirs
 
 const DESPERATE: HH3Roster = { ...ownForce('blackshields'), oaths: ['The Weapons of Desperation'] }
 
-/** Which of the oath's two demands a unit breaks. */
+/** Which of the oath's two requirements a unit doesn't meet. */
 function breaches(name: string, config: HH3FillConfig): string[] {
   const { id, roles } = unit(name)
   const fill = {
@@ -112,7 +112,7 @@ test.each<[name: string, told: string[], config: HH3FillConfig]>([
   expect(breaches(name, config)).toEqual(told)
 })
 
-test('two pistols make two reclaimed weapons', () => {
+test('two pistols are replaced by two reclaimed weapons', () => {
   const squad = unit('Mortalis Destroyer Squad')
   const model = 'Mortalis Destroyer'
   const lists = Object.keys(reclaimed(squad.name, [model, {}]).choices!)
@@ -173,7 +173,7 @@ test.each([
   expect([...new Set(prices)].join(' or ')).toBe(points)
 })
 
-test('a stored fist of a Castra Ferrum Dreadnought keeps its gun', () => {
+test('the fist of a Castra Ferrum Dreadnought in a saved force keeps its gun', () => {
   const { id, roles, models } = unit('Castra Ferrum Dreadnought')
   const key = groupKeyOf(models[0]!.name, 0)
   const choices = { [key]: { 'Gravis power fist and one combi-bolter': 1 } }
@@ -214,7 +214,7 @@ test('a Dreadnought has a gun in each of its fists', () => {
   expect([guns(1)?.count ?? 1, guns(2)?.count]).toEqual([1, 2])
 })
 
-test('a pair of talons takes the place of both weapons, as a pair of claws does', () => {
+test('a pair of talons replaces both weapons, as a pair of claws does', () => {
   const officer = unit('Delegatus')
   const pair = "Pair of Raven's Talons"
   const choices = { [keyOffering(officer, 'Delegatus', pair)]: { [pair]: 1 } }

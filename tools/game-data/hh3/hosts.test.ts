@@ -56,7 +56,7 @@ test.each([
   ['solar-auxilia', ['Ætheric Incursion Detachment']],
   ['daemons-of-the-ruinstorm', []],
 ])(
-  'the card of a daemon of the %s names their host beside the detachments of its own list',
+  'the datasheet of a daemon of the %s lists that host and the detachments of its own list',
   (legion, hosts) => {
     const list = 'daemons-of-the-ruinstorm'
     const [{ detachments } = { detachments: [] }] = fieldedIn(data, unit('Horrors of Tzeentch'), legion, list)
@@ -87,7 +87,7 @@ test.each([
   const { id } = data.forceSystem!.detachments.find(({ name }) => name === host)!
   const both = addDetachment(data, one, id)
   expect(offered(both)).not.toContain(host)
-  // Without its Tercio it has to go.
+  // Without its Tercio, it has to be removed.
   const alone = { ...both, detachments: both.detachments.filter(({ defId }) => defId !== tercio) }
   const issues = (force: HH3Roster) => rosterTotals(data, force).issues.filter((each) => each.includes(host))
   expect([issues(both).length, issues(alone).length]).toEqual([0, 1])
@@ -108,7 +108,7 @@ test('officers of a cohort under a patron are Psykers with its powers', () => {
   expect(cards).toContain('Warpshield')
 })
 
-test('an Oblitum cohort has no designation, not even a stored one', () => {
+test('an Oblitum cohort has no designation, not even one from a saved force', () => {
   const designated = { ...cohort('Ultima Pattern Cohort', 'loyalist'), designation: 'Sparatoi Vindicta' }
   const oblitum = setSubFaction(designated, 'Oblitum Pattern Cohort')
   const deals = (force: HH3Roster) =>
@@ -117,7 +117,7 @@ test('an Oblitum cohort has no designation, not even a stored one', () => {
   expect(designationsFor(data, oblitum)).toEqual([])
 })
 
-test('a Lord of Change brings the most reaction points that a D3 can', () => {
+test('a Lord of Change gives the highest number of reaction points on a D3', () => {
   const daemons = { legion: 'daemons-of-the-ruinstorm', allegiance: 'traitor', pointsLimit: 3000 } as const
   const led = fielding(daemons, [], { 'warlord/Warlord#0': 'Lord of Change' })
   expect(extraReactionPoints(battleUnits(data, led, 0))).toBe(2)

@@ -1,7 +1,7 @@
 import type { HH3DetachmentDef, HH3SlotDef } from '@/hh3/data/records'
 import type { ListId } from './lists.ts'
 
-/** Slots by the units that fill them, which come from another list than their detachment's. */
+/** Slots with the units that can fill them, which come from another list than the detachment. */
 const filledFrom = (list: ListId, slots: Record<string, [role: string, max: number]>): HH3SlotDef[] =>
   Object.entries(slots).map(([units, [role, max]]) => ({
     role: `${role} - ${units} Only`,

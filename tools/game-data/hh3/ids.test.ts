@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { HH3Data } from '@/hh3/data/records'
 import { lostIds, unitIds } from './ids.ts'
 
-test('a unit that the sources have made anew keeps its id, and one that they lost is named', () => {
+test('a unit that has been recreated in the sources keeps its id, and a unit missing there is reported', () => {
   const praetor = {
     list: 'legiones-astartes',
     node: { id: 'made-anew', name: 'Praetor' },

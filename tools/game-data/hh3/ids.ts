@@ -7,9 +7,9 @@ import { spelled } from './names.ts'
 import type { Entry } from './units.ts'
 
 /**
- * Every unit id that was ever given out, with the id by which the sources know the unit. Saved forces hold them, so a
- * unit keeps its id when its name changes, and one that two lists field has the same in both. One that the sources have
- * made anew is still the same.
+ * Every unit id ever assigned, with the unit's id in the sources. Saved forces contain these ids, so a unit keeps its
+ * id if it is renamed, and has the same one in every list that fields it. A unit that has been recreated in the sources
+ * still counts as the same.
  */
 const FILE = join(import.meta.dirname, 'ids.txt')
 
@@ -46,7 +46,7 @@ export function rememberIds(ids: ReadonlyMap<string, string>): void {
   writeFileSync(FILE, `${lines.join('\n')}\n`)
 }
 
-/** Units that the pack would lack, and saved forces with it. */
+/** Units that would be missing in the pack, and therefore in saved forces. */
 export function lostIds(ids: ReadonlyMap<string, string>, { factions }: HH3Data): string[] {
   const known = new Set(factions.flatMap(({ units }) => units.map(({ id }) => id)))
   return [...new Set(ids.values())]

@@ -18,13 +18,13 @@ import {
   type World,
 } from './world.ts'
 
-/** An option as it was read. */
+/** An option while it is being read. */
 export interface Draft extends HH3Option, Pick<Gated, 'besideAny'> {
   requires?: string[]
   under?: string
-  /** Choices that come with it. */
+  /** Choices within the option. */
   further?: HH3OptionGroup[]
-  /** What it costs beside another pick of the model. */
+  /** Its price if the model also has a certain other option. */
   beside?: { pick: string; points: number }
 }
 
@@ -33,21 +33,21 @@ const isPartOf = (part: string, whole: string): boolean => {
   return a !== b && a !== '' && b.includes(a)
 }
 
-/** What an item always brings with it: "One volkite serpenta and one plasma pistol" holds both. */
+/** What an item always includes: "One volkite serpenta and one plasma pistol" contains both. */
 export function contentsOf(way: Child[], place: Place, world: World): { way: Child[]; count: number }[] {
   const item = way.at(-1)!
-  // Its contents can ask whether they stand below it.
+  // The contents may have the condition that they are part of this item.
   const had = withPick(place, { ...world, unit: new Set([...world.unit, item.id]) }, item.id)
   return childrenOf(place.tree, item).flatMap((child) => {
     if (child.group || isBookkeeping(child) || isHidden(child, had)) return []
-    // What an item is named after comes with it, also where nothing says so.
+    // An item includes what it is named after, even if nothing else says so.
     const isNamed = !child.constraints?.length && isPartOf(child.name ?? '', item.name ?? '')
     const count = least(child, had) || (isNamed ? 1 : 0)
     return count ? [{ way: [...way, child], count }] : []
   })
 }
 
-/** A world that knows the categories of what an option stands in: "Free Power Weapon". */
+/** The world with the categories of the groups that contain an option, such as "Free Power Weapon". */
 const withHolders = (way: Child[], world: World): World => ({
   ...world,
   holders: new Set(
@@ -61,7 +61,7 @@ const fullPrice = (way: Child[], place: Place, world: World): number =>
     pointsOf(way.at(-1)!, withHolders(way, world)),
   )
 
-/** What something costs in an army that can have it; a price for every model of the unit says so. */
+/** The price in an army that can have the item. A price for every model of the unit is marked as such. */
 export function priceOf(way: Child[], place: Place): { points?: number; perModel?: true } {
   const node = way.at(-1)!
   const world = openWorld(way, place) ?? place.world
@@ -77,7 +77,7 @@ export function priceOf(way: Child[], place: Place): { points?: number; perModel
   return one ? { points: one } : {}
 }
 
-/** Another choice of the model can change the price. */
+/** The price may depend on another choice of the model. */
 export function priceBeside(way: Child[], place: Place): Draft['beside'] {
   const asked = modifiersOf(way.at(-1)!)
     .filter(({ modifier }) => modifier.field === POINTS)
@@ -107,7 +107,7 @@ export function weaponAt(way: Child[], name: string, place: Place): HH3Weapon | 
   return modes.length ? { name, modes } : undefined
 }
 
-/** An entry that only says "may have melta bombs" goes by the name of what it holds. */
+/** An entry such as "may have melta bombs" gets the name of its contents. */
 export function itemName(way: Child[], place: Place): string {
   const world = openWorld(way, place) ?? place.world
   const name = ownName(way.at(-1)!, world)
@@ -115,16 +115,16 @@ export function itemName(way: Child[], place: Place): string {
   return inside.length === 1 ? itemName(inside[0]!.way, place) : name
 }
 
-/** What a rule or a trait is called in a world; traits in brackets stand for a choice and keep their names. */
+/** The name of a rule or trait in a world. Traits in square brackets stand for a choice and keep their names. */
 export function ruleName(info: Node, world: World): string {
   const raw = info.name?.trim() ?? ''
   const name = nameOf(info, world)
-  // Some say the value alone.
+  // Some modifiers only contain the value.
   const whole = /^\d+$/.test(name) ? raw.replace('X', name) : name
   return spelled(/^\[/.test(raw) ? raw : whole).replace(/\(\((.*)\)\)$/, '($1)')
 }
 
-/** Traits that disciplines give as a category alone. */
+/** Traits that disciplines only give as a category. */
 const OF_DISCIPLINE = /^(?:Anathemata|Biomancer|Diviner|Pyromancer|Telekine|Telepath|Thaumaturge)$/
 
 export const disciplineTraits = ({ categoryLinks = [] }: Node): string[] =>
@@ -134,19 +134,19 @@ export const disciplineTraits = ({ categoryLinks = [] }: Node): string[] =>
 export const isPsychic = ({ tree }: Place, node: Node): boolean =>
   infoOf(tree, node).some(({ typeName = '' }) => typeName.startsWith('Psychic '))
 
-/** Rules that stand on a discipline only because its weapons or powers name them. */
+/** Rules that are only listed with a discipline because its weapons or powers mention them. */
 export const isOfPower = (place: Place, node: Node, rule: string): boolean =>
   isPsychic(place, node) &&
   (isExplanation(node, rule) || (node.profiles ?? []).some((power) => power.name?.trim() === rule))
 
-/** An option can bring rules to its unit. Those of a weapon are its own. */
+/** Notes the rules that an option gives to its unit. A weapon's rules are its own. */
 export function learnRules(way: Child[], name: string, place: Place): void {
   const node = way.at(-1)!
   const world = openWorld(way, place) ?? place.world
   const when = { option: name }
   const infos = infoOf(place.tree, node)
   if (infos.some(isWeapon) && !isPsychic(place, node)) return
-  // What is chosen for a trait in brackets is that trait, also where nothing else tells of it.
+  // What is chosen for a trait in square brackets is itself a trait, even if nothing else says so.
   const isChosenTrait = /^\[/.test(way.at(-2)?.name ?? '')
   if (isChosenTrait && !infos.some((info) => ruleName(info, world) === name)) place.learn({ name, when })
   for (const info of infos) {
@@ -156,12 +156,13 @@ export function learnRules(way: Child[], name: string, place: Place): void {
     if (!isOfPower(place, node, rule)) place.learn({ name: rule, when, ...(isTrait && { kind: 'trait' }) })
   }
   const gained = changes(node, 'category', world).map(({ value }) => place.tree.target(String(value))?.name)
-  // What a shield is, its own text tells.
+  // Whether the item's own text already mentions its Shield trait.
   const isToldOf = infos.some(
     ({ typeName, characteristics = [] }) =>
       typeName === 'Wargear' && /Shield Trait/i.test(JSON.stringify(characteristics)),
   )
-  // Who knows a discipline is a Psyker, also where the sources ask the whole unit for one. Arcana are for Psykers anyway.
+  // A model with a discipline is a Psyker, even if the sources require that of the whole unit. Arcana are only for
+  // Psykers anyway.
   const isLearned = isPsychic(place, node) && !way.some((each) => /\bArcana\b/.test(each.name ?? ''))
   const traits = [
     ...disciplineTraits(node),

@@ -47,7 +47,7 @@ export interface Models {
   pool?: Child
 }
 
-/** The models of a unit or sub-unit, also where groups hold them. */
+/** The models of a unit or sub-unit, including those inside groups. */
 export function modelsOf(tree: Tree, node: Node, way: Child[] = []): Models[] {
   return childrenOf(tree, node).flatMap((child): Models[] => {
     if (isBookkeeping(child)) return []
@@ -65,7 +65,7 @@ export function startingKit(tree: Tree, node: Node, place: Place, bearer = node.
     if (child.group) {
       const kit = startingKit(tree, child, place, bearer)
       const children = childrenOf(tree, child)
-      // A "Cataphractii Chaplain" wears Cataphractii armour, also where nothing else says so.
+      // A "Cataphractii Chaplain" wears Cataphractii armour, even if nothing else says so.
       const preset =
         children.find((each) => isPreset(tree, each, child)) ??
         (least(child, place.world) ? children.find((each) => tellsOf(bearer, each.name ?? '')) : undefined)
@@ -75,12 +75,12 @@ export function startingKit(tree: Tree, node: Node, place: Place, bearer = node.
   })
 }
 
-/** Weapons and wargear that stand on a unit or a model itself, without an entry of their own. */
+/** Weapons and wargear listed directly with a unit or a model, without an entry of their own. */
 export const ownGear = ({ tree, world }: Place, node: Node): HH3Weapon[] =>
   (node.profiles ?? [])
     .filter((profile) => isWeapon(profile) || profile.typeName === 'Wargear')
     .map(({ modifiers: _, ...profile }) => {
-      // As printed: what makes it stronger is told by a rule of the unit.
+      // The weapon as printed. Rules that make it stronger are listed with the unit.
       const name = spelled(nameOf(profile, world))
       return weaponOf(tree, { id: profile.id, profiles: [profile] }, name, world) ?? { name, modes: [] }
     })
@@ -91,7 +91,7 @@ export interface Kit {
   choices: Child[][]
 }
 
-/** What stands below a model or a unit: what it carries, what it may carry, and its choices. */
+/** Everything below a model or a unit: what it carries, what it may carry, and its choices. */
 export function kitOf(place: Place, node: Node, way: Child[] = []): Kit {
   const kit: Kit = { fixed: [], loose: [], choices: [] }
   const take = (more: Kit) => {
@@ -110,7 +110,7 @@ export function kitOf(place: Place, node: Node, way: Child[] = []): Kit {
       if (!isChoice(child, place)) take(kitOf(place, child, inner))
       else if (!given.length || Number.isFinite(most(child, place.world))) kit.choices.push(inner)
       else {
-        // What is always there stands among the options of some lists.
+        // Some lists have standard equipment among their options.
         kit.fixed.push(...given.map((item) => ({ way: [...inner, item], count: least(item, place.world) })))
         kit.choices.push([...way, without(child, given)])
       }
@@ -119,7 +119,7 @@ export function kitOf(place: Place, node: Node, way: Child[] = []): Kit {
     const count = isHidden(child, place.world) ? 0 : least(child, place.world)
     if (count) kit.fixed.push({ way: inner, count })
     else kit.loose.push(inner)
-    // A weapon with choices of its own or another one on it, or a rule that brings a weapon.
+    // A weapon with choices of its own or another weapon on it, or a rule that gives a weapon.
     const inside = count ? kitOf(place, child, inner) : undefined
     const brings = isRuleOnly(place, child) || infoOf(place.tree, child).some(isWeapon)
     if (inside) take(brings ? { ...inside, loose: [] } : choicesOnly(inside))
@@ -127,7 +127,7 @@ export function kitOf(place: Place, node: Node, way: Child[] = []): Kit {
   return kit
 }
 
-/** Nothing that is picked takes it away. */
+/** Whether no choice can remove the item. */
 const isAlwaysThere = (item: Child, { world }: Place): boolean =>
   !isHidden(item, world) &&
   least(item, world) > 0 &&
@@ -149,13 +149,13 @@ export const wargear = (way: Child[], place: Place): HH3Weapon => {
   return weaponAt(way, name, place) ?? { name, modes: [] }
 }
 
-/** Whether an entry only says that the unit has a rule or belongs to something. */
+/** Whether an entry only states that the unit has a rule or belongs to a category. */
 export function isRuleOnly(place: Place, node: Node): boolean {
   const info = infoOf(place.tree, node)
   return !info.some(({ typeName = '' }) => /Weapon|Wargear/.test(typeName)) && info.length > 0
 }
 
-/** A discipline, by whose name its bearer has powers. */
+/** Whether it is a discipline, whose name gives its bearer powers. */
 function isDiscipline({ tree }: Place, node: Node): boolean {
   const info = infoOf(tree, node)
   return (
@@ -171,7 +171,7 @@ export const isCarried = (place: Place, { way }: { way: Child[] }): boolean =>
 export const isBulky = ({ tree }: Place, node: Node): boolean =>
   infoOf(tree, node).some(({ name = '' }) => name.startsWith('Bulky'))
 
-/** Whether the most of something grows with the unit. */
+/** Whether the maximum grows with the size of the unit. */
 export const grows = ({ constraints = [], ...node }: Node): boolean =>
   modifiersOf(node).some(
     ({ modifier }) => modifier.repeats?.length && constraints.some(({ id }) => id === modifier.field),

@@ -13,7 +13,7 @@ import { data, keyOffering, ownForce, unit } from './testing/served.ts'
 
 type Pick = [model: string, option: string, count: number]
 
-/** The configuration that takes these options, each where its model is offered it. */
+/** A configuration with these options, each on a model that can have it. */
 function taking(of: HH3Unit, picks: readonly Pick[], modelCounts?: Record<string, number>): HH3FillConfig {
   const choices: Record<string, Record<string, number>> = {}
   for (const [model, option, count] of picks) {
@@ -52,7 +52,7 @@ test.each<[name: string, within: Pick[], beyond: Pick]>([
 test.each<
   [list: string, name: string, sizes: Record<string, number>, beside: Pick[], option: string, most: number]
 >([
-  // One in four may have a pistol: those whose axes leave no hand for one are the others.
+  // One in four may have a pistol. Models whose axes leave no hand free don't count against that.
   [
     'world-eaters',
     'Inductii Squad',
@@ -86,7 +86,7 @@ test.each<
     'Chainaxe',
     3,
   ],
-])('%s, %s %o: beside %j there is room for %s: %i', (list, name, sizes, beside, option, most) => {
+])('%s, %s %o: with %j picked, the maximum of %s is %i', (list, name, sizes, beside, option, most) => {
   const of = data.factions.find(({ id }) => id === list)!.units.find((each) => each.name === name)!
   const config = taking(of, beside, sizes)
   const force = ownForce('world-eaters')
@@ -99,7 +99,7 @@ test.each<
 })
 
 test.each(['Warsmith In Artificer Armour', 'Centurion'])(
-  '%s: one bolter has a bayonet, also that for the pistol',
+  '%s: one bolter has a bayonet, even the one taken instead of a pistol',
   (name) => {
     const officer = unit(name)
     const inPlaceOf = (usual: string, option: string): HH3FillConfig['choices'] => {
@@ -138,7 +138,7 @@ test.each<[name: string, picks: Pick[], carries: string[]]>([
     ],
     ['4 Blade of Perdition', '4 Bolt pistol', '1 Legion standard', '1 Power axe'],
   ],
-  // A blade comes with a pistol.
+  // A pistol comes with each blade.
   [
     'Legatine Command Section',
     [['Lifeward', 'Power sword', 3]],
@@ -155,7 +155,7 @@ test.each<[name: string, picks: Pick[], carries: string[]]>([
   expect(lines).toEqual(expect.arrayContaining(carries))
 })
 
-test("a sergeant's claws leave his men their swords", () => {
+test('a sergeant’s claws don’t take away his squad’s swords', () => {
   const { units } = data.factions.find(({ id }) => id === 'salamanders')!
   const inductii = units.find(({ name }) => name === 'Inductii Squad')!
   const counts = { 'Inductii Master': 1, Inductii: 9 }
@@ -166,7 +166,7 @@ test("a sergeant's claws leave his men their swords", () => {
 test.each([
   ['Deliverers Squad', 'Deliverer', "Pair of Raven's Talons", 'Multi-melta'],
   ['Numerologist Cabal', 'Life Ward', 'Asphyx pistol', 'Rotor cannon'],
-])('%s: a model gives its gun for one thing', (name, model, first, second) => {
+])('%s: a model can exchange its gun only once', (name, model, first, second) => {
   const issues = (count: number) =>
     validateConfig(
       unit(name),
@@ -181,7 +181,7 @@ test.each([
 test.each([
   ['Centurion', ['Bolt pistol', 'Terranic greatsword']],
   ['Centurion in Terminator Armour', ['Combi-bolter', 'Terranic greatsword']],
-])('the greatsword of a Paladin takes the place of a weapon: %s', (name, weapons) => {
+])('the greatsword of a Paladin replaces a weapon: %s', (name, weapons) => {
   const force = ownForce('dark-angels')
   const fill = { advantage: 'Paladin of the Hekatonystika' }
   const context = offerCtxFor(data, force, detachmentIn(force, 'primary'), fill)
@@ -202,7 +202,7 @@ test.each([
   expect(unarmedIssues(unit(name), undefined, {})).toEqual([`${choice}: choose 1`])
 })
 
-test('a Moirax has two weapons, or the pair of claws alone', () => {
+test('a Moirax must take two weapons, or just the pair of claws', () => {
   const moirax = unit('Armiger Moirax')
   const issues = (option: string, count: number) =>
     unarmedIssues(
@@ -218,7 +218,7 @@ test('a Moirax has two weapons, or the pair of claws alone', () => {
   expect(issues('Paired Gyges siege claws and two Irad-cleansers', 1)).toEqual([])
 })
 
-test('a rule of one model names it', () => {
+test('a rule that only one model has names that model', () => {
   const bearers = (name: string, rule: string) => unit(name).rules.find((each) => each.name === rule)!.models
   expect(bearers('Myrmidon Secutor Host', 'Battle Meditation')).toEqual(['Secutor Lord'])
   expect(bearers('Sentinel Guard Sodality', 'Shield')).toEqual(['Sentinel Guard'])
@@ -264,7 +264,7 @@ test.each<[list: string, name: string, stored: HH3FillConfig, now: HH3FillConfig
     { choices: { 'Leviathan Dreadnought#1': { '2 Illiastus assault Cannon': 1 } } },
     { choices: { 'Leviathan Dreadnought#1': { 'Two Iliastus Assault Cannons': 1 } } },
   ],
-  // What took the place of a pistol still does, and nothing else takes it.
+  // What replaced a pistol still does, and nothing else replaces it.
   [
     'imperialis-militia',
     'Cavalry Troop',
@@ -277,7 +277,7 @@ test.each<[list: string, name: string, stored: HH3FillConfig, now: HH3FillConfig
     { choices: { 'Militia Lieutenant#8': { 'Militia shotgun': 1 } } },
     { choices: { 'Militia Lieutenant#15': { 'Militia shotgun': 1 } } },
   ],
-  // What the squad exchanged as one, each of its models does now.
+  // What used to be exchanged for the whole squad is now exchanged by each model.
   [
     'legiones-astartes',
     'Tactical Support Squad',
@@ -290,7 +290,7 @@ test.each<[list: string, name: string, stored: HH3FillConfig, now: HH3FillConfig
       modelCounts: { Legionary: 9 },
     },
   ],
-])('a stored pick follows to what it is called now: %s, %s', (factionId, name, stored, now) => {
+])('a saved pick is found under today’s name: %s, %s', (factionId, name, stored, now) => {
   const force = ownForce(factionId)
   const [primary] = force.detachments
   const fill = { slotKey: 'Elites#0', role: 'Elites', prime: false, factionId, unitId: unit(name).id }

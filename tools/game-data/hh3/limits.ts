@@ -1,12 +1,14 @@
 import type { HH3Model, HH3Option } from '@/hh3/data/records'
 
-/** So many for a unit, as an option says it alone, or with others of its list. */
+/** A limit for the whole unit, of a single option or shared with others in its list. */
 const limitOf = ({ name, capKey, ...option }: HH3Option) =>
   capKey
     ? { label: capKey.split('#')[0]!, max: option.capMax, per: option.capPer, add: option.capPerAdd }
     : { label: name, max: option.unitMax, per: option.unitPer, add: option.unitPerAdd }
 
-/** "One in five" is one of all models, also where the sergeant and his men have a list each that says so. */
+/**
+ * "One in five" counts all models of the unit, even if the sergeant and his squad have separate lists with that limit.
+ */
 export function countedTogether(models: readonly HH3Model[]): HH3Model[] {
   const keys = new Map<string, (string | undefined)[]>()
   const idOf = (option: HH3Option) => JSON.stringify(limitOf(option))

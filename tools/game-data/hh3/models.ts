@@ -51,21 +51,21 @@ import {
 
 const NUMBERS = ['Two', 'Three', 'Four', 'Five', 'Six']
 
-/** "Two Phaeton autocannons", as some are called that in the sources, too. */
+/** Names several weapons of a kind as some sources do: "Two Phaeton autocannons". */
 function several(weapon: HH3Weapon, count: number): HH3Weapon {
   const number = NUMBERS[count - 2]
   if (!number || NUMBERS.some((word) => weapon.name.startsWith(`${word} `))) return weapon
   return { ...weapon, name: `${number} ${weapon.name.replace(/s?$/, 's')}` }
 }
 
-/** A choice that the unit makes once, however many of its only kind of model there are. */
+/** A choice that is made once for the whole unit, although it belongs to its only kind of model. */
 function once(group: HH3OptionGroup, way: Child[]): HH3OptionGroup {
   if (way.some(grows)) return group
   if (group.max !== undefined) return { unitMax: group.max, ...group }
   return { ...group, options: group.options.map((option) => ({ unitMax: option.max ?? 1, ...option })) }
 }
 
-/** The options that stand alone under a model, as one group of theirs. */
+/** Puts a model's options that are in no group into groups of their own. */
 function looseGroup(ways: Child[][], place: Place, ofUnit: ReadonlySet<Child[]>): HH3OptionGroup[] {
   const groups = new Map<string, HH3OptionGroup>()
   for (const way of ways) {
@@ -174,11 +174,11 @@ function modelOf(place: Place, { way }: Models, unitWide: Kit | undefined, gear:
   }
 }
 
-/** Categories that a thing gives to its bearer, by name. */
+/** The names of the categories that an item gives to its bearer. */
 const gainedBy = (item: Child, { tree, world }: Place): string[] =>
   changes(item, 'category', world).map(({ value }) => tree.target(String(value))?.name ?? '')
 
-/** A few models have a sub-type as a category alone, or by a shield that they always carry. */
+/** A few models only have a sub-type as a category, or from a shield that they always carry. */
 function withSubTypes(shape: ReturnType<typeof shapeOf>, categories: readonly string[]): typeof shape {
   const { statline, vehicle } = shape
   const type = (statline ?? vehicle)?.Type
@@ -206,7 +206,7 @@ const withUpgrades = (
     return variants.length ? { ...model, variants } : model
   })
 
-/** What conditions ask for, by name. The sources know some things by two ids, or by a link to them. */
+/** Names for the ids in conditions. The sources use two ids for some things, or the id of a link to them. */
 function namedIds({ tree, world }: Place, asked: readonly string[]): ReadonlyMap<string, string[]> {
   const named = new Map<string, string[]>()
   for (const id of new Set(asked)) {
@@ -217,7 +217,7 @@ function namedIds({ tree, world }: Place, asked: readonly string[]): ReadonlyMap
   return named
 }
 
-/** Options with which the model itself costs more have that in their price. */
+/** If an option makes the model itself more expensive, that is added to the option's price. */
 function dearer(node: Node, place: Place, groups: HH3OptionGroup[], max: number): HH3OptionGroup[] {
   const had = withTaken(place.world, node.id)
   const asked = modifiersOf(node)
@@ -240,7 +240,7 @@ function dearer(node: Node, place: Place, groups: HH3OptionGroup[], max: number)
   }))
 }
 
-/** The characteristics that the model has with something it may take: a jump pack, another mount, a better crew. */
+/** The model's characteristics with each option that changes them: a jump pack, another mount, a better crew. */
 function shapesWith(node: Node, place: Place, offered: readonly string[]) {
   const { tree, world } = place
   const printed = JSON.stringify(shapeOf(tree, [node], world))
@@ -269,7 +269,10 @@ const gunsOfArms = (groups: readonly HH3OptionGroup[]): HH3OptionGroup[] =>
     return usual !== undefined && arms > 1 ? { ...group, max: arms, capFromPicks: { [fist]: 1 } } : group
   })
 
-/** A shield can take the place of the pistol or of the bolter. What goes with it is there once, unless both are closed. */
+/**
+ * A shield can replace either the pistol or the bolter. What goes with the shield is offered once, and only closed by
+ * what closes both.
+ */
 const onceWithPick = (groups: readonly HH3OptionGroup[]): HH3OptionGroup[] =>
   groups.flatMap((group) => {
     const unclosed = (each: HH3OptionGroup) => closedOnlyBy(each, () => false)
@@ -279,7 +282,7 @@ const onceWithPick = (groups: readonly HH3OptionGroup[]): HH3OptionGroup[] =>
     return alike[0] === group ? [closedOnlyBy(group, closesAll)] : []
   })
 
-/** What something else carried from the start asks for is there from the start. */
+/** A group is available from the start if the option that it requires is another group's default. */
 function reachable(groups: HH3OptionGroup[]): HH3OptionGroup[] {
   const given = new Set(groups.map((group) => group.default))
   return groups.map(({ requiresOption, capFromPicks, ...group }) => {
@@ -339,7 +342,7 @@ function crewOf(
     if (each.pool) {
       const known = pools.get(each.pool.id) ?? poolOf(place, each.pool, found)
       pools.set(each.pool.id, { ...known, models: [...known.models, model.name] })
-      // "At least one, unless another of these is there" is the least number of the pool.
+      // "At least one, unless another of these is there" is a minimum for all of them together.
       const { min: _, ...rest } = model
       const max = model.max ?? known.max ?? mostOfPartner(place, known, nodes)
       return { ...rest, ...(max !== undefined && { max }) }
@@ -385,14 +388,14 @@ function poolOf(place: Place, group: Child, found: Models[]): HH3ModelPool {
   return { models: [], ...(needed && { min: needed }), ...(Number.isFinite(max) && { max }) }
 }
 
-/** Of what there is one for every model of another kind, there are no more than of those. */
+/** If there is one of a model for every model of another kind, its maximum is the other kind's. */
 function mostOfPartner({ world }: Place, { perModelOf }: HH3ModelPool, nodes: Child[]): number | undefined {
   const partner = nodes.find((node) => spelled(nameOf(node, world)) === perModelOf)
   const max = partner && most(partner, world)
   return max !== undefined && Number.isFinite(max) ? max : undefined
 }
 
-/** What has no price itself can make the models of one kind dearer. */
+/** Something without a price of its own can make one kind of model more expensive. */
 function priceByModels({ id }: Node, { world }: Place, found: Models[]): Partial<HH3Upgrade> {
   const taken = withTaken(world, id)
   for (const model of found.map(({ way }) => way.at(-1)!)) {
@@ -451,9 +454,9 @@ export function bodyOf(place: Place, node: Node): HH3UnitBody {
   const found = modelsOf(place.tree, node)
   const kit = kitOf(place, node)
   const alone = found.length === 1
-  // "Any model may replace its volkite cavitor": as many as there are models.
+  // For "any model may replace its volkite cavitor", the choice belongs to each model.
   const ofEach = kit.choices.filter((way) => way.some(grows) && /^any model\b/i.test(way.at(-1)!.name ?? ''))
-  // "Up to two Paladins may have their sword exchanged": who gives it up makes the choice.
+  // For "up to two Paladins may have their sword exchanged", the choice belongs to the model that gives it up.
   const ofKind = (model: Node) =>
     kit.choices.filter((way) => tellsOf(exchangedIn(way.at(-1)!.name ?? ''), `${model.name}s`))
   const ofModels = found.flatMap(({ way }) => ofKind(way.at(-1)!))
@@ -480,7 +483,7 @@ export function bodyOf(place: Place, node: Node): HH3UnitBody {
   }
 }
 
-/** The gun that a crew can exchange stands on its carriage, the model that carries nothing else. */
+/** A gun that the crew can exchange belongs to its carriage, the model that carries nothing else. */
 function mounted(body: HH3UnitBody): HH3UnitBody {
   const guns = (body.upgrades ?? []).flatMap(
     ({ group }) => group?.options.find(({ name }) => name === group.default)?.weapon ?? [],

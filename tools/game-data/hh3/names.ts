@@ -1,6 +1,6 @@
 import { straight } from '../source/names.ts'
 
-/** What the sources spell in more than one way, or wrongly. */
+/** Spellings that are wrong in the sources, or not uniform. */
 const SPELT: [RegExp, string][] = [
   [/\bSupremecy\b/g, 'Supremacy'],
   [/\bUrsurax\b/g, 'Ursarax'],
@@ -37,7 +37,7 @@ const SPELT: [RegExp, string][] = [
   [/\(Secondary$/, '(Secondary)'],
   [/\bPintle Mounted Bolter$/, 'Pintle Mounted bolter'],
   [/\btwin Twin\b/, 'twin'],
-  // Some tell only where the missile stands, or tell it last.
+  // Some only say where the missile is mounted, or say it last.
   [
     /^(?:Hunter-killer missile )?Hull \(Front\)(?: Mounted| hunter-killer missile)$/,
     'Hull (Front) Mounted hunter-killer missile',
@@ -45,20 +45,20 @@ const SPELT: [RegExp, string][] = [
   // The autocannon stays when the turret gets another gun.
   [/^(Co-axial Autocannon) \(Kratos battle cannon\)$/, '$1'],
   [/ - Sergeant only$/, ''],
-  // The star of a footnote: nobody has said yet how half a point is rounded.
+  // The asterisk of a footnote: it isn't known yet how half a point is rounded.
   [/\*\)$/, ')'],
-  // The gun in the fist is another one once it is exchanged.
+  // The gun in the fist can be exchanged, so it isn't part of the name.
   [/\b(Gravis (?:power |chain)fist) and one combi-bolter\b/, '$1 with in-built ranged weapon'],
   [/\bLasrifle - Volley\b/, 'Lasrifle'],
   [/\bnetronium\b/, 'neutronium'],
-  // How options are headed.
+  // Spelling of headings over options.
   [/\bmay exchanged its\b/, 'may exchange its'],
   [/^The Iconoclast exchanged its\b/, 'The Iconoclast may exchange its'],
   [/\b(may have its .+) exchange for\b/, '$1 exchanged for'],
   [/\bin thus Unit\b/, 'in this Unit'],
   [/\bupto\b/, 'up to'],
   [/\bone item pintle weapon\b/, 'one pintle weapon'],
-  // Instructions in place of names.
+  // Instructions that the sources have instead of names.
   [/^Or (?=Paired )/, ''],
   [/^One Model may have one (.+) selected for it\b/, '$1'],
   [/^1-5 may exchange bolter for (.+)$/, 'Bolt pistol and $1'],
@@ -84,7 +84,7 @@ export function groupName(text: string): string {
   const name = spelled(text)
     .replace(/^\d\)\s*/, '')
     .replace(/\bit's\b/g, 'its')
-    // The app names the pick that it asks for.
+    // The app itself names the pick that is required.
     .replace(/^If has .* may take/, 'May take')
     .replace(/[;:.,\s]+$/, '')
     .trim()
@@ -93,7 +93,7 @@ export function groupName(text: string): string {
 
 const worded = (text: string) => ` ${text.toLowerCase().replace(/[-:]/g, ' ')} `
 
-/** Whether a text speaks of something by its name. */
+/** Whether a text mentions something by name. */
 export const tellsOf = (text: string, name: string): boolean => worded(text).includes(worded(name))
 
 /** What an exchange is about: the bolter in "May have its bolter exchanged for one heavy bolter". */

@@ -5,7 +5,7 @@ import { type Body, eachModel, more } from './provenances.ts'
 const LOST = /^(?:Line|Vanguard) \(/
 const LOSERS = ['The Broken Helix', 'The Spoils of Victory', 'The Blade of the Just', 'Reapers of Lives']
 
-/** Whom an oath makes a Psyker, and whose characteristics another one leaves as they are. */
+/** The models that one oath makes Psykers, and whose characteristics another one doesn't change. */
 export const LEADERS = /Sergeant|Champion|Specialist|Command/
 
 const HELIX = 'The Broken Helix'
@@ -17,7 +17,7 @@ export const swornTo = (oathGate: string) => ({ legionGate: ['blackshields'], oa
 const typesOf = ({ statline, vehicle, variants = [] }: HH3Model): string[] =>
   [statline, vehicle, ...variants.map((variant) => variant.statline)].map((cells) => cells?.Type ?? '')
 
-/** What the oaths of a warband change about the rules of a Legion unit. */
+/** The rules of a Legion unit that a warband's oaths change. */
 export function oathRules(
   rules: readonly HH3Rule[],
   unit: string,
@@ -39,7 +39,7 @@ export function oathRules(
       .filter(({ name }) => name === 'Fury of the Legion')
       .map(({ name }) => ({ name, hides: true as const, when: { oath: HELIX } })),
     { name: 'Hatred (Legiones Astartes)', when: { oath: 'The Eternal Vendetta' } },
-    // These take the place of what the Helix takes away.
+    // These replace the rules that the Helix takes away.
     ...(lost.length
       ? ['Clone', 'Aberrant'].map((choice) => ({ name: choice, when: { oath: HELIX, choice } }))
       : []),
@@ -53,7 +53,7 @@ export function oathRules(
     ...(types.some((type) => /Transport/.test(type))
       ? [{ name: 'Augmetic Transport Bay', when: { oath: FLESH } }]
       : []),
-    // Who is Heedless has no part in Doomed Heroics.
+    // Heedless models can't take part in Doomed Heroics.
     ...(CENTURIONS.includes(unit)
       ? [
           { name: 'Heedless', when: { oath: ALONE } },
@@ -65,10 +65,10 @@ export function oathRules(
 
 const CONFUSED = more({ LD: -1, CL: -1, WP: -1, IN: -1 }, { min: 1 })
 
-/** One of these is 1 higher for who fights alone. */
+/** A model that fights alone has one of these characteristics raised by 1. */
 const RAISED = { WP: '+1 Willpower', CL: '+1 Cool', IN: '+1 Intelligence' }
 
-/** The unit's models with what the oaths of a warband change about them, and have them choose. */
+/** The unit's models with the changes by a warband's oaths, including the choices that these require. */
 export function changedByOaths(unit: string, body: Body, rules: readonly HH3Rule[]): Body {
   const isAlone = CENTURIONS.includes(unit)
   const isBroken = rules.some(({ name }) => LOST.test(name))

@@ -4,7 +4,7 @@ import { LEADERS, swornTo } from './oathRules.ts'
 import { groupsOf } from './options.ts'
 import { weaponOf } from './profiles.ts'
 
-// What the oaths of a warband give its models to fight with.
+// The weapons that a warband's oaths give to its models.
 
 const RECLAIMED_WEAPONS = 'e1d9-d2ce-e0fe-4f54'
 const MALIGNANT = '7c9f-29fc-0fe6-41ee'
@@ -17,7 +17,7 @@ const desperate = swornTo('The Weapons of Desperation')
 const inAll = ({ unitPer, max: _, ...option }: HH3Option): HH3Option =>
   unitPer ? { ...option, capKey: option.name, capPer: unitPer } : option
 
-/** What a model may have in place of a bolter. Two pistols make two weapons. */
+/** What a model can have instead of a bolter. Two pistols are replaced by two weapons. */
 function listsFor({ name, weapon }: HH3Option, reclaimed: HH3Option[], exchangeSlot?: string) {
   const first: HH3OptionGroup = {
     name: `Weapons of Desperation - ${name}`,
@@ -33,7 +33,7 @@ function listsFor({ name, weapon }: HH3Option, reclaimed: HH3Option[], exchangeS
   return [first, { ...second, options: reclaimed }]
 }
 
-/** An oath has a warband exchange all its bolters: each that a model carries has a list of reclaimed weapons. */
+/** One oath requires a warband to exchange all its bolters: each bolter gets a list of reclaimed weapons. */
 export function reclaiming(
   groups: readonly HH3OptionGroup[],
   fixed: readonly HH3Weapon[],
@@ -63,7 +63,7 @@ export function reclaiming(
   return [...out, ...lists]
 }
 
-/** Another oath makes Psykers of those who lead. Their weapon stands in a list without a choice. */
+/** Another oath makes all leaders Psykers. Their weapon is in a list with no other option. */
 export function psychicWeapon(type: string, { tree, world, lists }: Place): HH3OptionGroup[] {
   const node = tree.target(MALIGNANT)
   if (!node || !lists.includes('blackshields') || !LEADERS.test(type)) return []

@@ -5,7 +5,7 @@ export const same = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.strin
 
 type Tied<T> = T & Pick<Gated, 'goesWith'>
 
-/** The groups in which a model gives up things that it begins with for some that don't do as well. */
+/** The groups in which a model exchanges starting items that the option needs for others that won't do. */
 export function takersOf({ kept, others }: Partner, groups: readonly HH3OptionGroup[]): HH3OptionGroup[] {
   const givers = groups.filter((group) => group.default !== undefined && kept.includes(group.default))
   const slots = new Set(givers.flatMap(({ exchangeSlot }) => exchangeSlot ?? []))
@@ -19,7 +19,7 @@ interface Closable {
   zeroedBy?: string[]
 }
 
-/** A group or an option with only those closers that count. */
+/** Keeps only the closers for which `counts` is true. */
 export function closedOnlyBy<T extends Closable>(
   { zeroedBy, ...rest }: T,
   counts: (name: string) => boolean,
@@ -33,7 +33,7 @@ function closedBy<T extends Closable>(node: T, takers: readonly HH3OptionGroup[]
   return closers.length ? { ...node, zeroedBy: [...new Set([...(node.zeroedBy ?? []), ...closers])] } : node
 }
 
-/** Of a list without a limit each thing is closed by itself: for one model at a time, and not for the whole squad. */
+/** In a list without a limit, each item is closed separately: for single models, not for the whole squad. */
 export const shutBy = (group: HH3OptionGroup, takers: readonly HH3OptionGroup[]): HH3OptionGroup =>
   group.open
     ? { ...group, options: group.options.map((option) => closedBy(option, takers)) }
@@ -42,7 +42,7 @@ export const shutBy = (group: HH3OptionGroup, takers: readonly HH3OptionGroup[])
 const offers = ({ default: usual, options }: HH3OptionGroup, need: string): boolean =>
   usual !== need && options.some(({ name }) => name === need)
 
-/** Of two bolters one has a bayonet: each of these lists is closed by the others. */
+/** Only one of these lists can be used, so each is closed by the others: of two bolters, one has a bayonet. */
 const oneOf = (lists: readonly HH3OptionGroup[]): HH3OptionGroup[] =>
   lists.map((list) => {
     const rivals = lists.flatMap(({ name }) => (name === list.name ? [] : name))
@@ -50,8 +50,8 @@ const oneOf = (lists: readonly HH3OptionGroup[]): HH3OptionGroup[] =>
   })
 
 /**
- * What goes with a thing that the model begins with is closed by whatever takes the place of that thing. What it goes
- * with as well has lists of its own.
+ * An option that needs a starting item is closed by whatever replaces that item. Other items that will do get lists of
+ * their own.
  */
 export const untied = (groups: readonly Tied<HH3OptionGroup>[]): HH3OptionGroup[] =>
   groups.flatMap(({ goesWith, ...group }) => {
@@ -74,7 +74,7 @@ export const untied = (groups: readonly Tied<HH3OptionGroup>[]): HH3OptionGroup[
     })
     if (!goesWith) return [{ ...group, options }, ...lists]
     const takers = takersOf(goesWith, groups)
-    // The same thing can come in place of another one, too: a bolter for a pistol.
+    // The same item can also replace a different one: a bolter instead of a pistol.
     const again = goesWith.kept.filter((need) =>
       groups.some((other) => !takers.includes(other) && offers(other, need)),
     )

@@ -42,7 +42,7 @@ test.each([
     ['May take: Vexilla', 'May take: Phosphex shells'],
   ],
 ])(
-  'groups keep their places in the next pack, and those that are gone stay closed: %j',
+  'groups keep their index in the next pack, and the index of a removed group isn’t used again: %j',
   (before, now, kept) => {
     const [squad] = keepPlaces(packOf(...before), packOf(...now)).factions[0]!.units
     const told = ({ name, gateUnresolved, options: [option] }: HH3OptionGroup) =>

@@ -6,7 +6,10 @@ interface Row {
   options?: readonly { name: string }[]
 }
 
-/** "May take:" can stand there twice: one that offers what stood there before is that one, whatever comes first now. */
+/**
+ * There may be two groups called "May take:". The one that offers the same things as before is the same group, whatever
+ * their order is now.
+ */
 const keyed = <T extends Row>(rows: readonly T[], before?: ReadonlyMap<string, T>): Map<string, T> => {
   const out = new Map<string, T>()
   const isLike = (row: T, old?: T) =>
@@ -23,7 +26,7 @@ const keyed = <T extends Row>(rows: readonly T[], before?: ReadonlyMap<string, T
   return out
 }
 
-// What the sources have no more stays in its place, closed for good.
+// A group that is no longer in the sources keeps its place, but is permanently closed.
 const closedGroup = ({ name, options }: HH3OptionGroup): HH3OptionGroup => ({
   name,
   gateUnresolved: true,
@@ -38,7 +41,7 @@ function inPlace<T extends Row>(
 ): T[] {
   const old = keyed(before)
   const fresh = keyed(now, old)
-  // A group keeps its place when a name in its title is spelled anew.
+  // A group keeps its place even if the spelling of a name in its title has been corrected.
   const titled = (key: string) => (fresh.has(key) || old.has(spelled(key)) ? key : spelled(key))
   const kept = new Set([...old.keys()].map(titled))
   return [
@@ -64,8 +67,8 @@ function bodyInPlace<T extends HH3UnitBody>(before: HH3UnitBody | undefined, now
 }
 
 /**
- * A pack in which every option group and upgrade stands where it stood in the one before: saved forces name them by
- * their places, so new ones come last.
+ * Keeps every option group and upgrade at its place in the previous pack, since saved forces refer to them by index.
+ * New ones are added at the end.
  */
 export function keepPlaces(before: HH3Data, now: HH3Data): HH3Data {
   const known = new Map(

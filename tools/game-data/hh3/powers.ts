@@ -3,7 +3,7 @@ import { at } from './reactions.ts'
 
 interface Row extends Omit<HH3PsychicPower, 'name' | 'window'> {
   when: string
-  /** Units that have it by a rule of theirs, and upgrades that bring it. */
+  /** Units that have the power by one of their rules, and upgrades that give it. */
   units?: string[]
 }
 
@@ -121,7 +121,7 @@ const ROWS: Record<string, Row> = {
   },
 }
 
-/** A unit that has a power by nature finds it under its own name. */
+/** If a unit always has a power, the power is listed under the unit's name. */
 export const POWERS: HH3PsychicPower[] = Object.entries(ROWS).flatMap(
   ([name, { when, units = [], discipline, ...row }]) =>
     [discipline, ...units].map((each) => ({ name, discipline: each, window: at(when), ...row })),

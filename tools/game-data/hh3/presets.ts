@@ -5,12 +5,12 @@ import { type Draft, itemName } from './items.ts'
 import { exchangedIn, tellsOf } from './names.ts'
 import { type Child, changes, childrenOf, isHidden, isOpen, least, nameOf } from './world.ts'
 
-/** Copied groups name their default by its link in the unit that they come from. */
+/** Copied groups refer to their default by its link in the original unit. */
 export const isPreset = (tree: Tree, child: Child, { defaultSelectionEntryId: wanted }: Node): boolean =>
   wanted !== undefined &&
   (child.id === wanted || child.linkId === wanted || linkTargets(tree).get(wanted) === child.id)
 
-/** What a group gives from the start: so many as it asks for, its own first, then those of groups inside it. */
+/** The defaults of a group, as many as it requires: its own first, then those of groups inside it. */
 function defaultsOf(way: Child[], place: Place, wanted: number): string[] {
   const group = way.at(-1)!
   const children = childrenOf(place.tree, group)
@@ -38,7 +38,7 @@ function defaultsOf(way: Child[], place: Place, wanted: number): string[] {
 const freeOptionIn = (text: string, options: readonly Draft[]): Draft | undefined =>
   options.find((option) => !option.points && tellsOf(text, option.name))
 
-/** A choice as far as it is read. */
+/** A choice, as far as it has been read. */
 interface Choice {
   name: string
   options: readonly Draft[]
@@ -46,29 +46,30 @@ interface Choice {
   max: number
 }
 
-/** Some groups that have to be filled don't say with what. */
+/** Some groups must be filled but don't say what the default is. */
 function namedDefaults(group: Child, { name, options, min, max }: Choice, bearer: string): string[] {
-  // "Its chainsword and/or bolt pistol exchanged for" tells of two.
+  // "Its chainsword and/or bolt pistol exchanged for" names two defaults.
   const both = options.filter((option) => !option.points && tellsOf(name, option.name))
   if (min > 1 && both.length === min) return both.map((option) => option.name)
   const told = freeOptionIn(`${name} ${bearer}`, options)
   const free = options.find(
     (option) => !option.points && !option.legionGate && !option.zeroedBy && !option.requires && !option.under,
   )
-  // One free choice among dearer ones is what a model carries.
+  // If only one option is free of charge, the model carries that.
   const [only, ...others] = options.filter(({ points, requires, under }) => !points && !requires && !under)
   const printed = max === 1 && options.length > 1 && !others.length ? only : undefined
-  // These don't say what the model has, which is their first thing.
+  // These groups don't say what the model has: it is their first option.
   const isExchange = /^(?:may exchange|terminator armour)$/i.test(name)
   const given = told ?? (group.defaultSelectionEntryId || isExchange ? free : undefined) ?? printed
   return given ? [given.name] : []
 }
 
-/** What a choice gives from the start, by name. */
+/** The names of a choice's defaults. */
 export function presetsOf(way: Child[], place: Place, choice: Choice): string[] {
   const { name, options, min, max } = choice
   const presets = Number.isFinite(max) ? defaultsOf(way, place, max) : []
-  // What is exchanged is there, whatever the lists inside the group begin with; one of these may tell of it.
+  // An item that can be exchanged is a default, whatever the defaults of the lists inside the group are. One of their
+  // titles may name it, too.
   const titles = [name, ...childrenOf(place.tree, way.at(-1)!).map((child) => nameOf(child, place.world))]
   const exchanged =
     max === 1 ? titles.flatMap((title) => freeOptionIn(exchangedIn(title), options) ?? [])[0] : undefined
@@ -76,7 +77,7 @@ export function presetsOf(way: Child[], place: Place, choice: Choice): string[] 
   return min && !presets.length ? namedDefaults(way.at(-1)!, choice, place.bearer ?? '') : presets
 }
 
-/** What a list without a limit gives from the start, until something else of it is picked. */
+/** The default of a list without a limit, until another option is picked. */
 export const printedIn = (group: Child, { tree, world }: Place): string[] =>
   childrenOf(tree, group)
     .filter((child) => !child.group && !isHidden(child, world) && least(child, world) > 0)

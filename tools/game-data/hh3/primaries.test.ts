@@ -26,7 +26,7 @@ const seatOf = (force: HH3Roster, slotKey: string) => {
   return { data, force, detachment: detachmentIn(force, 'primary'), fill, unit: found }
 }
 
-test('only Legions, warbands and survivors choose', () => {
+test('only Legions, warbands and survivors can choose their primary detachment', () => {
   const choices = (legion: string) => primaryDefsFor(data, ownForce(legion)).length
   expect(['world-eaters', 'blackshields', 'shattered-legions'].map(choices)).toEqual([6, 6, 6])
   expect(['mechanicum', 'solar-auxilia', 'questoris-familia', 'knights-errant'].map(choices)).toEqual([
@@ -39,7 +39,7 @@ test('what an army can never have is named as the lists name it', () => {
   expect(closed.filter((name) => !unit(name))).toEqual([])
 })
 
-test('Pride of the Legion: heavy transports follow its units, and few detachments stand beside it', () => {
+test('Pride of the Legion: its units add slots for heavy transports, and few other detachments are allowed', () => {
   const mustered = withUnits(
     ownForce('ultramarines'),
     {
@@ -49,7 +49,7 @@ test('Pride of the Legion: heavy transports follow its units, and few detachment
     data,
   )
   const proud = swapPrimaryDef(data, mustered, 'pride-of-the-legion')
-  // Its Troops have no slot any more.
+  // Its Troops no longer have a slot.
   expect(detachmentIn(proud, 'primary').fills.map(({ slotKey }) => slotKey)).toEqual(['Command#0'])
   expect(rosterTotals(data, proud).issues).toEqual([
     'Pride of the Legion needs Master of the Legion in the army',
@@ -85,7 +85,7 @@ test('Pride of the Legion: heavy transports follow its units, and few detachment
   expect(rules).toEqual(expect.arrayContaining(['Pride of the Legion', 'Vanguard or Line (1)']))
 })
 
-test('Lords of War beside Pride of the Legion carry troops, an Ordinatus in its gun', () => {
+test('with Pride of the Legion, Lords of War have to carry troops, as one Ordinatus does in its gun', () => {
   const force = addDetachment(data, under('pride-of-the-legion'), 'lord-of-war')
   const lords = slotCandidates(data, force, 'lord-of-war-1', 'Lord of War#0').map(
     ({ unit: { name } }) => name,
@@ -125,7 +125,7 @@ test('Armoured Spearhead: a tank with a Decurion commands', () => {
   const { issues } = rosterTotals(data, withFill(led, 'primary', 'Command#0', { config }))
   expect(issues).not.toContain(issue)
   expect(effectiveRules(seatOf(led, 'Command#0')).map(({ name }) => name)).toContain('Squadron Tactics')
-  // Its copy is one more tank, not an officer, also where the next free place is in another detachment.
+  // Its copy is just another tank, not an officer, even if the next free slot is in another detachment.
   const tank = withUnits(spearhead, { 'primary/Armour#0': 'Sicaran' }, data)
   expect(duplicateFill(data, tank, 'primary', 'Armour#0')).toMatchObject({ slotKey: 'Armour#1' })
   const column = Array.from({ length: 10 }, (_, n) => [`primary/Armour#${n}`, 'Sicaran'])
@@ -137,7 +137,7 @@ test('Armoured Spearhead: a tank with a Decurion commands', () => {
   })
 })
 
-test('Orbital Drop Assault: each unit on foot brings a transport, and there is one First Strike', () => {
+test('Orbital Drop Assault: each unit on foot adds a transport slot, and First Strike can be taken once', () => {
   const drop = withUnits(
     under('orbital-drop-assault'),
     { 'primary/Command#0': 'Centurion', 'primary/Troops#0': 'Tactical Squad' },

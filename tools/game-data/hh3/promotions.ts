@@ -14,7 +14,7 @@ interface Promotion {
 const subTypeOf = ({ tree }: Place, kind: string): string | undefined =>
   /^(\S+)(?: Model)? Sub-Type$/i.exec(tree.target(kind)?.name ?? '')?.[1]
 
-/** What prime advantages can make of a model: a Master Sergeant is a Champion. */
+/** What prime advantages can turn a model into: a Master Sergeant is a Champion. */
 export const promotionsOf = (place: Place, model: Node): Promotion[] =>
   [...kindsOf(model)].flatMap(([kind, pick]) => {
     const subType = subTypeOf(place, kind)
@@ -22,7 +22,7 @@ export const promotionsOf = (place: Place, model: Node): Promotion[] =>
     return subType && isOfAdvantage ? { kind, subType } : []
   })
 
-/** What the traits that a unit chooses make of its models: those of Rapturous Sensation are Light. */
+/** How the traits that a unit can choose change its models: those with Rapturous Sensation are Light. */
 export const changesByTrait = (traits: readonly Child[], place: Place): NonNullable<HH3Model['changes']> =>
   traits.flatMap((trait) =>
     changes(trait, 'category', place.world).flatMap(({ type, value }) => {
@@ -33,7 +33,7 @@ export const changesByTrait = (traits: readonly Child[], place: Place): NonNulla
     }),
   )
 
-/** What its unit becomes by one of the options offered: a Heterodox priest can be Malefic. */
+/** What the unit becomes by one of its options: a Heterodox priest can be Malefic. */
 export const changesByPick = (place: Place, offered: readonly string[]): NonNullable<HH3Model['changes']> =>
   [...(place.kinds ?? [])].flatMap(([kind, pick]) => {
     const gains = subTypeOf(place, kind)
@@ -55,7 +55,7 @@ const named = (groups: readonly HH3OptionGroup[]): ReadonlyMap<string, HH3Option
     }),
   )
 
-/** For Champions alone there are more armies that can have some things: those have a list of their own for them. */
+/** Some items are available to more armies if the model is a Champion. These armies get a separate list. */
 function forMoreArmies(group: HH3OptionGroup, promoted: HH3OptionGroup | undefined): HH3Option[] {
   return group.options.flatMap(({ name, legionGate, panoplyGate = [] }) => {
     const wider = promoted?.options.find((option) => option.name === name)
@@ -72,14 +72,20 @@ function forMoreArmies(group: HH3OptionGroup, promoted: HH3OptionGroup | undefin
   })
 }
 
-/** What a promoted model may have in place of the same weapon, but in a list of its own, takes that place from this one. */
+/**
+ * A promoted model may have a separate list of replacements for the same weapon. Makes both lists share the exchange,
+ * so that only one can replace it.
+ */
 const sharingSlot = (
   group: HH3OptionGroup,
   { exchangeSlot, exchangeOwner }: Partial<HH3OptionGroup> = {},
 ): HH3OptionGroup =>
   exchangeSlot && exchangeOwner && !group.exchangeSlot ? { ...group, exchangeSlot, exchangeOwner } : group
 
-/** The choices of a model with those that it only has once it is promoted. Of several alike one is. */
+/**
+ * The choices of a model, including those that it only has after a promotion. Of several such models, only one is
+ * promoted.
+ */
 export function withPromoted(
   groups: readonly HH3OptionGroup[],
   promoted: readonly HH3OptionGroup[],

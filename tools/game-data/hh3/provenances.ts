@@ -12,24 +12,24 @@ import { outdoes, ruleStem, sameRule } from '@/hh3/lists/names'
 import { allModels } from '@/hh3/lists/unitTraits'
 import { weaponsIn } from './texts.ts'
 
-/** What a provenance does to the units of its army, beside what it opens to them. */
+/** What a provenance changes about the units of its army, apart from what it makes available to them. */
 interface Effect {
   provenance: string
-  /** Whom it changes, by a rule that they have, by their type, and by their unit's name. */
+  /** The models affected, by a rule that they have, their type, or their unit's name. */
   whose: string
   type?: string
   units?: readonly string[]
-  /** A further rule that they need. */
+  /** Another rule that they must have. */
   having?: string
-  /** Only who can have a weapon with all these rules. */
+  /** Only models that can have a weapon with all these rules. */
   armed?: readonly string[]
-  /** Models with one of these rules have no part in it. */
+  /** Models with one of these rules aren't affected. */
   but?: readonly string[]
-  /** Nor have those of this sub-type. */
+  /** Nor are models of this sub-type. */
   notOf?: string
-  /** Only those of this one. */
+  /** Only models of this sub-type. */
   subType?: string
-  /** Only for units all of whose models have a part in it. */
+  /** Only if all models of the unit are affected. */
   whole?: true
   statMods?: readonly HH3StatMod[]
   rules?: readonly string[]
@@ -174,7 +174,7 @@ const EFFECTS: readonly Effect[] = [
   { provenance: 'Warrior Elite', ...IRREGULARS, statMods: more({ LD: 1 }, { max: 9 }) },
 ]
 
-/** A unit as it is read: its printed rules, and those that its picks and its army bring. */
+/** A unit while it is being read: its printed rules, and those given by its options and its army. */
 interface Read {
   body: HH3UnitBody
   rules: readonly HH3Rule[]
@@ -189,7 +189,9 @@ const isArmed = (model: HH3Model, wanted: readonly string[]): boolean =>
     .flatMap(({ modes }) => modes)
     .some(({ special = '' }) => wanted.every((rule) => special.includes(`${rule} (`)))
 
-/** The picks by which a model gets a rule that takes it out of an effect; nothing for one whom it never reaches. */
+/**
+ * The options that give a model a rule by which an effect no longer applies to it. Undefined if the effect never does.
+ */
 function barredBy(effect: Effect, model: HH3Model, { body, rules, conditional }: Read) {
   const { whose, units, having, armed, but = [] } = effect
   const has = (stem: string) =>
@@ -219,7 +221,7 @@ export function eachModel(body: Body, changed: (model: HH3Model) => HH3Model): B
   return { ...body, models: models.map(changed), ...(subUnits && { subUnits: subUnits.map(ofSub) }) }
 }
 
-/** The unit's models with what each provenance changes about them. */
+/** The unit's models with the changes by each provenance. */
 export function changedByProvenances(read: Read): Body {
   const changed = (model: HH3Model): HH3Model => {
     const more = EFFECTS.flatMap((effect) => {
@@ -235,7 +237,7 @@ export function changedByProvenances(read: Read): Body {
   return eachModel(read.body, changed)
 }
 
-/** The rules that provenances bring to a unit, and to whom in it. */
+/** The rules that provenances give to a unit, and to which of its models. */
 export function provenanceRules(read: Read): HH3ConditionalRule[] {
   const all = allModels(read.body)
   const isApart = read.rules.some(({ name }) => APART.includes(ruleStem(name)))

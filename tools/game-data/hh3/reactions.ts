@@ -1,7 +1,7 @@
 import type { HH3Reaction, HH3Window } from '@/hh3/data/records'
 import type { ListId } from './lists.ts'
 
-/** "shooting/attack": a phase and its step. */
+/** Reads a moment such as "shooting/attack": a phase and its step. */
 export const at = (moment: string): HH3Window => {
   const [phase = '', subPhase = ''] = moment.split('/')
   return { phase, subPhase }
@@ -13,14 +13,14 @@ export interface ReactionRow
   or?: string
   trigger: string
   effect: string
-  /** Rules, traits or types that make a unit one that can react so. */
+  /** Rules, traits or types that allow a unit to make the reaction. */
   carriedBy?: string[]
 }
 
-/** The advanced reaction of a Legion, named by its rite. */
+/** The advanced reaction of a Legion, which its rite gives. */
 const legion = (id: ListId, row: ReactionRow): ReactionRow => ({ ...row, legionGate: [id] })
 
-/** What a regiment of the Solar Auxilia has by its designation, and what it gives up for that. */
+/** The reaction that a Solar Auxilia regiment has by its designation, and the one that it gives up for that. */
 const regiment = (designation: string, inPlaceOf: string, row: ReactionRow): ReactionRow => ({
   ...row,
   legionGate: ['solar-auxilia'],
@@ -66,7 +66,7 @@ export const REACTIONS: Record<string, ReactionRow> = {
   'Medic!': {
     when: 'shooting/attack',
     carriedBy: ['Medic'],
-    // The Inductii of the Iron Hands need none.
+    // The Inductii of the Iron Hands don't need a medic.
     source: 'Forbidden Augmentations',
     trigger:
       'An enemy shoots at a unit with a medic and has rolled its hits and wounds; in step 9 of his attack.',

@@ -2,8 +2,8 @@ import type { HH3Battle, HH3Mission } from '@/hh3/data/records'
 import type { ReactionRow } from './reactions.ts'
 
 /**
- * What every battle knows whatever its armies, told after public descriptions. The printed rulebook wasn't there to
- * compare: where only an example stands in for its figures, the text that the player sees says so.
+ * The battle rules that apply to every army, written after public descriptions. The printed rulebook wasn't available
+ * for comparison: if a number is only known from an example, the text shown to the player says so.
  */
 
 const CHECK = 'check your rulebook'
@@ -80,7 +80,7 @@ export const RULEBOOK: HH3Battle = {
       "A side without a model on the battlefield ends the battle. Flyers that wait in Aerial Reserves don't save it.",
   },
   challenge: {
-    // All from one description that weighs them against each other, by the short names it gives.
+    // All taken from one description that compares them, under the short names that it uses.
     coreGambits: [
       { name: 'Seize', effect: 'The die of the Focus roll may be rolled again.' },
       { name: 'Flurry', effect: 'D3 more attacks. All do 1 damage, and nothing changes that.' },

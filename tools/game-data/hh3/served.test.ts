@@ -9,7 +9,7 @@ import { weaponsIn } from './texts.ts'
 
 // The pack as a whole.
 
-test('the pack that is served is whole, and is the one that its manifest announces', () => {
+test('the pack on the server passes all checks, and matches its manifest', () => {
   const text = served('hh3.json')
   const { sha256, bytes, schemaVersion } = JSON.parse(served('hh3-manifest.json'))
   expect({ sha256, bytes, schemaVersion }).toEqual({
@@ -32,7 +32,7 @@ test('each rule that is printed on a weapon or a unit opens a text', () => {
   expect(breaching).toMatchObject([{ kind: 'special', text: expect.stringContaining('AP 2') }])
 })
 
-test('every list can be a force of its own, but for assassins and abominations, who serve in others', () => {
+test('every list can be a force of its own, except assassins and abominations, which serve in others', () => {
   const serving = data.factions.map(({ id }) => id).filter((id) => !isArmy(data, id))
   expect(serving).toEqual(['divisio-assassinorum', 'cults-abominatio'])
 })
@@ -57,13 +57,13 @@ test('the rule of each Primarch for Troops is known, and names units that there 
   expect(named.filter((name) => !unit(name))).toEqual([])
 })
 
-test('no weapon lacks the profile that its namesakes have', () => {
+test('no weapon lacks a profile that others of the same name have', () => {
   const weapons = data.factions.flatMap((faction) => faction.units).flatMap(weaponsIn)
   const known = new Set(weapons.filter(({ modes }) => modes.length).map(({ name }) => name))
   expect(weapons.filter(({ name, modes }) => !modes.length && known.has(name))).toEqual([])
 })
 
-test('every transport tells in the same few words where it is entered', () => {
+test('all transports use the same few words for where they can be entered', () => {
   const told = units.flatMap(armourProfiles).flatMap(({ accessPoints }) => accessPoints || [])
   expect(told.filter((text) => !/^Access points?(?: without a base)?: [a-z, ]+$/.test(text))).toEqual([])
 })

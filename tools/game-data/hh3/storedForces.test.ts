@@ -12,7 +12,7 @@ import { data, fielding, keyOffering, ownForce, unit, withFill } from './testing
 
 // Forces that an earlier pack or version made.
 
-/** What a unit has picked, as a force holds it that an earlier pack made. */
+/** A unit's picks in a force that was saved with an earlier pack. */
 function migrated({ id }: HH3Unit, factionId: string, config: HH3FillConfig): HH3FillConfig | undefined {
   const force = ownForce('iron-warriors')
   const [primary, ...others] = force.detachments
@@ -24,18 +24,21 @@ function migrated({ id }: HH3Unit, factionId: string, config: HH3FillConfig): HH
 test.each([
   ['Praetor', 'Shrapnel bolter', 'Bayonet', 0],
   ['Librarian In Terminator Armour', 'Tartaros', 'Vigil Pattern Storm Shield', 5],
-])('%s: what is stored beside a %s follows to the list that it has there: %s', (name, pick, beside, more) => {
-  const officer = unit(name)
-  const [{ name: model }] = officer.models as [HH3Unit['models'][0]]
-  const picked = (option: string) => ({ [keyOffering(officer, model, option)]: { [option]: 1 } })
-  const config = { choices: { ...picked(pick), ...picked(beside) } }
-  const now = migrated(officer, 'legiones-astartes', config)
-  expect(validateConfig(officer, config)).not.toEqual([])
-  expect(validateConfig(officer, now)).toEqual([])
-  expect(unitCost(officer, now)).toBe(unitCost(officer, config) + more)
-})
+])(
+  '%s: an option saved together with a %s moves to the list for that combination: %s',
+  (name, pick, beside, more) => {
+    const officer = unit(name)
+    const [{ name: model }] = officer.models as [HH3Unit['models'][0]]
+    const picked = (option: string) => ({ [keyOffering(officer, model, option)]: { [option]: 1 } })
+    const config = { choices: { ...picked(pick), ...picked(beside) } }
+    const now = migrated(officer, 'legiones-astartes', config)
+    expect(validateConfig(officer, config)).not.toEqual([])
+    expect(validateConfig(officer, now)).toEqual([])
+    expect(unitCost(officer, now)).toBe(unitCost(officer, config) + more)
+  },
+)
 
-test('what costs one Legion less follows to its own list there, as a Banestrike combi-bolter', () => {
+test('an item that is cheaper for one Legion is found in that Legion’s list, such as a Banestrike combi-bolter', () => {
   const gun = 'Banestrike combi-bolter'
   const force = fielding({ legion: 'sons-of-horus' }, [], {
     'primary/Command#0': 'Centurion in Terminator Armour',
@@ -48,7 +51,7 @@ test('what costs one Legion less follows to its own list there, as a Banestrike 
   expect(unitCost(officer, config)).toBe(officer.points! + 5)
 })
 
-test('an Iron Tercio has its units from the list that it draws from now, with their picks', () => {
+test('an Iron Tercio gets its units from the list that it uses now, and they keep their picks', () => {
   const [castellax, priest] = [
     'Support - Castellax Battle Maniple or Thallax Cohort Unit only',
     'Troops - Tech-Priest unit only',
@@ -106,7 +109,7 @@ test.each<
   else expect(fills[0]!.config).toBeUndefined()
 })
 
-test('Brutes that have chosen their trait one by one have it once', () => {
+test('Brutes whose models each chose the same trait now have it once', () => {
   const choices = { 'Brutes#0': { 'Infernal Tempest': 3 } }
   const now = migrated(unit('Ruinstorm Daemon Brutes'), 'daemons-of-the-ruinstorm', { choices })
   expect(now?.choices).toEqual({ 'Brutes#0': { 'Infernal Tempest': 1 } })
@@ -124,7 +127,7 @@ test.each([
     '@upgrade:Any model may replace its volkite cavitor for:#0',
     'Heavy flamer',
   ],
-])('%s: a stored %s keeps what it has picked', (listId, name, key, pick) => {
+])('%s: a saved %s keeps its picks', (listId, name, key, pick) => {
   const squad = unit(name)
   const now = migrated(squad, listId, { choices: { [key]: { [pick]: 1 } } })
   const carried = configuredLoadout(squad, now).flatMap(({ lines }) => lines.map((line) => line.name))
@@ -132,7 +135,7 @@ test.each([
   expect(carried).toContain(pick)
 })
 
-test('a Leviathan has one single claw or the pair of them, also one that was stored with two', () => {
+test('a Leviathan has a single claw or a pair, even if it was saved with two single ones', () => {
   const leviathan = unit('Leviathan Dreadnought')
   const [claw, storm] = ['Leviathan siege claw and one meltagun', 'Leviathan storm cannon']
   const [left, right] = [0, 4].map((at) => groupKeyOf('Leviathan Dreadnought', at)) as [string, string]

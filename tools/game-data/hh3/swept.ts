@@ -7,7 +7,7 @@ const groupsIn = (body: HH3UnitBody): HH3OptionGroup[] => [
   ...(body.subUnits ?? []).flatMap(groupsIn),
 ]
 
-/** Models, upgrades, lists and what these offer. */
+/** The names of models, upgrades and lists, and of the options in them. */
 export const namesIn = (body: HH3UnitBody): string[] => [
   ...body.models.map(({ name }) => name),
   ...(body.upgrades ?? []).map(({ name }) => name),
@@ -20,16 +20,16 @@ const mostModels = ({ models, subUnits = [] }: HH3UnitBody): number =>
   subUnits.reduce((sum, sub) => sum + (sub.max ?? sub.min ?? 0) * mostModels(sub), 0)
 
 /**
- * A unit without conditions on what it can't pick: groups that wait for such a thing are gone, and nothing is closed
- * by it. What one model in three may have isn't there for a single one. The sources share their lists among units that
- * offer more.
+ * Removes conditions on items that the unit can't pick: groups that require such an item are removed, and nothing is
+ * closed by it. Options for one model in three are removed if there is only one model. All this is needed because units
+ * share lists in the sources.
  */
 export function swept<T extends HH3UnitBody>(unit: T, advantages: ReadonlySet<string>): T {
   const known = new Set([...namesIn(unit), ...advantages])
   const isReachable = ({ requiresOption }: HH3OptionGroup) => !requiresOption || known.has(requiresOption)
   const offers = ({ weaponGroups = [] }: HH3Model, name: string) =>
     weaponGroups.some(({ options }) => options.some((option) => option.name === name))
-  // A bayonet goes with the bearer's own bolter, and a sergeant's claws leave his men their swords.
+  // A bayonet requires its bearer's own bolter, and a sergeant's claws don't affect his squad's swords.
   const isOfAnother = (name: string | undefined, model: HH3Model, models: HH3Model[]) =>
     name !== undefined && !offers(model, name) && models.some((other) => offers(other, name))
   const isKnown = (name: string) => known.has(name)

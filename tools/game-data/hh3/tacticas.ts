@@ -21,7 +21,7 @@ const rite = (
   ...more,
 })
 
-/** What each Legion has by its rite. */
+/** The rule that each Legion has by its rite. */
 export const TACTICAS: HH3Tactica[] = [
   rite('dark-angels', 'Vengeance of the First Legion', 'Sword of the Order', {
     'The Angel of Death':

@@ -17,10 +17,10 @@ import { TRAITS } from './unitRules.ts'
 
 const DIR = join(import.meta.dirname, 'texts')
 
-/** "Breaching (5+)", "Breaching (X)" and "breaching" are one rule. */
+/** A key that is the same for "Breaching (5+)", "Breaching (X)" and "breaching". */
 export const ruleKey = (name: string): string => fold(spelled(name).replace(/(?:\s*\([^()]*\))+$/, ''))
 
-/** The key of a text that only one unit has, where a rule means something else there. */
+/** The key for a text that only applies to one unit, for which the rule has another meaning. */
 const ownKey = (name: string, unit: string): string => `${ruleKey(name)} @ ${fold(unit)}`
 
 interface Told {
@@ -31,7 +31,7 @@ interface Told {
 
 export type TextBook = ReadonlyMap<string, Told>
 
-/** Reads texts of the form "## Name; Other Name", or "## Name @ Unit", and what follows, up to the next name. */
+/** Reads texts under headings such as "## Name; Other Name" or "## Name @ Unit". */
 export function parseTexts(source: string): TextBook {
   const book = new Map<string, Told>()
   for (const part of source.split(/^## /m).slice(1)) {
@@ -50,9 +50,9 @@ export function parseTexts(source: string): TextBook {
 }
 
 export interface Books {
-  /** What special rules of weapons mean. */
+  /** Explanations of the special rules of weapons. */
   weapons: TextBook
-  /** Rules of units; several stand on weapons, too. */
+  /** Explanations of unit rules, some of which are also printed on weapons. */
   units: TextBook
   wargear: TextBook
 }
@@ -69,7 +69,7 @@ export function readBooks(): Books {
   return { weapons: read('rules-weapons'), units: read('rules-units'), wargear: read('wargear') }
 }
 
-/** What wargear does, also beside a weapon: "Storm Maul and Boarding Shield". */
+/** The effect of wargear, even if it is named together with a weapon: "Storm Maul and Boarding Shield". */
 export const wargearText = ({ wargear }: Books, name: string): string | undefined =>
   wargear.get(ruleKey(name))?.text ??
   (name
@@ -78,7 +78,7 @@ export const wargearText = ({ wargear }: Books, name: string): string | undefine
     .join(' ') ||
     undefined)
 
-/** No comma inside brackets. */
+/** Splits at commas, except inside brackets. */
 const CUT = /,\s*(?![^(]*\))/
 
 export const weaponsIn = (body: HH3UnitBody): HH3Weapon[] => {
@@ -102,10 +102,10 @@ export function weaponRuleNames({ factions }: HH3Data): string[] {
   return [...names.values()]
 }
 
-/** To whom the traits of the Mechanicum give their benefice. Others only have the trait. */
+/** The units that get the benefit of a Mechanicum trait. Others only have the trait. */
 const BENEFITS = /^(?:Archmagos|Magos|Tech-Priest)\b/
 
-/** A pack with our texts in it, and the names of rules that still have none. */
+/** Adds our texts to a pack, and lists the rules that still have none. */
 export function withTexts(data: HH3Data, books: Books): { data: HH3Data; open: string[] } {
   const { weapons, units } = books
   const open = new Set<string>()
@@ -125,7 +125,7 @@ export function withTexts(data: HH3Data, books: Books): { data: HH3Data; open: s
     const text = toldOf(weapon.name) ?? (weapon.modes.length ? undefined : ruleText(weapon.name))
     return text ? { ...weapon, wargearText: text } : weapon
   }
-  // The app finds powers, rites and rules by the name of an option itself.
+  // The app looks up powers, rites and rules by the option's own name.
   const toldOption = (option: HH3Option, unit: string): HH3Option => {
     if (TRAITS.test(option.name) && !BENEFITS.test(unit)) return option
     const text = toldOf(option.name)

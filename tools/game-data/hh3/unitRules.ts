@@ -23,13 +23,13 @@ import {
 export const TRAITS =
   /^(?:Archimandrite|Cybernetica|Lacrymaerta|Macrotek|Malagra|Myrmidax|Reductor|Bonded (?:Automata|Reductor))$/
 
-/** What an army of the Solar Auxilia chooses, as the sources call it. */
+/** The doctrine that a Solar Auxilia army chooses, as named in the sources. */
 const DOCTRINE = /^Cohort Doctrine: /
 
 /** Traits that units of the Solar Auxilia have in the detachment of that name. */
 const TERCIO = /^\w+ Tercio$/
 
-/** The army, the pick, the detachment or the advantage that changes whether a rule is there. */
+/** The army, option, detachment or advantage on which a rule depends. */
 function whenOf(info: Node, place: Place, isThere: boolean): HH3RuleWhen | undefined {
   const { armies, world, tree } = place
   const changes = (other: World) => isHidden(info, other) === isThere
@@ -53,7 +53,7 @@ function whenOf(info: Node, place: Place, isThere: boolean): HH3RuleWhen | undef
   )
   if (doctrine) return { provenance: tree.target(doctrine)!.name!.replace(DOCTRINE, '') }
   if (!isThere && TERCIO.test(info.name ?? '')) return { detachment: info.name! }
-  // A trait that the unit chooses is a category of it.
+  // A trait that the unit can choose is a category.
   const pick = asked
     .map((id) => place.kinds?.get(id) ?? id)
     .find((id) => tree.target(id)?.type === 'upgrade' && changes(withPick(place, world, id)))
@@ -66,7 +66,7 @@ function whenOf(info: Node, place: Place, isThere: boolean): HH3RuleWhen | undef
 const picked = ({ advantages }: Place, name: string): HH3RuleWhen =>
   advantages.has(name) ? { advantage: name } : { option: name }
 
-/** What a rule is called with each pick that changes its value: "Bulky (3)" on a jetbike. */
+/** The name of a rule with each option that changes its value: "Bulky (3)" on a jetbike. */
 function valuesOf(info: Node, place: Place): { when: HH3RuleWhen; value: string }[] {
   const { tree, world, kinds } = place
   const asked = modifiersOf(info)
@@ -129,7 +129,7 @@ export function rulesOf(place: Place, node: Node, { models: offering }: HH3UnitB
     const equipped = withTaken(place.world, ...startingKit(place.tree, carrier, place))
     return infoOf(place.tree, carrier).map((info) => ({ info, carrier, ...borne, equipped }))
   })
-  /** The models that have a rule, or can gain it, where others of the unit lack it. */
+  /** The models that have a rule, or can gain it, if other models of the unit don't. */
   const onlyOf = (name: string, isThere = true): Pick<HH3Rule, 'models'> => {
     const bearers = new Set(
       told
@@ -148,7 +148,7 @@ export function rulesOf(place: Place, node: Node, { models: offering }: HH3UnitB
   for (const { info, carrier, model, equipped } of told) {
     const isTrait = info.typeName === 'Traits'
     if (!info.isRule && !isTrait) continue
-    // This trait opens the Legions' common list to an army.
+    // This trait gives an army access to the Legions' shared list.
     if (info.name?.trim() === '[Legiones Astartes]' && !isOfLegions) continue
     const name = ruleName(info, equipped)
     const card = cards.get(carrier)
@@ -156,12 +156,12 @@ export function rulesOf(place: Place, node: Node, { models: offering }: HH3UnitB
     const ofGear = (card ? alwaysHad(carrier) : [carrier]).flatMap((each) => infoOf(place.tree, each))
     const tellers = ofGear.filter(({ isRule }) => isRule)
     if (isToldBy(tellers, name)) continue
-    // What its trait brings to all of its kind is on the card of a daemon already, and better.
+    // A daemon's card already has the rule that the trait gives to all its kind, with a better value.
     if (!card && [...rules.keys()].some((known) => known !== name && ruleStem(known) === ruleStem(name)))
       continue
     const rule = { name, ...((isTrait || TRAITS.test(name)) && { kind: 'trait' }) }
     const isThere = !isHidden(info, place.world)
-    // What comes with a model that needn't be there, and not with each of the others.
+    // Rules of a model that is optional, and that not all others have.
     if (model && !ofEach.every((names) => names.includes(name))) {
       const when = { option: spelled(nameOf(model, place.world)) }
       if (isThere && !rules.has(name)) conditional.push({ ...rule, when })
@@ -175,7 +175,8 @@ export function rulesOf(place: Place, node: Node, { models: offering }: HH3UnitB
       if (value !== name && (!when.option || offered.has(when.option)))
         conditional.push({ name, hides: true, when }, { name: value, when })
   }
-  // Who moves faster in other armour isn't slow. The sources forget it for Gorgon armour, and for the Warmonger.
+  // A model that moves faster in other armour isn't slow. The sources have left this out for Gorgon armour, and for the
+  // Warmonger.
   const slow = 'Slow and Purposeful'
   const lighter = offering.flatMap(({ statline, variants = [] }) =>
     variants.filter((variant) => Number(variant.statline.M) > Number(statline?.M)).map(({ label }) => label),
@@ -188,7 +189,7 @@ export function rulesOf(place: Place, node: Node, { models: offering }: HH3UnitB
     .map((name): HH3Rule => ({ name, kind: 'trait' }))
   for (const rule of [...disciplines, ...untold(place, node, offering)])
     if (!rules.has(rule.name)) rules.set(rule.name, rule)
-  // What a closed thing had brought goes with it.
+  // If an item is no longer available, neither are the rules that it gave.
   for (const { carrier } of carriers) {
     const { notBeside: armyUnit } = closedBeside([{ ...carrier, group: false }], place)
     const names = infoOf(place.tree, carrier).map((info) => ruleName(info, place.world))

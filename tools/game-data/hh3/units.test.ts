@@ -20,7 +20,7 @@ test.each([
   expect(unitCost(unit(name), { modelCounts })).toBe(points)
 })
 
-test('what an option offers further is a choice of its own', () => {
+test('choices within an option become a group that requires the option', () => {
   const groups = unit('Ruinstorm Daemon Hierarch').models[0]?.weaponGroups ?? []
   const disciplines = groups.find(({ requiresOption }) => requiresOption === 'Putrid Corruption')
   expect(disciplines?.options).toMatchObject([{ name: 'Biomancy', points: 20 }])
@@ -32,18 +32,18 @@ test('what an option offers further is a choice of its own', () => {
   expect(blades.map(({ requiresOption }) => requiresOption)).toContain('Laspistol')
 })
 
-test('what the sources tell of a unit by a category alone is among its traits and rules', () => {
+test('traits and rules that the sources only have as categories are listed', () => {
   const told = (name: string) => unit(name).rules.map((rule) => rule.name)
   expect(told('Magnus the Red')).toEqual(
     expect.arrayContaining(['Psyker', 'Master of the Legion', '[Legiones Astartes]']),
   )
   expect(told('Delegatus In Terminator Armour')).toContain('Consul-Delegatus')
   expect(told('Excindio Battle-automata')).not.toContain('[Legiones Astartes]')
-  // What he gains for a while by Void Commander is no rule of his own.
+  // He only gains this for a while by Void Commander, so it isn't a rule of his own.
   expect(told('Alexis Polux')).not.toContain('Feel No Pain (5+)')
 })
 
-test('the datasheet of a Psyker tells the powers that it has, and those of the disciplines that it can take', () => {
+test('a Psyker’s datasheet explains the powers that it has, and those of the disciplines that it can take', () => {
   const told = (name: string) => powersPrinted(data, unit(name)).rules.map((rule) => rule.name)
   expect(told('Magnus the Red')).toEqual(expect.arrayContaining(['Fated Shots', 'Clarity']))
   expect(told('Zardu Layak')).toEqual(['Breach the Veil', 'Soul Binding'])
@@ -99,7 +99,7 @@ test.each([
   expect(unit(name).rules.map((each) => each.name)).toContain(rule)
 })
 
-test('whom a household of knights takes in has its trait, and not that of another army', () => {
+test('units taken in by a household of knights have its trait, not their own army’s', () => {
   const household = data.factions.find(({ id }) => id === 'questoris-familia')!
   const armies = ['[Questoris Familia]', 'Cybernetica', 'Imperialis Militia', 'Solar Auxilia']
   const traits = household.units.map(({ rules }) =>
@@ -121,7 +121,7 @@ test.each([
   ['Librarian', 'Telepathy', 'Fear (1)'],
   ['Praetor', 'Burning Lore', 'Psyker'],
   ['Command Troop', 'Voidjumpers', 'Deep Strike'],
-])('%s: %s brings %s', (name, option, rule) => {
+])('%s: %s gives %s', (name, option, rule) => {
   expect(unit(name).conditionalRules).toContainEqual(
     expect.objectContaining({ name: rule, when: { option } }),
   )

@@ -7,7 +7,7 @@ import { spelled } from './names.ts'
 import type { Entry } from './units.ts'
 import { childrenOf, modifiersOf } from './world.ts'
 
-/** Whether a unit belongs to a category, always or through something it can pick. */
+/** Whether a unit belongs to a category, either always or through one of its options. */
 function belongsTo(sources: Sources, node: Node, id: string, depth = 0): boolean {
   if (node.id === id || node.linkId === id) return true
   if ((node.categoryLinks ?? []).some(({ targetId }) => targetId === id)) return true
@@ -22,8 +22,8 @@ function belongsTo(sources: Sources, node: Node, id: string, depth = 0): boolean
 }
 
 /**
- * Some units open a detachment to their army. They get a role of that name beside their own, since a detachment asks for
- * roles.
+ * Some units unlock a detachment for their army. They get an additional role with its name, since detachments are
+ * unlocked by roles.
  */
 export function unlockingRoles(
   sources: Sources,

@@ -11,7 +11,7 @@ import { data, keyOffering, unit } from './testing/served.ts'
 
 // What models carry, what they may exchange for it, and how many of them.
 
-test('a Terminator has one list for each of his weapons, and a pair of claws takes the place of both', () => {
+test('a Terminator has one list for each of his weapons, and a pair of claws replaces both', () => {
   const squad = unit('Cataphractii Terminator Squad')
   const place = (option: string) => keyOffering(squad, 'Cataphractii Terminator', option)
   expect(place('Thunder hammer')).not.toBe(place('Combi-melta'))
@@ -50,7 +50,7 @@ test.each([
   ['Red Butchers', 'Devoured', 'Power fist', 'Combi-bolter'],
   ['Veletaris Storm Section', 'Veletarii Prime', 'Power sword', 'Laspistol'],
   ['Contemptor Dreadnought', 'Contemptor Dreadnought', 'Paired Gravis power fists', 'Combi-bolter'],
-])('with the first half of a choice comes the second: %s', (name, model, first, second) => {
+])('picking the first half of a choice also gives the second: %s', (name, model, first, second) => {
   const fielded = unit(name)
   const carried = (choices: HH3FillConfig['choices']) => {
     const [{ lines }] = configuredLoadout(fielded, { choices }, {}) as [
@@ -64,16 +64,19 @@ test.each([
   )
 })
 
-test.each(['Praetor', 'Centurion', 'Pathfinder'])('%s: Breacher Charges come once with a shield', (name) => {
-  const officer = unit(name)
-  const shield = 'Boarding shield'
-  const offering = (choices: HH3FillConfig['choices']) =>
-    offeredGroups(officer, { choices }, {}).filter(({ choosable }) =>
-      choosable.some((option) => option.name === 'Breacher Charges'),
-    )
-  expect(offering({})).toEqual([])
-  expect(offering({ [keyOffering(officer, name, shield)]: { [shield]: 1 } })).toHaveLength(1)
-})
+test.each(['Praetor', 'Centurion', 'Pathfinder'])(
+  '%s: Breacher Charges are only offered once with a shield',
+  (name) => {
+    const officer = unit(name)
+    const shield = 'Boarding shield'
+    const offering = (choices: HH3FillConfig['choices']) =>
+      offeredGroups(officer, { choices }, {}).filter(({ choosable }) =>
+        choosable.some((option) => option.name === 'Breacher Charges'),
+      )
+    expect(offering({})).toEqual([])
+    expect(offering({ [keyOffering(officer, name, shield)]: { [shield]: 1 } })).toHaveLength(1)
+  },
+)
 
 test.each([
   ['Gal Vorbak', 'Flamer', 'Bolter', 4],
@@ -82,7 +85,7 @@ test.each([
   ['Mortalis Destroyer Squad', 'Plasma pistol', 'Bolt pistol', 1],
   ['Red Hand Destroyer Mortalis Squad', 'Thunder hammer', 'Two bolt pistols', 3],
   ['Red Hand Destroyer Mortalis Squad', 'Thunder hammer', 'Bolt pistol', 1],
-])('who takes a special weapon gives up his own: %s', (name, special, usual, left) => {
+])('a model that takes a special weapon gives up its own: %s', (name, special, usual, left) => {
   const squad = unit(name)
   const model = squad.models.at(-1)!.name
   const choices = { [keyOffering(squad, model, special)]: { [special]: 1 } }
@@ -105,20 +108,23 @@ test.each([
 test.each([
   ['Centurion Command Squad', 'Veteran', 'Bolter', 4],
   ['Mounted Praetor', 'Outrider Praetor', 'Bolt pistol', undefined],
-])('%s: the weapon that an oath exchanges is told once, and goes', (name, model, usual, had) => {
-  const armed = unit(name)
-  const at = armed.models
-    .find((each) => each.name === model)!
-    .weaponGroups!.findIndex((group) => group.name === `Weapons of Desperation - ${usual}`)
-  const left = (choices = {}) =>
-    configuredLoadout(armed, { choices }, { legion: 'blackshields', oaths: ['The Weapons of Desperation'] })
-      .find((block) => block.model === model)!
-      .lines.filter((line) => line.name === usual)
-      .map(({ count }) => count)
-  expect(left()).toEqual([had])
-  const all = { [groupKeyOf(model, at)]: { 'Reclaimed lasgun': had ?? 1 } }
-  expect(left(all)).toEqual([])
-})
+])(
+  '%s: the weapon that an oath exchanges is only listed once, and is then replaced',
+  (name, model, usual, had) => {
+    const armed = unit(name)
+    const at = armed.models
+      .find((each) => each.name === model)!
+      .weaponGroups!.findIndex((group) => group.name === `Weapons of Desperation - ${usual}`)
+    const left = (choices = {}) =>
+      configuredLoadout(armed, { choices }, { legion: 'blackshields', oaths: ['The Weapons of Desperation'] })
+        .find((block) => block.model === model)!
+        .lines.filter((line) => line.name === usual)
+        .map(({ count }) => count)
+    expect(left()).toEqual([had])
+    const all = { [groupKeyOf(model, at)]: { 'Reclaimed lasgun': had ?? 1 } }
+    expect(left(all)).toEqual([])
+  },
+)
 
 test('a psyker of tainted flesh has a second discipline, and not the same one twice', () => {
   const psyker = unit('Rogue Psyker')
@@ -137,7 +143,7 @@ test('a psyker of tainted flesh has a second discipline, and not the same one tw
   ])
 })
 
-test('a Rapier has its gun, and a Moirax asks for weapons', () => {
+test('a Rapier has its gun by default, and a Moirax must choose its weapons', () => {
   const carried = (choices = {}) =>
     configuredLoadout(unit('Rapier Battery'), { choices }).find(({ model }) => model === 'Rapier Carrier')!
       .lines
@@ -149,7 +155,7 @@ test('a Rapier has its gun, and a Moirax asks for weapons', () => {
   expect(unarmedIssues(unit('Armiger Moirax'), undefined, {})).toContain('Weapon Options: choose 2')
 })
 
-test('Inductii have a bolter each, and one vexilla for all', () => {
+test('Inductii each have a bolter, and share one vexilla', () => {
   const inductiiOf = (list: string) =>
     data.factions.find(({ id }) => id === list)!.units.find(({ name }) => name === 'Inductii Squad')!
   const [block] = configuredLoadout(inductiiOf('alpha-legion'))
@@ -186,7 +192,7 @@ test.each([
   ['Contemptor Dreadnought', 'Gravis bolt cannon', 2],
   ['Rhino', 'Pintle Mounted bolter', 2],
   ['Castellax Battle Maniple', 'Bolter', 4],
-])('two arms with the same gun are told as two: %s', (name, gun, count) => {
+])('two arms with the same gun are listed separately: %s', (name, gun, count) => {
   const lines = configuredLoadout(unit(name)).flatMap((block) => block.lines)
   expect(lines.filter((line) => line.name === gun)).toMatchObject([{ count }])
 })
@@ -198,7 +204,7 @@ test('mounted officers begin with a pistol and a chainsword', () => {
   }
 })
 
-test('who exchanges two things for two of a list can’t have the same one twice', () => {
+test('a model that exchanges two items for two from a list can’t take the same one twice', () => {
   const armed = (first: string, second: string) =>
     validateConfig(unit('Mounted Praetor'), {
       choices: { 'Outrider Praetor#0': { [first]: 1 }, 'Outrider Praetor#1': { [second]: 1 } },
@@ -232,7 +238,7 @@ test('Secutarii have lances and shields until they swap both for galvanic caster
 })
 
 test.each(['Praetor', 'Palatine Blade Squad'])(
-  'what only Traitors may have is closed to Loyalists, and told where it is stored: %s',
+  'options for Traitors are barred for Loyalists, and reported if a stored force has them: %s',
   (name) => {
     const lance = 'Sonic lance'
     const army = (allegiance: 'loyalist' | 'traitor') => ({ legion: 'emperors-children', allegiance })
@@ -270,7 +276,7 @@ test.each<[name: string, item: string, closed: HH3OfferContext, open: HH3OfferCo
   ['Veteran Tactical Squad', 'Shrapnel pistol', { legion: 'thousand-sons' }, { legion: 'iron-warriors' }],
   ['Vigilator', 'Reclaimed lasgun', { legion: 'blackshields' }, { oaths: ['The Weapons of Desperation'] }],
   ['Knight Questoris', 'Vow of Slaying', { legion: 'ultramarines' }, { legion: 'questoris-familia' }],
-])('%s: a %s is for those armies alone that have it', (name, item, closed, open) => {
+])('%s: a %s is only available to the armies that have it', (name, item, closed, open) => {
   const isOffered = (context: HH3OfferContext) =>
     offeredGroups(unit(name), {}, context).some(({ choosable }) =>
       choosable.some((each) => each.name === item),

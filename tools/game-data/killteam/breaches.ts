@@ -7,7 +7,7 @@ import { teamFx } from '@/killteam/threat/threat'
 import { lostNames } from './ids'
 import { untold } from './texts'
 
-/** What the app relies on in the Kill Team data. */
+/** Checks everything that the app relies on in the Kill Team data. */
 
 const HEX = /^([0-9a-f]{4}-){3}[0-9a-f]{4}$/
 const TARGET = /^[2-6]\+$/
@@ -92,7 +92,7 @@ function teamBreaches(teams: readonly KTTeam[]): string[] {
   ]
 }
 
-/** No source tells ploys or equipment of this team. */
+/** No source has ploys or equipment for this team. */
 const WITHOUT_PLOYS = 'strike-force-variel'
 
 function effectBreaches(fx: KTEffect): string[] {
@@ -120,7 +120,7 @@ function effectBreaches(fx: KTEffect): string[] {
   return faults
 }
 
-/** An ability that keeps its bearer to the weapons of its datacard. */
+/** Matches abilities that restrict their bearer to the weapons on its datacard. */
 const ONLY_CARD = /\b(?:no|only the|with the) weapons\b[^.]*\bdatacard\b/
 
 const effectsOf = ({ fx = [], options = [] }: KTRule): KTEffect[] => [
@@ -197,7 +197,7 @@ function ruleSetBreaches(team: KTTeam, rules: KTTeamRules): string[] {
   ].map((fault) => `${team.id}: ${fault}`)
 }
 
-/** All that is wrong with the teams and their rules: broken relations, missing texts, names that are gone. */
+/** All faults in the teams and their rules: broken references, missing texts, names that have disappeared. */
 export function killTeamBreaches(
   teams: readonly KTTeam[],
   rules: ReadonlyMap<string, KTTeamRules>,

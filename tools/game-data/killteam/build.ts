@@ -44,7 +44,7 @@ const WEAPON_RULES = [
   'Torrent x',
 ]
 
-/** A line a team, as plain ASCII: engines keep such a text at one byte a character. */
+/** Writes one line for each team, in plain ASCII: engines store such text with one byte per character. */
 function write(file: string, records: readonly unknown[]): void {
   const ascii = (value: unknown) =>
     JSON.stringify(value).replace(
@@ -54,7 +54,7 @@ function write(file: string, records: readonly unknown[]): void {
   writeFileSync(join(OUT, file), `[\n${records.map((record) => ascii(ascii(record))).join(',\n')}\n]\n`)
 }
 
-/** What a writer got wrong is told in a line. */
+/** Reports a mistake in the texts in one line, without a stack trace, and exits. */
 function orEnd<T>(read: () => T): T {
   try {
     return read()

@@ -16,7 +16,7 @@ const wordsOf = (text: string) => text.toLowerCase().match(/[a-z0-9'+"]+/g) ?? [
 const textOf = ({ line, more = '', options = [] }: KTRule) =>
   [line, more, ...options.map((option) => `${option.name}: ${option.line}`)].join('\n')
 
-/** How much of a sentence stands in one of the source's, in the same order. */
+/** How much of a sentence also occurs in a source's sentence, in the same order. */
 function likeness(ours: string[], theirs: string[]): number {
   let row = new Array<number>(theirs.length + 1).fill(0)
   for (const word of ours) {

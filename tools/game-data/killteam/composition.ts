@@ -9,8 +9,8 @@ import type {
 } from '@/killteam/data/records'
 
 /**
- * Who may be fielded with whom. The catalogues tell the numbers of each category and most numbers of each datacard;
- * what a team's sheet says beyond that stands in `OWN`.
+ * Which operatives can be fielded together. The catalogues have the limits of each category and most limits of each
+ * datacard; any others from a team's sheet are in `OWN`.
  */
 
 type Limits = { category: string; min?: number; max?: number }[]
@@ -47,7 +47,7 @@ class Team {
     return Object.assign(limit, min !== undefined && { min }, max !== undefined && { max })
   }
 
-  /** Moves both ends of a limit. */
+  /** Changes a limit's minimum and maximum alike. */
   shift(category: string, change: Omit<KTAdjustRule, 'field'>): void {
     const limit = this.limit(category)
     const fields = (['min', 'max'] as const).filter((field) => limit[field] !== undefined)
@@ -63,7 +63,7 @@ class Team {
     this.checks.push({ label, kind: 'max', max, ...counted })
   }
 
-  /** The leader is one of those to choose from, and can be left out. */
+  /** Makes the leader one of the operatives to choose from, so that it can be left out. */
   withoutLeader(id: string, operatives: number): void {
     const leader = this.op(id)
     delete leader.min
@@ -76,7 +76,7 @@ class Team {
     this.checks.push({ label: this.op(other).name, ops: [other], min: 1, op: id })
   }
 
-  /** The ids of all options that bring a weapon of this kind. */
+  /** The ids of all options that give a weapon of this kind. */
   optionsWith(holds: (weapon: { name: string; wr: string }) => boolean): string[] {
     const ids = this.team.operatives.flatMap(({ choices = [], weapons }) =>
       choices.flatMap(({ options }) =>
@@ -88,7 +88,7 @@ class Team {
     return [...new Set(ids)]
   }
 
-  /** Who always carries a weapon with this rule, and the options that bring one. */
+  /** The operatives that always carry a weapon with this rule, and the options that give one. */
   carrying(rule: RegExp): Pick<KTCheck, 'ops' | 'options'> {
     const always = this.team.operatives.filter(({ weapons }) =>
       weapons.some(({ wr, group }) => !group && rule.test(wr)),
@@ -105,10 +105,10 @@ class Team {
 const present = (cat: string): KTCountCondition => ({ cat, atLeast: 1 })
 const each = (...cats: string[]): KTPer[] => cats.map((cat) => ({ cat }))
 
-/** The groups from which an Inquisitor requisitions operatives: one of them a battle. */
+/** The groups from which an Inquisitor can requisition operatives, one group per battle. */
 const REQUISITIONED = ['Sister of Silence', 'Tempestus Scion', 'Navis', 'Kasrkin', 'Death Korps', 'Exaction']
 
-/** Datacards that fill another limit than their category says. */
+/** Datacards that count towards another limit than their category's. */
 const FILLS: Record<string, [ops: string[], category: string]> = {
   blooded: [['traitor-ogryn', 'traitor-enforcer'], 'Four of'],
   'brood-brothers': [['psychic-familiar', 'magus', 'patriarch', 'primus'], 'Three of'],
@@ -125,7 +125,7 @@ const OWN: Record<string, (team: Team) => void> = {
     team.atMost('Plasma weapons', 1, { options: team.named(/^Plasma/) })
   },
   'brood-brothers': (team) => {
-    // A ploy can be taken in place of each of the last three.
+    // Each of the last three can be replaced by a ploy.
     team.set('Three of', undefined, 3)
     team.shift('Three of', { per: [{ cat: 'Psychic Familiar', each: 2 }], by: 1 })
     team.shift('Three of', { per: [{ cat: 'Patriarch', times: 2 }, ...each('Magus', 'Primus')], by: -1 })
@@ -166,16 +166,16 @@ const OWN: Record<string, (team: Team) => void> = {
     for (const op of team.team.operatives)
       op.cats = op.cats.map((cat) => (cat === 'Three of' ? 'Ogryns and Bullgryns' : cat))
     team.limit('Three of').category = 'Ogryns and Bullgryns'
-    // A ploy can be taken in place of each of these three, but of no Ratling.
+    // Each of these three can be replaced by a ploy, but no Ratling.
     team.limit('Operative').rules = [{ per: each('Ogryns and Bullgryns'), field: 'min', by: 1 }]
   },
-  // One Wrecker at most; the catalogue asks for one.
+  // At most one Wrecker; the catalogue requires one.
   raveners: (team) => {
     delete team.op('wrecker').min
   },
   sanctifier: (team) =>
     team.atMost('Brazier of holy fire', 1, { options: team.named(/^Brazier of holy fire/) }),
-  // Five selections, of which a Tzaangor takes half a one.
+  // Five selections; a Tzaangor counts as half of one.
   warpcoven: (team) => {
     team.set('Operative', 5, 5)
     team.shift('Operative', { per: [{ cat: 'Tzaangor', each: 2 }], by: 1 })
@@ -231,7 +231,7 @@ export function composed(bare: KTTeam, limits: Limits): KTTeam {
     if (category === 'Leader' || !only) continue
     if (holders.length > 1 || only.slots) team.set(category, min, max)
     else {
-      // A limit of one datacard is that datacard's own.
+      // A limit for a single datacard is stored with the datacard.
       if (min) only.min = min
       if (max) only.max = Math.min(max, only.max ?? max)
     }
@@ -241,7 +241,7 @@ export function composed(bare: KTTeam, limits: Limits): KTTeam {
   const sorted = team.limits.sort((a, b) => ((order(a) + 3) % 3) - ((order(b) + 3) % 3))
   const room = sorted.find(({ category }) => category === 'Operative')?.max ?? Number.POSITIVE_INFINITY
   const operatives = bare.operatives.map((op) => {
-    // "At most nine" of nine says nothing.
+    // A limit that can't be exceeded anyway is dropped, such as "at most nine" of nine.
     const { max, ...open } = op
     return max !== undefined && max >= room && !op.min ? open : op
   })

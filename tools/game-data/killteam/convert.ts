@@ -26,7 +26,7 @@ import { characteristic, weaponOf } from './weapons'
 
 const HEX = /^([0-9a-f]{4}-){3}[0-9a-f]{4}$/
 
-/** An id in the form of the catalogues, made from a text. */
+/** Makes an id from a text, in the catalogues' format. */
 const idOf = (text: string): string =>
   createHash('sha1')
     .update(text)
@@ -36,7 +36,7 @@ const idOf = (text: string): string =>
 
 const hexId = (id: string): string => (HEX.test(id) ? id : idOf(id))
 
-/** Categories by which a catalogue sorts its entries, beside the keywords. */
+/** Categories that a catalogue only uses to sort its entries. They aren't keywords. */
 export const SORTING = new Set([
   'Operative',
   'Three of',
@@ -79,7 +79,7 @@ class TeamReader {
     this.forces = new Set(forceEntries.map(({ id }) => id))
   }
 
-  /** What a limit over the whole team reads while the team is empty; -1 is none. */
+  /** The value of a limit for the whole team while the team is empty; -1 means no limit. */
   private teamLimit(node: Node, type: 'min' | 'max', ofRoot = false): number | undefined {
     const scopes = ['force', 'roster', ...this.forces, ...(ofRoot ? ['parent'] : [])]
     const values = (node.constraints ?? [])
@@ -114,14 +114,14 @@ class TeamReader {
       .map((printed) => ({ figured: this.tree.figured(printed, state), printed }))
   }
 
-  /** Notes what an entry holds beside weapons, and gives its weapons. */
+  /** Notes an entry's actions and abilities, and returns its weapons. */
   private read(node: Node, state: State, card: Card): KTWeapon[] {
     const weapons: KTWeapon[] = []
     for (const { figured, printed } of this.profilesOf(node, state)) {
       const name = cleanName(printed.name ?? '')
       if (printed.typeName === 'Weapons') weapons.push(weaponOf(figured, printed))
       else if (printed.typeName === 'Unique Actions') {
-        // A few lack their cost, which is the usual one.
+        // A few have no cost printed; they cost 1 AP as usual.
         const ap = /\((?:AP)?(\d)\S*\s*(?:AP)?\)/i.exec(printed.name ?? '')?.[1] ?? 1
         card.actions.set(ACTION_NAMES.get(name) ?? name, Number(ap))
       } else if (['Abilities', 'Boons of Tzeentch'].includes(printed.typeName ?? '')) card.abilities.add(name)
@@ -132,7 +132,7 @@ class TeamReader {
         .filter((link) => link.type === 'rule')
         .flatMap((link) => this.tree.resolve(link) ?? []),
     ]
-    // Weapon rules of the team's own are marked; the others belong to the whole team.
+    // The team's own weapon rules have a mark. Rules without one belong to the whole team, not to this card.
     for (const { name = '' } of rules)
       if (/^[*']/.test(name) && !/Torrent 0/.test(name)) card.abilities.add(cleanName(name))
     return weapons
@@ -199,7 +199,7 @@ class TeamReader {
         ? [this.operative(entry, profile.figured, state)]
         : []
     })
-    // One datacard can stand there twice, once for each limit that it can fill.
+    // The catalogue may list a datacard twice, once for each limit towards which it can count.
     return [...groupBy(cards, ({ id }) => id).values()].map(([first, ...copies]) => {
       const slots = [first!, ...copies].map(({ cats }) => cats.find((cat) => SORTING.has(cat))!)
       if (!copies.length) return first!
@@ -278,7 +278,7 @@ class TeamReader {
   }
 }
 
-/** A rule's name without signs of its kind and its cost. */
+/** A rule's name without its cost and the marks for its kind. */
 export function cleanName(name: string): string {
   const clean = name
     .replace(/\s*\([^)]*AP\d?\)\s*$/i, '')
@@ -292,14 +292,14 @@ export function cleanName(name: string): string {
 
 const sameWeapon = (weapon: KTWeapon): string => JSON.stringify({ ...weapon, id: '', group: '' })
 
-/** What each new operative can have: not an option of which the team has only so many. */
+/** The default option for new operatives: not one that only a limited number in the team can have. */
 function startsWith(options: readonly KTChoiceOption[], standard: KTChoiceOption | undefined) {
   const first = standard ?? options[0]
   if (first?.teamMax === undefined) return standard
   return options.find(({ teamMax }) => teamMax === undefined) ?? standard
 }
 
-/** Brings the weapons of a datacard into one list, in which options name theirs. */
+/** Collects the weapons of a datacard in one list, to which its options refer. */
 function choicesOf(
   place: string,
   card: Card,
@@ -342,7 +342,7 @@ export type { Arm }
 /** Every kill team of the catalogues, by name. */
 export function convertTeams(catalogues: Catalogues): KTTeam[] {
   const teams = [...catalogues.files.values()]
-    // The rules of the game itself stand beside the teams.
+    // Leave out the rules of the game itself, which are stored beside the teams.
     .filter((root) => root.type === 'catalogue' && root.name !== 'Non-player Operatives')
     .map((root): KTTeam => {
       const reader = new TeamReader(catalogues, root)

@@ -2,9 +2,9 @@ import type { KTAction, KTAlliance, KTOperative, KTWeapon } from '@/killteam/dat
 import type { View } from '../source/tree'
 import type { Arm } from './convert'
 
-/** What the catalogues get wrong or leave open, and how it is mended. */
+/** Corrects what the catalogues have wrong or leave out. */
 
-/** Names that are misspelt there, or say more than the name. */
+/** Names that the catalogues misspell, or give with additions. */
 const NAMES = new Map([
   ['Elucia Vayne', 'Elucia Vhane'],
   ['Requisitioned Gun Servitor', 'Gun Servitor'],
@@ -38,16 +38,16 @@ const NAMES = new Map([
 
 export const mendedName = (name: string): string => NAMES.get(name) ?? name
 
-/** Rosters hold an operative by the name that it had when it was given out. */
+/** Rosters store operatives under the name that they had when they were released. */
 export const FIRST_IDS = new Map([['Ventrilokar', 'ventriloquar']])
 
-/** Unique actions that are named after their operative there. */
+/** Unique actions that the catalogues name after their operative. */
 export const ACTION_NAMES = new Map([
   ['Death Korps Medic', 'Medikit'],
   ['Navis Gheistskull', 'Boost'],
 ])
 
-/** Categories that neither a card prints nor a limit counts. */
+/** Categories that are neither printed on a card nor used by a limit. */
 export const NO_KEYWORDS = new Set(['Reference', 'Configuration', 'Piercing2', 'PiercingX', 'Max Two'])
 
 const ALLIANCES: [KTAlliance, string][] = [
@@ -68,7 +68,7 @@ export function allianceOf(team: string): KTAlliance {
   return ALLIANCES.find(([, teams]) => teams.split(/\s+/).includes(team))?.[0] ?? 'xenos'
 }
 
-/** Rules of a team that work like abilities of some of its datacards. */
+/** Team rules that work like abilities of some of the team's datacards. */
 const SHARED_ABILITIES: [team: string, card: RegExp, abilities: string[]][] = [
   [
     'Angels of Death',
@@ -135,7 +135,7 @@ const setOrPair = ([sets, ranged, melee]: Found[]): Found[] => [
   { group: sets!.group, arms: [...sets!.arms, ...both(ranged!.arms, melee!.arms)] },
 ]
 
-/** Datacards on which one list of weapons depends on what is taken from another. */
+/** Datacards on which the choice from one list of weapons depends on another list. */
 export const MERGED_CHOICES = new Map<string, (found: Found[]) => Found[]>([
   ['Hunter Clade/Skitarii Ranger Alpha', setOrPair],
   ['Hunter Clade/Skitarii Vanguard Alpha', setOrPair],
@@ -157,14 +157,17 @@ const SAVES = new Map([
   ['Warpcoven', { option: /blade & shield/i, save: '4+' }],
 ])
 
-/** Figures that are another card's there, as the Deathknell's save, or that an update has changed since. */
+/**
+ * Characteristics that the catalogue has taken from another card, such as the Deathknell's save, or that have been
+ * updated since.
+ */
 const FIGURES_MENDED: [team: string, card: RegExp, figures: Partial<KTOperative>][] = [
   ['Fellgor Ravagers', /^(?!Deathknell)/, { save: '5+' }],
   ['Raveners', /Prime/, { wounds: 19 }],
   ['Raveners', /./, { wounds: 18 }],
 ]
 
-/** Actions whose cost isn't told there, or is told wrongly. */
+/** Actions whose cost is missing or wrong in the catalogues. */
 const ACTION_POINTS: Record<string, number> = { 'Apoplectic Rejuvenation': 1, Apprehend: 0, Jam: 1 }
 
 const KEYWORDS_MENDED: [team: string, card: RegExp, from: string, to: string][] = [
@@ -177,7 +180,7 @@ const KEYWORDS_MENDED: [team: string, card: RegExp, from: string, to: string][] 
   ['Nemesis Claw', /^Ventrilokar/, 'Ventriloquar', 'Ventrilokar'],
 ]
 
-/** Keywords that a card has like the rest of its team. */
+/** Missing keywords that the rest of the team has. */
 const KEYWORDS_LACKING: [team: string, card: RegExp, keyword: string][] = [
   ['Mandrakes', /Shadeweaver/, 'Drukhari'],
   ['Pathfinders', /^Assault Grenadier/, "T'au Empire"],
@@ -202,7 +205,7 @@ const ACTIONS_LACKING: Record<string, KTAction[]> = {
   'Wolf Scouts/Rune Priest Skjald': [{ name: 'Call the Storm', ap: 1 }],
 }
 
-/** What the catalogue leaves out: the Bomber has no other weapon for fights. */
+/** Missing weapons. Without this one, the Bomber couldn't fight. */
 const WEAPONS_LACKING: Record<string, KTWeapon> = {
   'Ratling/Ratling Bomber': {
     id: 'b10a-1c00-a2b0-3b0e',
@@ -215,7 +218,7 @@ const WEAPONS_LACKING: Record<string, KTWeapon> = {
   },
 }
 
-/** Profiles for fights that the catalogue leaves out, by the weapon with which they come. */
+/** Missing melee profiles, by the weapon that they belong to. */
 const SECOND_PROFILES: Record<string, KTWeapon> = {
   'Brazier of holy fire': {
     id: 'b4a2-1e40-f401-f14e',
@@ -233,13 +236,13 @@ const PLASMA_GUN: Record<string, Partial<KTWeapon>> = {
   'Plasma gun (supercharge)': { dmg: '5/6' },
 }
 
-/** The catalogue has those of the Sicarians. */
+/** The catalogue has the Sicarians' values. */
 const ALPHA: Record<string, Partial<KTWeapon>> = {
   'Power weapon': { hit: '4+' },
   'Taser goad': { hit: '4+' },
 }
 
-/** Weapons with older figures, or not their own: a plasma pistol's, a trooper's, others than on the card in its team. */
+/** Weapons for which the catalogue has outdated values, or those of another weapon, operative or team. */
 const WEAPONS_MENDED: Record<string, Record<string, Partial<KTWeapon>>> = {
   'Battleclade/Technoarcheologist': { 'Servo-arc claw': { hit: '3+' } },
   'Blooded/Traitor Chieftain': { Bayonet: { hit: '3+' } },
@@ -275,7 +278,7 @@ const WEAPONS_MENDED: Record<string, Record<string, Partial<KTWeapon>>> = {
   'Wolf Scouts/Rune Priest Skjald': { 'Jaws of the World Wolf': { atk: '4' } },
 }
 
-/** Cards that carry the action of another one among the requisitioned operatives, but not in their own team. */
+/** Cards that have another card's action when requisitioned, but not in their own team. */
 const FOREIGN_ACTIONS = new Map([['Kasrkin Sharpshooter', 'Auspex Scan']])
 
 export function mendCard(team: string, card: KTOperative): KTOperative {

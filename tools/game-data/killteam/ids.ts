@@ -2,7 +2,10 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { KTRule, KTTeam, KTTeamRules } from '@/killteam/data/records'
 
-/** Everything that rosters, codes and battles store was given out once and for all: it stands in this list. */
+/**
+ * The names and ids that rosters, share codes and battles may contain. Once released they must not change, so they are
+ * all kept in this list.
+ */
 const file = join(import.meta.dirname, 'ids.txt')
 
 const optionsOf = (rules: KTRule[]) =>
@@ -36,7 +39,7 @@ function stored(teams: readonly KTTeam[], rules: ReadonlyMap<string, KTTeamRules
 
 const given = (): string[] => (existsSync(file) ? readFileSync(file, 'utf8').split('\n').filter(Boolean) : [])
 
-/** Whether rosters can hold the team already. */
+/** Whether the team has been released, so that rosters may contain it. */
 export const isReleased = (team: string): boolean => given().some((name) => name.startsWith(`${team}/`))
 
 export function lostNames(teams: readonly KTTeam[], rules: ReadonlyMap<string, KTTeamRules>): string[] {

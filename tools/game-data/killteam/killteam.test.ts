@@ -11,7 +11,7 @@ import { weaponRules } from './weapons'
 
 const { teams } = killTeamData()
 
-test('the carried data keeps what the app relies on, and was built from the texts', () => {
+test('the app’s data passes all checks and is up to date with the texts', () => {
   expect(killTeamBreaches(teams, ktRulesData().teams)).toEqual([])
   const shared = textsOf('all')!
   for (const team of teams)
@@ -67,7 +67,7 @@ test.each<[string, Parameters<typeof changed>[0], string]>([
   expect(changed(change)).toContain(fault)
 })
 
-test('a ploy without a text and one that is misspelt are named', () => {
+test('a ploy without a text and a misspelt one are reported', () => {
   const { rules, strategy, firefight, ...others } = ktTeamRules('kommandos')!
   const printed = [...rules, ...strategy, ...firefight].map(({ name }) => ({
     kind: 'strategy ploy',
@@ -89,7 +89,7 @@ test.each([
   ['Brutal Severe, Lethal 5+ Piercing 1', 'Brutal, Severe, Lethal 5+, Piercing 1'],
   ['**PSYCHIC**, Blast 1', 'PSYCHIC, Blast 1"'],
   ['-', ''],
-])('weapon rules "%s" are mended', (slip, right) => {
+])('weapon rules "%s" are corrected', (slip, right) => {
   expect(weaponRules(slip)).toBe(right)
 })
 
@@ -121,7 +121,7 @@ Frenzy | levels: Low, High | down`)
   expect(() => readEffect('atk many')).toThrow('no effect')
 })
 
-test('what the kill op leaves out or counts as down', () => {
+test('operatives that the kill op ignores or counts as incapacitated are marked so', () => {
   const squig = teams.flatMap(({ operatives }) => operatives).find(({ name }) => /Bomb Squig/.test(name))!
   expect(squig.abilities).toContain('Expendable')
   expect(ktTeamRules('wrecka-krew')!.abilities.Expendable!.killOp).toBe('out')
@@ -165,7 +165,7 @@ test('operatives that an Inquisitor requisitions carry the weapons of their own 
       expect(figures('inquisitorial-agents', name), name).toEqual(figures(own, name))
 })
 
-test('a weapon that is one of the options comes with its pick', () => {
+test('a weapon that depends on an option is only carried if that is picked', () => {
   const rules = ktTeamRules('exodite-dragon-masters')
   const card = ktOperative(ktTeam('exodite-dragon-masters'), 'dragon-master-stonesinger')!
   const carries = (upgrade: string) =>

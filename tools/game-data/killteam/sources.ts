@@ -7,7 +7,7 @@ import { fold, slug } from '../source/names'
 import { cleanName } from './convert'
 import { ACTION_NAMES } from './corrections'
 
-/** What the sources say about the rules of each team, to write our texts from and to hold them against. */
+/** The sources' texts for each team's rules, for writing our own texts and checking them. */
 export interface Printed {
   kind: string
   name: string
@@ -41,10 +41,10 @@ const NAMED_OTHERWISE = new Map([
   ['xv26-stealth-battlesuits', 'xv26-battlesuits'],
 ])
 
-/** What every catalogue repeats. */
+/** Rules that are repeated in every catalogue. */
 const REPEATED = /^Universal Equipment$/
 
-/** `dir` has them in `teams`, or is a copy of the public repository. */
+/** `dir` is either a folder with the catalogues in `teams`, or a copy of the public repository. */
 export function readTeams(dir: string): Catalogues {
   const folder = join(dir, 'teams')
   const catalogues = existsSync(folder) ? readCatalogues(folder) : readCatalogues(dir, '2024 - ')
@@ -52,7 +52,7 @@ export function readTeams(dir: string): Catalogues {
   return catalogues
 }
 
-/** A mistyped team would lack nothing. */
+/** Throws for an unknown team: a mistyped one would seem to lack nothing. */
 export function rulesOfTeam(teams: ReadonlyMap<string, Printed[]>, id: string): Printed[] {
   const found = teams.get(id)
   if (!found) throw new Error(`no team "${id}": ${[...teams.keys()].join(', ')}`)
@@ -62,7 +62,7 @@ export function rulesOfTeam(teams: ReadonlyMap<string, Printed[]>, id: string): 
 /** Team rules and ploys that only the sources have, or only our texts. */
 export function namesApart(printed: Printed[], rules: KTTeamRules): string[] {
   const isPloy = ({ kind }: Printed) => kind.endsWith(' ploy')
-  // The catalogues tell no ploys.
+  // The catalogues have no ploys.
   if (!printed.some(isPloy)) return []
   const ours = [...rules.rules, ...rules.strategy, ...rules.firefight]
   const told = [
@@ -132,7 +132,7 @@ export function printedRules(dir: string): Map<string, Printed[]> {
     const id = slug(team.killteamName)
     const printed = teams.get(NAMED_OTHERWISE.get(id) ?? id)
     if (!printed) continue
-    // Rules of a whole team stand there by themselves, or among the abilities of each operative.
+    // Rules of a whole team are listed separately or among each operative's abilities, so skip those already added.
     const known = new Set(printed.map(({ name }) => name.toLowerCase()))
     const add = (kind: string, name: string, text: string) => {
       if (known.has(name.toLowerCase())) return

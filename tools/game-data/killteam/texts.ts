@@ -66,7 +66,7 @@ export function readEffect(text: string): KTEffect {
   return fx as KTEffect
 }
 
-/** Parts the effects from the end of a text. */
+/** Splits a text into its line and the effects at its end. */
 function withEffects(text: string): { line: string; fx?: KTEffect[] } {
   const found = /^(.*?)((?:\s*\{[^}]*\})*)\s*$/s.exec(text)!
   const fx = [...found[2]!.matchAll(/\{([^}]*)\}/g)].map(([, each]) => readEffect(each!))
@@ -126,7 +126,7 @@ export interface TeamTexts extends Pick<KTTeamRules, Lists | 'archetypes' | 'poo
   actions: Map<string, KTRule>
 }
 
-/** Reads one file of texts; README.md tells their form. */
+/** Reads a file of texts. Their format is explained in README.md. */
 export function readTeamTexts(text: string, file = 'text'): TeamTexts {
   const out: TeamTexts = {
     archetypes: [],
@@ -181,7 +181,7 @@ export function textsOf(team: string): TeamTexts | undefined {
   return existsSync(file) ? readTeamTexts(readFileSync(file, 'utf8'), `${team}.txt`) : undefined
 }
 
-/** A team's rules: its own texts, and those that several teams share for whatever its datacards have. */
+/** A team's rules: its own texts, and shared ones for everything that its datacards have. */
 export function rulesOf(team: KTTeam, own: TeamTexts, shared: TeamTexts): KTTeamRules {
   const printed = {
     abilities: new Set(team.operatives.flatMap(({ abilities = [] }) => abilities)),
@@ -201,7 +201,7 @@ export function rulesOf(team: KTTeam, own: TeamTexts, shared: TeamTexts): KTTeam
   return { ...own, abilities: taken('abilities'), actions: taken('actions') }
 }
 
-/** What a team's datacards and sheet name without a text. */
+/** Names on a team's datacards and sheet that have no text. */
 export function untold(team: KTTeam, rules: KTTeamRules | undefined): string[] {
   const names = (list: readonly { name: string }[] = []) => new Set(list.map(({ name }) => name))
   const ops = team.operatives

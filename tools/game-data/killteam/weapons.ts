@@ -16,7 +16,7 @@ const RULES_MENDED: [RegExp, string][] = [
   [/"\*/g, '"'],
 ]
 
-/** The rules of a weapon as a list of clean entries. */
+/** Cleans up a weapon's rules and returns them as a list. */
 export function weaponRules(text: string): string {
   const mended = RULES_MENDED.reduce((now, [slip, right]) => now.replace(slip, right), text)
   const entries = mended.split(',').map((entry) => entry.replace(/\s+/g, ' ').trim())
@@ -26,18 +26,18 @@ export function weaponRules(text: string): string {
 export const characteristic = (profile: Node, name: string): string =>
   String(profile.characteristics?.find((each) => each.name === name)?.$text ?? '').trim()
 
-/** A weapon with the figures of one datacard; `printed` is its profile before the datacard changed it. */
+/** A weapon with the values of one datacard. `printed` is its profile before the datacard's changes. */
 export function weaponOf(profile: Node, printed: Node): KTWeapon {
   const name = profile.name ?? ''
   const wr = weaponRules(characteristic(profile, 'WR'))
   let [atk, hit] = [characteristic(profile, 'ATK'), characteristic(profile, 'HIT')]
   const dmg = characteristic(profile, 'DMG')
-  // A change that means the hit roll can stand at the attacks.
+  // Some changes to the hit roll are stored under the attacks.
   if (atk.endsWith('+')) [atk, hit] = [characteristic(printed, 'ATK'), atk]
   return {
     id: profile.id,
     name: mendedName(name.replace(SIGNS, '').replace(/\s+/g, ' ').trim()),
-    // One melee profile bears the sign of the ranged one beside it.
+    // One melee profile has the mark of the ranged profile beside it.
     melee: name.includes('(melee)') || (!/\bRange \d/.test(wr) && !name.includes('⌖')),
     atk,
     hit,

@@ -2,7 +2,7 @@ import { fold } from './names.ts'
 
 /** Finding one thing in two lists that name it differently. */
 
-/** A name without the remark that tells its sort: "(Aura)". */
+/** A name without the remark on what kind of rule it is, such as "(Aura)". */
 export const withoutRemark = (name: string): string => name.replace(/ [([][^)\]]*[)\]]$/, '')
 
 /** "➤ The Blade of Shadows" and "Blade of Shadows" are one item. */
@@ -15,13 +15,13 @@ const pairsOf = (name: string) => {
   return [...letters].slice(1).map((letter, i) => letters[i] + letter)
 }
 
-/** How many of their neighbouring letters two names share, from 0 to 1. */
+/** The share of neighbouring letter pairs that two names have in common, from 0 to 1. */
 function likeness(a: string, b: string): number {
   const [one, other] = [pairsOf(a), pairsOf(b)]
   return one.filter((pair) => other.includes(pair)).length / Math.max(one.length, other.length)
 }
 
-/** Takes the name out of the list that is likely the same in another spelling. */
+/** Removes and returns the name in the list that is probably the same, spelt differently. */
 export function takeAlike(names: string[], name: string): string | undefined {
   const [best] = [...names].sort((a, b) => likeness(b, name) - likeness(a, name))
   if (!best || likeness(best, name) < 0.65) return undefined

@@ -16,7 +16,10 @@ export function lineOf<T extends { label: string }>(model: string, lines: T[]): 
   return [...lines].sort((a, b) => apart(a) - apart(b))[0]
 }
 
-/** "32mm", or a size for each model: "Boy: 32mm", "Ann, Bob: 40mm", "28.5mm (Cenobyte Servitor)". */
+/**
+ * Finds the base size for a statline in a text such as "32mm", "Boy: 32mm", "Ann, Bob: 40mm" or "28.5mm (Cenobyte
+ * Servitor)".
+ */
 export function baseOf(text: string, label: string): string {
   const parts = [
     ...text.matchAll(/(?:^|\n)([^:\n]+): ([^\n]+)/g),
@@ -32,10 +35,13 @@ export function baseOf(text: string, label: string): string {
   return base.replace(/ Oval Base$/i, '').trim()
 }
 
-/** Without the exceptions that stand in brackets: "28.5mm (Dishonoured model 40mm)". */
+/** Ignores exceptions in brackets: "28.5mm (Dishonoured model 40mm)". */
 const measures = (base: string) => (base.replace(/ \(.*/, '').match(/\d+(\.\d+)?/g) ?? []).map(Number)
 
-/** Today's size, unless it says the same as the older one or less: "Large Flying Base" for "60mm flying base". */
+/**
+ * The size printed today, unless it says no more than the older one: "Large Flying Base" says less than "60mm flying
+ * base".
+ */
 export function baseNow(older: string, printed: string): string {
   const [before, now] = [measures(older), measures(printed)]
   if (!older) return printed

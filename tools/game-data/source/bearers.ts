@@ -3,7 +3,7 @@ import type { Node } from './catalogue.ts'
 import { fold, wordsOf } from './names.ts'
 import type { State, Tree } from './tree.ts'
 
-/** Who may take an enhancement or upgrade, where only the catalogue's own choices show it. */
+/** Works out who may take an Enhancement or Upgrade if only the options in the catalogue show it. */
 
 export interface Listed {
   sheet: Pick<Datasheet, 'name' | 'keywords'>
@@ -12,7 +12,7 @@ export interface Listed {
 
 const GROUP = /enhancements?/i
 
-/** Names of the cards that a unit is offered while these detachments' entries are taken. */
+/** Names of the cards that a unit is offered if these detachments have been taken. */
 function offeredTo(tree: Tree, { entry }: Listed, taken: ReadonlySet<string>): Set<string> {
   const state: State = {
     size: 1,
@@ -50,7 +50,7 @@ const plain = (text: string) =>
     .replace(/[^a-z0-9]+/g, ' ')
     .trim()
 
-/** The shortest clause that these units meet and no other: a keyword that they share, or their names. */
+/** The shortest restriction that matches exactly these units: a keyword that they share, or their names. */
 export function clauseFor(allowed: Listed[], all: Listed[]): string[] | undefined {
   if (!allowed.length || allowed.length === all.length) return undefined
   const words = new Map(

@@ -17,7 +17,7 @@ const weapon = (name: string): WeaponProfile => ({
   keywords: [],
 })
 
-/** A unit whose weapons and abilities are those that its card names. */
+/** Reads a unit whose only weapons and abilities are those named on its card. */
 const read = (weapons: string[], card: Partial<PrintedKit>, sizes: number[], gear: string[] = []) =>
   cardKit(
     {
@@ -56,7 +56,7 @@ test.each<[string, string, object]>([
     { max: 1, sizeRules: [{ op: 'atLeast', models: 10, setMax: 2 }] },
   ],
   ['so many in all', '1 Fighter model can have their Gun replaced with 1 Cannon.', { max: 1 }],
-])('a limit %s holds for all that the sentence offers', (_, sentence, cap) => {
+])('a limit %s applies to everything that the sentence offers', (_, sentence, cap) => {
   const { sharedCaps } = kit(['Gun', 'Knife', 'Cannon', 'Flamer'], { ...squad, wargear: [sentence] }, [5, 10])
   expect(sharedCaps).toMatchObject([cap])
 })
@@ -105,24 +105,24 @@ test.each([
     ["1 Fighter can be equipped with 1 Cannon (this model's Gun cannot be replaced)."],
     [],
   ],
-])('what would come out wrong is not understood: %s', (_, wargear, gear) => {
+])('a sentence that would be read wrongly is reported as not understood: %s', (_, wargear, gear) => {
   const { problems } = read(['Gun', 'Knife', 'Cannon'], { ...squad, wargear }, [5], gear)
   expect(problems).toEqual([expect.stringMatching(/^not understood: /)])
 })
 
-test('a weapon that nobody knows is exchanged for nothing, and its successor is no extra', () => {
+test('an exchange of an unknown weapon is ignored, and what replaces it isn’t offered as an addition', () => {
   const wargear = ["1 Fighter's Rifle can be replaced with 1 Cannon."]
   const { composition, problems } = read(['Gun', 'Knife', 'Cannon'], { ...squad, wargear }, [5])
   expect(problems).toEqual([expect.stringMatching(/^nothing is called "Rifle"/)])
   expect(composition.models.flatMap(({ weaponGroups }) => weaponGroups)).toEqual([])
 })
 
-test('a unit that is sold larger than its card has it gets no second leader', () => {
+test('a unit sold in larger sizes than on its card doesn’t get a second leader', () => {
   const { problems } = read(['Gun', 'Knife'], { ...squad, composition: ['1 Boss', '2 Fighters'] }, [3, 6])
   expect(problems).toEqual(['sold as 6, and its card has up to 3'])
 })
 
-test('who exchanges one weapon for having another keeps that one', () => {
+test('a model that may exchange one weapon because it has another keeps the other', () => {
   const wargear = [
     '1 Hero equipped with a Gun can have their Knife replaced with 1 Axe.',
     "The Hero's Gun can be replaced with 1 Cannon.",
@@ -137,7 +137,7 @@ test('who exchanges one weapon for having another keeps that one', () => {
   ])
 })
 
-test('what is only for having two weapons needs both', () => {
+test('an option that requires two weapons needs both', () => {
   const wargear = [
     "The Hero's Gun can be replaced with 1 Cannon.",
     "The Hero's Knife can be replaced with 1 Axe.",
@@ -153,7 +153,7 @@ test('what is only for having two weapons needs both', () => {
   ])
 })
 
-test('what a model can carry: sentences that touch the same items make one choice', () => {
+test('sentences about the same items are combined into one choice', () => {
   const { models, singleModel } = kit(
     ['Gun', 'Knife', 'Axe', 'Sight'],
     {
@@ -175,7 +175,7 @@ test('what a model can carry: sentences that touch the same items make one choic
   expect(hero!.weaponGroups[0]!.options[2]).toMatchObject({ grantsAbility: ['Shield'], addWounds: 1 })
 })
 
-test('"their Pistol" is one of two', () => {
+test('"their Pistol" means one of the model’s two pistols', () => {
   const { models } = kit(
     ['Pistol', 'Hammer'],
     {
@@ -191,7 +191,7 @@ test('"their Pistol" is one of two', () => {
   ])
 })
 
-test('who can exchange nothing else afterwards has exchanged nothing before', () => {
+test('a model that “can exchange nothing else” hasn’t exchanged anything before either', () => {
   const { models } = kit(
     ['Gun', 'Sword', 'Fist'],
     {
@@ -212,7 +212,7 @@ test('who can exchange nothing else afterwards has exchanged nothing before', ()
   ])
 })
 
-test('several pieces of gear: those that a model comes with, and more of them in a larger unit', () => {
+test('several pieces of wargear: those a model comes with, and more of them in a larger unit', () => {
   const { models, sharedCaps } = kit(
     ['Gun'],
     {
@@ -230,7 +230,7 @@ test('several pieces of gear: those that a model comes with, and more of them in
   expect(sharedCaps).toMatchObject([{ max: 1, sizeRules: [{ op: 'atLeast', models: 10, setMax: 2 }] }])
 })
 
-test('picks from before the codex move to what they are called now, and what is gone keeps its name', () => {
+test('picks from before the codex get today’s names, and those that are gone keep theirs', () => {
   const now = kit(
     ['Gun', 'Knife', 'Master-crafted axe'],
     { ...squad, wargear: ['Any number of models can have their Knife replaced with 1 Master-crafted axe.'] },
@@ -251,7 +251,7 @@ test('picks from before the codex move to what they are called now, and what is 
   ])
 })
 
-test('a model with what all of them come with today takes no second one, which is for few', () => {
+test('a model with an item that is standard today doesn’t get a second one meant for a few', () => {
   const now = kit(
     ['Rifle', 'Bomb'],
     {
@@ -274,7 +274,7 @@ test('a model with what all of them come with today takes no second one, which i
   ])
 })
 
-test('models that only their weapons tell apart stay what they were, with bare hands under their new name', () => {
+test('models that differ only in their weapons keep their kind, with bare hands under the new name', () => {
   const now = kit(
     ['Rifle', 'Hammer', 'Cannon', 'Knives and Fists'],
     {
@@ -304,7 +304,7 @@ test('models that only their weapons tell apart stay what they were, with bare h
   ])
 })
 
-test('a model that its card calls otherwise today is found by its weapon', () => {
+test('a model that has another name on its card today is found by its weapon', () => {
   const now = kit(
     ['Rifle', 'Incinerator'],
     {
@@ -326,7 +326,7 @@ test('a model that its card calls otherwise today is found by its weapon', () =>
   ])
 })
 
-test('bare hands that come by themselves keep no weapon out that was picked in their place', () => {
+test('bare hands that come by default don’t displace the weapon picked instead of them', () => {
   const now = kit(
     ['Pistol', 'Sword', 'Ceramite Fists'],
     {
@@ -341,7 +341,7 @@ test('bare hands that come by themselves keep no weapon out that was picked in t
   expect(optionMigrations).toEqual([{ from: ['Close combat weapon'], to: [] }])
 })
 
-test('a weapon that bears another word before its name today is the same one; what others of the unit still have is not', () => {
+test('a weapon whose name has gained a word is the same one, unless other models of the unit still have the old one', () => {
   const now = kit(
     ['Rifle', 'Long-barrelled Rifle', 'Initiate Chainsword'],
     {
@@ -412,7 +412,7 @@ test.each<[string, string[], string[][], object, Record<string, number>, object]
     { '2 Claws': 1 },
     { Claws: 2 },
   ],
-])('what was picked before a new card stays: %s', (_, wargear, choices, more, picks, now) => {
+])('picks from before a new card are kept: %s', (_, wargear, choices, more, picks, now) => {
   const card = kit(
     ['Pistol', 'Flamer', 'Axe', 'Fist', 'Claws'],
     { composition: ['1 Hero'], loadout: ['This model is equipped with: 1 Pistol; 1 Axe.'], wargear },
@@ -425,7 +425,7 @@ test.each<[string, string[], string[][], object, Record<string, number>, object]
   expect(clampComp(hero, 1, { counts: { Hero: 1 }, weapons: { Hero: picks } }).weapons).toEqual({ Hero: now })
 })
 
-test('lists of other tools name a weapon alone, though a new card offers it in two places', () => {
+test('lists from other tools can name a weapon by itself, even if a new card offers it in two places', () => {
   const card = kit(
     ['Pistol', 'Axe', 'Claws'],
     {

@@ -21,7 +21,7 @@ export interface CardKit {
   problems: string[]
 }
 
-/** A thing to carry, as often as the card says. */
+/** An item, and how many of it the card names. */
 interface Item {
   name: string
   key: string
@@ -42,10 +42,10 @@ interface Kind {
 interface Change {
   id: number
   kinds: Kind[]
-  /** What is given away; nothing where the item comes on top. */
+  /** The items given up. Empty if the new item is an addition. */
   from: Item[]
   to: Item[][]
-  /** So many models in all, or for every so many. */
+  /** The maximum in the whole unit, or for every `per` models. */
   limit?: { max: number; per?: number }
   upTo?: number
   /** What its bearer must have, all of it. */
@@ -56,9 +56,9 @@ interface Change {
   ofUnit?: boolean
 }
 
-/** Sentences of the cards that can't be meant as they stand, and what holds. */
+/** Sentences on cards that contain a mistake, with what they must mean. */
 const SLIPS: Record<string, string> = {
-  // Five of them are sold without him.
+  // Units of five are sold without him.
   '1 Deathwatch Veteran with Xenophase Blade and Special-issue Bolt Pistol model':
     '0-1 Deathwatch Veteran with Xenophase Blade and Special-issue Bolt Pistol model',
   // He is the pack's one psyker, and has all three.
@@ -69,7 +69,7 @@ const SLIPS: Record<string, string> = {
 const NUMBERS = ['', 'one', 'two', 'three', 'four', 'five', 'six']
 const numberOf = (word: string): number => Number(word) || Math.max(0, NUMBERS.indexOf(word.toLowerCase()))
 
-/** "Nobs on Smasha Squigs" and "Nob on Smasha Squig" are one model. */
+/** Normalises names of models: "Nobs on Smasha Squigs" and "Nob on Smasha Squig" are the same. */
 const kindKey = (name: string): string =>
   name
     .split(' ')
@@ -98,7 +98,7 @@ export function cardKit(card: CompleteCard, sizes: number[]): CardKit {
     if (!known.has(key)) known.set(key, { name, key, weapons: weapons ?? [], ability: name })
   }
 
-  /** "1 Power Fist and 1 Storm Shield": a name can have an "and" of its own. */
+  /** Splits "1 Power Fist and 1 Storm Shield" into items. An item's own name may contain an "and". */
   function itemsIn(text: string): Item[] | undefined {
     const [, number, name = ''] = /^(?:(\d+) |an? )?(.*)$/i.exec(text.trim()) ?? []
     const item = known.get(foldPlural(name)) ?? known.get(foldPlural(name.replace(/^Astartes /, '')))
@@ -122,7 +122,7 @@ export function cardKit(card: CompleteCard, sizes: number[]): CardKit {
   const changes = card.kit.wargear.flatMap((sentence, id) => {
     const before = problems.length
     const change = changeOf(sentence, id, kinds, items, problems)
-    // Half a sentence would allow what the whole forbids.
+    // If only half of a sentence could be read, ignore it: the other half may forbid what this one allows.
     return change && problems.length === before ? change : []
   })
   return { composition: compose(kinds, changes, sizes, card, problems), problems }
@@ -163,7 +163,7 @@ function kindsOf(card: CompleteCard, items: (text: string) => Item[], problems: 
 
 // ---- What they can carry instead ----
 
-/** What cards also say, in the words that are read below. */
+/** Other wordings on cards, with those that are read below. */
 const ALSO_SAID: [RegExp, string][] = [
   [/\bin the unit\b/, 'in this unit'],
   [/^All of the /, 'All '],
@@ -172,7 +172,9 @@ const ALSO_SAID: [RegExp, string][] = [
   [/ can (?:each )?replace (?:its|their) (.+?) with /, ' can have their $1 replaced with '],
 ]
 
-/** "The Lead Player's Harlequin's blade can be replaced with …": the model's name ends at one of the apostrophes. */
+/**
+ * In "The Lead Player's Harlequin's blade can be replaced with …", finds the apostrophe at which the model's name ends.
+ */
 function withTheir(text: string, kinds: Kind[]): string {
   for (const { 0: own, index } of text.matchAll(/'s? /g)) {
     const who = text.slice(0, index)
@@ -260,7 +262,7 @@ function changeOf(
   return change
 }
 
-/** Every way to choose so many, the same one more than once too. */
+/** Every combination of `n` choices, which may contain the same one several times. */
 const severalOf = (choices: string[], n: number): string[][] =>
   n ? choices.flatMap((each, i) => severalOf(choices.slice(i), n - 1).map((rest) => [each, ...rest])) : [[]]
 
@@ -272,10 +274,10 @@ interface Way {
   keeps: string[]
 }
 
-/** What a model has after the change, or nothing where it lacks what it would give away. */
+/** What a model has after the change. Undefined if it lacks what it would have to give up. */
 function changed(way: Way, change: Change, to: Item[]): Way | undefined {
   const items = way.items.map((item) => ({ ...item }))
-  // What can't be exchanged afterwards can't be gone before.
+  // An item that can't be exchanged afterwards must still be there.
   if (change.keeps.some((kept) => !items.some(({ key }) => key === kept))) return undefined
   for (const gone of change.from) {
     const held = items.find(({ key }) => key === gone.key)
@@ -300,7 +302,7 @@ const wayKey = ({ items }: Way): string =>
     .sort()
     .join()
 
-/** Every set of items that the changes lead to, the one that the model comes with first. */
+/** Every set of items that the changes can lead to, beginning with the default. */
 function waysOf(items: Item[], changes: Change[], problems: string[]): Way[] {
   const ways: Way[] = [{ items, used: [], keeps: [] }]
   const known = new Map(ways.map((way) => [wayKey(way), way]))
@@ -315,7 +317,7 @@ function waysOf(items: Item[], changes: Change[], problems: string[]): Way[] {
           known.set(wayKey(next), next)
           ways.push(next)
         } else if (same.used.some((id) => isLimited(id) && !next.used.includes(id)))
-          // The limit of the first would hold for both.
+          // The first one's limit would apply to both.
           problems.push(`not understood: two sentences offer ${combinedName(namesOf(next.items))}`)
       }
     }
@@ -343,7 +345,7 @@ const namesOf = (items: Item[]): string[] => items.flatMap(({ name, count }) => 
 
 const WOUNDS = /\bhas \+(\d) W\b/
 
-/** By the weapon's name: a drone has one of its own. */
+/** Counted by the weapon's name, since a drone's weapon has its own. */
 const weaponCounts = (items: Item[]): Record<string, number> =>
   Object.fromEntries(items.map(({ weapons, count }) => [weaponKey(weapons[0]!.name), count]))
 
@@ -451,7 +453,7 @@ function compose(
         }
       })
       for (const { name } of options) {
-        // What saved lists have would be the first one's alone.
+        // Picks in saved lists would all go to the first one.
         if (extras.has(name)) problems.push(`not understood: two sentences offer ${name}`)
         extras.add(name)
       }
@@ -466,7 +468,7 @@ function compose(
         options.map(() => [change.id]),
       )
     }
-    // Of some gear it has two pieces, which only an option can tell.
+    // If a model has two pieces of some wargear, only an option can show that.
     const isPair = ({ ability, count }: Item) => Boolean(ability && count > 1)
     const left = kind.items.filter(({ key }) => !chosen.has(key))
     for (const item of left.filter(isPair)) {
@@ -497,7 +499,7 @@ function compose(
   return composed(models, new Map(caps.map((cap, i) => [String(i), cap])), [], single, sizes)
 }
 
-/** How often a unit of this size can make the change. */
+/** How many models can make the change in a unit of this size. */
 const mostOf = ({ limit }: Pick<Change, 'limit'>, size: number): number =>
   (limit?.max ?? 1) * (limit?.per ? Math.floor(size / limit.per) : 1)
 

@@ -34,7 +34,7 @@ test('the public collection has several languages, and lists within a line', () 
   })
 })
 
-test('a card is read in the signs of our own texts', () => {
+test('a card is converted to the formatting of our own texts', () => {
   const marked =
     '▪ <k>Necrons/Canoptek</k> units’ attacks have **[ASSAULT]**.<ul><li>On a 4‑5: **+1** to <b>hit rolls</b>.</li></ul>'
   expect(plainText(marked)).toBe(
@@ -42,7 +42,7 @@ test('a card is read in the signs of our own texts', () => {
   )
 })
 
-test('rules of all boxes of a card are abilities, named as on the datasheet', () => {
+test('rules in all boxes of a card become abilities, with the names that datasheets use', () => {
   const { abilities } = read({
     abilities: {
       core: [{ name: 'Deep Strike' }, { name: 'Damaged 4' }],
@@ -63,7 +63,7 @@ test('rules of all boxes of a card are abilities, named as on the datasheet', ()
   ])
 })
 
-test('a weapon that shoots and strikes has one name, profiles of one weapon each their own', () => {
+test('a weapon for shooting and fighting has one name, but profiles of a weapon have their own', () => {
   const weapon = (...names: string[]) => {
     const figures = {
       range: '12"',
@@ -88,7 +88,7 @@ test('a weapon that shoots and strikes has one name, profiles of one weapon each
   ])
 })
 
-test('a Hunter profile tells its targets, the standard one of the same weapon has none', () => {
+test('a Hunter profile states its targets, but the standard profile of the weapon doesn’t', () => {
   const figures = { range: 'Melee', attacks: '3', skill: '3+', strength: '7', ap: '-2', damage: '2' }
   const profile = (name: string) => ({ name, ...figures, keywords: ['CLEAVE 1'] })
   const { weapons } = read({
@@ -113,11 +113,11 @@ test.each([
   [['1 Spanner and 4 Burna Boyz', 'OR', '2 Spanners and 8 Burna Boyz'], 5, 10],
   [['**1 Fraye**', 'This model is equipped with: 2 heavy bolters, 2 Ministorum heavy flamers'], 1, 1],
   [['Logan Grimnar – EPIC HERO'], 1, 1],
-])('size of %j', (composition, min, max) => {
+])('the unit’s size is read from %j', (composition, min, max) => {
   expect(read({ composition }).size).toEqual({ min, max })
 })
 
-test('a file of another form is refused, with the place', () => {
+test('a file in an unknown format is refused, and the place named', () => {
   expect(() => read({ stats: [{ name: 'Overlord', m: 5 }] })).toThrow(
     'necrons.json.datasheets[0].stats[0].m: no text',
   )

@@ -9,7 +9,7 @@ import { flag, list, maybe, record, text, whole } from './shape.ts'
 /** The datasheets, detachments and cards of a faction as they are printed today, in the signs of our own data. */
 export interface PrintedFaction {
   name: string
-  /** The book whose datasheets and detachments this faction uses too. */
+  /** The book from which this faction also uses datasheets and detachments. */
   parent?: string
   /** The title of its codex, where the faction has one of this edition. */
   codex?: string
@@ -21,7 +21,7 @@ export interface PrintedFaction {
 export interface PrintedRule {
   name: string
   text: string
-  /** The heading under which the card prints abilities of which only some are active. */
+  /** The heading on the card under which only some of the abilities are active. */
   section?: string
 }
 
@@ -30,7 +30,7 @@ export interface PrintedSheet {
   keywords: string[]
   factionKeywords: string[]
   statlines: Omit<ModelProfile, 'base' | 'InvSv'>[]
-  /** "4+", "5+ against ranged attacks" */
+  /** For example "4+" or "5+ against ranged attacks". */
   invulnerable?: string
   weapons: WeaponProfile[]
   /** Core and faction abilities have no text. */
@@ -44,7 +44,9 @@ export interface PrintedSheet {
   legends?: boolean
   /** The title of the codex that prints it, where its faction has none. */
   codex?: string
-  /** Where no catalogue knows the unit: what the card says of its models and their wargear, sentence by sentence. */
+  /**
+   * For units that aren't in any catalogue: what the card says about their models and wargear, sentence by sentence.
+   */
   kit?: PrintedKit
 }
 
@@ -72,7 +74,7 @@ export interface PrintedStratagem {
 export interface PrintedDetachment {
   name: string
   rules: PrintedRule[]
-  /** All of its rules and cards are known: no catalogue has others. */
+  /** Whether all rules and cards are known, because no catalogue has others. */
   complete?: boolean
   enhancements: (PrintedRule & { points: number; upgrade: boolean; weapons: WeaponProfile[] })[]
   stratagems: PrintedStratagem[]
@@ -178,7 +180,7 @@ type RawBlock = ReturnType<typeof block>
 
 // ---- In the signs of our own texts ----
 
-/** Keywords in capitals, terms unmarked, lists with "• ". */
+/** Puts keywords in capitals, removes the marks from terms, and starts list items with "• ". */
 export const plainText = (marked: string): string =>
   marked
     .replace(/<k>(.*?)<\/k>/g, (_, keyword: string) => keyword.toUpperCase())
@@ -192,10 +194,10 @@ export const plainText = (marked: string): string =>
     .filter((line) => line && line !== '•')
     .join('\n')
 
-/** A paragraph that only sets the mood. */
+/** A paragraph of background text, without rules. */
 const FLAVOUR = /^\*[^*\n]+\*$/gm
 
-/** Headings stand on lines of their own; what was a picture is lost. */
+/** Puts headings on lines of their own, and drops pictures. */
 const blocksText = (blocks: RawBlock[]): string =>
   blocks
     .filter((each) => each.type !== 'image')
@@ -206,12 +208,14 @@ const nameOf = (name: string): string => plainText(name).replace(/\n/g, ' ')
 
 const titled = (words: string) => words.toLowerCase().replace(/(^|[\s-])([a-z])/g, (all) => all.toUpperCase())
 
-/** A weapon that shoots and strikes is printed in both tables; beside other profiles the word tells them apart. */
+/**
+ * A weapon for shooting and fighting is printed in both tables. If it has other profiles, this suffix tells them apart.
+ */
 const BOTH_KINDS = / - (?:ranged|melee)$/i
 
 /**
- * A Hunter profile is only for the targets that its card names, and the tables of the cards have lost them. Each one so
- * far is a weapon's way against tanks and monsters.
+ * A Hunter profile can only be used against the targets named on its card, but the tables of cards have lost them. So
+ * far, each has been a weapon's profile against tanks and monsters.
  */
 const hunted = (profile: string): string[] => (/ - hunter$/i.test(profile) ? ['Hunter: Monster/Vehicle'] : [])
 
@@ -224,7 +228,7 @@ function weaponsOf(raw: Pick<RawSheet, 'rangedWeapons' | 'meleeWeapons'>): Weapo
         kind,
         range: profile.range,
         a: profile.attacks,
-        // Some cards print a figure that nobody rolls for.
+        // Some cards print a skill although nobody rolls to hit.
         skill: profile.keywords.some((word) => /^torrent$/i.test(word)) ? 'N/A' : profile.skill,
         s: profile.strength,
         ap: profile.ap,
@@ -235,7 +239,7 @@ function weaponsOf(raw: Pick<RawSheet, 'rangedWeapons' | 'meleeWeapons'>): Weapo
   return [...rows('ranged', raw.rangedWeapons), ...rows('melee', raw.meleeWeapons)]
 }
 
-/** What holds for some models of a unit stands below the list of its models. */
+/** Notes that only apply to some models are printed below the list of models. */
 const FOOTNOTE = /^\* /
 
 function abilitiesOf(raw: RawSheet): PrintedRule[] {
@@ -249,7 +253,7 @@ function abilitiesOf(raw: RawSheet): PrintedRule[] {
       row.isBondsman && 'Bondsman',
     ].filter(Boolean)
   const rows = [
-    // "Damaged 5" only announces the box that tells it.
+    // "Damaged 5" only refers to the box that explains it.
     ...[...core.filter(({ name }) => !damaged || !/^Damaged \d+$/.test(name)), ...army].map(({ name }) => ({
       name,
       description: '',
@@ -287,14 +291,17 @@ function ruleOf(row: { name: string; description: string; section?: string }): P
   return section ? { ...rule, section } : rule
 }
 
-/** How often an ability can be used belongs to its text: "Ammo Runts (Once per battle, per unit)". */
+/** A limit on the use of an ability, which belongs in its text: "Ammo Runts (Once per battle, per unit)". */
 const LIMITED = /^(.*) \(((?:once|first|psychic level|psyker level)\b[^)]*)\)$/i
 
 const sentence = (words: string): string => `${words[0]!.toUpperCase()}${words.slice(1)}.`
 
 const INVULNERABLE = /(\d\+)? ?against (?:ranged|melee) attacks/i
 
-/** "5+ against ranged attacks"; a remark with a save of its own stands beside the general one. */
+/**
+ * The save with its condition: "5+ against ranged attacks". If the remark has a save of its own, it is added to the
+ * general one.
+ */
 function invulnerableOf({ value, info = '' }: { value?: string; info?: string } = {}): string | undefined {
   const [against, own] = INVULNERABLE.exec(straight(info)) ?? []
   // Saves of single models: "Gaius Silva: 5+".
@@ -304,7 +311,10 @@ function invulnerableOf({ value, info = '' }: { value?: string; info?: string } 
   return own && own !== value ? `${value}, and ${remark}` : `${value} ${remark.replace(/^\d\+ /, '')}`
 }
 
-/** "1 Spanner and 4 Burna Boyz", "OR", "2 Spanners and 8 Burna Boyz": a line each, or one for each size. */
+/**
+ * The smallest and largest number of models in lines such as "1 Spanner and 4 Burna Boyz", "OR", "2 Spanners and 8
+ * Burna Boyz".
+ */
 function sizeOf(lines: string[]): PrintedSheet['size'] {
   const sizes = [{ min: 0, max: 0 }]
   for (const line of lines.filter((each) => !/equipped with/.test(each))) {
@@ -354,7 +364,7 @@ function sheetOf(raw: RawSheet, withKit: boolean): PrintedSheet {
   }
 }
 
-/** "… one of the following: ◦ 1 axe ◦ 1 spear" */
+/** Joins a list to its sentence: "… one of the following: ◦ 1 axe ◦ 1 spear". */
 const inOneLine = (sentence: string): string =>
   plainText(sentence).replace(/:\n• /g, ': ').replace(/\n• /g, '; ').replace(/\n/g, ' ')
 
@@ -460,14 +470,14 @@ const CODEXES: Record<string, string> = {
   'space-wolves': 'Codex: Space Marines',
 }
 
-/** The codex that prints some units of a faction which has none: the Deathwatch's. */
+/** The codex that prints some units of a faction without a codex of its own: those of the Deathwatch. */
 const CODEXES_OF_SOME: Record<string, string> = { 'imperial-agents': 'Codex: Space Marines' }
 
 const ADDED = /-additions\.json$/
 
 const OLDER = ['11e-cards']
 
-/** In SOURCES lies a copy of the whole collection, or of its cards. */
+/** SOURCES contains a copy either of the whole collection or of its cards. */
 const folderIn = (dir: string, name: string): string =>
   [join(dir, name, '11th/gdc')].find(existsSync) ?? join(dir, name)
 
@@ -478,13 +488,13 @@ export const readInEnglish = (file: string): unknown =>
   JSON.parse(readFileSync(file, 'utf8'), (_, value) => value?.en ?? value ?? undefined)
 
 /**
- * The printed factions by our ids. `dir` is the folder of all sources: a codex takes the place of older cards.
- * `withKits` also reads the kits of units that catalogues have.
+ * The printed factions by our ids. `dir` is the folder with all sources; a codex replaces older cards. `withKits` also
+ * reads the wargear of units that are in a catalogue.
  */
 export const readCards = (dir: string, withKits = false) =>
   readFolders(dir, [...OLDER, '11e-codex'], withKits)
 
-/** The same as they were before any codex of this edition. */
+/** The printed factions as they were before this edition's first codex. */
 export const readOlderCards = (dir: string) => readFolders(dir, [...OLDER, '11e-before'])
 
 function readFolders(dir: string, folders: readonly string[], withKits = false): Map<string, PrintedFaction> {
@@ -508,7 +518,7 @@ function readFolders(dir: string, folders: readonly string[], withKits = false):
   return printed
 }
 
-/** The books that a faction uses: its own, and the one that several share. */
+/** The books that a faction uses: its own, and any that it shares. */
 export function printedFor(id: string, printed: ReadonlyMap<string, PrintedFaction>): PrintedFaction[] {
   const own = printed.get(id)
   const parent = own?.parent && [...printed.values()].find(({ name }) => name === own.parent)

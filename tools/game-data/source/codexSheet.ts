@@ -9,7 +9,7 @@ import { LEADS } from './printed.ts'
 import { weaponsInKits } from './profiles.ts'
 import { toldFacts } from './wordings.ts'
 
-/** A datasheet of a codex that no catalogue knows: all of it stands on its card, prices in the points document. */
+/** Converts a codex datasheet that isn't in any catalogue from its card, with prices from the points document. */
 export function codexSheet(
   card: CompleteCard,
   unit: PricedUnit,
@@ -64,7 +64,7 @@ export function codexSheet(
 
 const told = ({ name, text }: PrintedRule) => text && !CORE_RULES.test(name)
 
-/** "Character (Ancient model)" is one model's. */
+/** In "Character (Ancient model)", the keyword only belongs to one model. */
 function keywordsOf(
   card: PrintedSheet,
   name: string,
@@ -86,7 +86,7 @@ function keywordsOf(
   }
 }
 
-/** Weapons that no model can carry stand there for reference. */
+/** Marks weapons that no model can carry as printed for reference only. */
 function carried({ weapons }: PrintedSheet, composition: Datasheet['composition']) {
   const held = new Set(weaponsInKits({ composition }))
   return weapons.map((weapon) => (held.has(weapon) ? weapon : { ...weapon, ref: true }))

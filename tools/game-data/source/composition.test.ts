@@ -413,7 +413,7 @@ test.each<[string, Node, number[], string[]]>([
       'at most 1: Gunner/Melta',
     ],
   ],
-])('the models of a unit: %s', (_, entry, sizes, lines) => {
+])('the models of a unit are read: %s', (_, entry, sizes, lines) => {
   expect(told(convert(entry, sizes).composition)).toEqual(lines)
 })
 
@@ -517,18 +517,18 @@ test.each<[string, Node, string]>([
     }),
     'Hero: Gun',
   ],
-])('the kit of a model: %s', (_, entry, line) => {
+])('the wargear of a model is read: %s', (_, entry, line) => {
   expect(told(convert(entry, [1]).composition)).toEqual([line])
 })
 
-test('what a model may hold once is limited over all its groups', () => {
+test('an item that a model may only have once is limited across all its groups', () => {
   const whip = { constraints: [limit('max', 1, 'model')] }
   const arms = ['Left', 'Right'].map((side) => choice(side, [free(`${side} claw`), free('Whip', whip)]))
   const { composition } = convert(hero({ selectionEntryGroups: arms }), [1])
   expect(composition?.models[0]?.crossMax).toEqual({ Whip: 1 })
 })
 
-test('a link brings its target with the limits of both, and is shut in another catalogue', () => {
+test('a link brings its target with the limits of both, and is hidden in other catalogues', () => {
   const link = (more: Partial<Node>): Node => ({ id: 'l', targetId: 'gun', type: 'selectionEntry', ...more })
   const elsewhere = [
     { type: 'notInstanceOf', value: 1, childId: 'other', field: 'selections', scope: 'primary-catalogue' },
@@ -542,7 +542,7 @@ test('a link brings its target with the limits of both, and is shut in another c
   expect(told(convert(entry, [1], [free('Gun', { id: 'gun' })]).composition)).toEqual(['Hero: Gun'])
 })
 
-test('prices: a weapon inside an option or carried twice, models on top of the size, sizes sold as a make-up', () => {
+test('prices are read for weapons inside options or carried twice, additional models, and fixed compositions', () => {
   const knight = hero({
     selectionEntryGroups: [
       choice('Arms', [
@@ -581,7 +581,7 @@ test('prices: a weapon inside an option or carried twice, models on top of the s
   ])
 })
 
-test('a link and its entry change the figures of a weapon, and a shield the wounds of its bearer', () => {
+test('links and entries can change a weapon’s characteristics, and a shield its bearer’s Wounds', () => {
   const figures = (rows: Record<string, string>) =>
     Object.entries(rows).map(([name, $text]) => ({ name, $text, typeId: name }))
   const pistol = {
@@ -638,7 +638,7 @@ const ability = (name: string, text: string): Partial<Node> => ({
   ],
 })
 
-test('an ability that only some kinds of models bring goes with them; one that is always there stays', () => {
+test('an ability that only some models have depends on them; one that is always there doesn’t', () => {
   const shield = ability('Shield', 'Its bearer is hard to hit.')
   const surgeon = model('Surgeon', limits(1, 1), ability('Scalpel', 'It heals.'), {
     selectionEntries: [weapon('Saw')],
@@ -659,7 +659,7 @@ test('an ability that only some kinds of models bring goes with them; one that i
   expect(bearers?.map((kind) => kind.name)).toEqual(['Guard w/ axe', 'Guard w/ flag'])
 })
 
-test('a statline copied from another datasheet bears the name of its own, and lines for reference are marked', () => {
+test('a statline copied from another datasheet gets its own datasheet’s name, and lines for reference are marked', () => {
   const line = (name: string): Node => ({
     id: name,
     name,
@@ -673,7 +673,7 @@ test('a statline copied from another datasheet bears the name of its own, and li
   expect(statlines).toMatchObject([{ label: 'Hero' }, { label: 'Servant', ref: true }])
 })
 
-test('whom a Leader can stand beside is no question for a Support, which has a place of its own', () => {
+test('a Support has a place of its own, so it has no rule on which Leaders it can join', () => {
   const text =
     'You can attach this model to a unit even if one CAPTAIN model has already been attached to it.'
   const aide = hero(ability('Leader', text))
@@ -681,7 +681,7 @@ test('whom a Leader can stand beside is no question for a Support, which has a p
   expect([beside(false), beside(true)]).toEqual([['Captain'], undefined])
 })
 
-test('an item of the unit goes to the models that its card names, and saved picks follow it from the leader', () => {
+test('an item of the unit goes to the models named on its card, and saved picks move there from the leader', () => {
   const entry = unit({
     selectionEntries: [sergeant, free('Flag', limits(0, 1)), free('Hound', limits(0, 1))],
     selectionEntryGroups: [

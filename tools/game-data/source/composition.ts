@@ -28,9 +28,9 @@ import type { State, View } from './tree.ts'
 
 export interface Built {
   composition: Composition
-  /** Which catalogue nodes stand behind each model kind, for its statline and keywords. */
+  /** The catalogue nodes of each kind of model, for its statline and keywords. */
   bearers: { model: CompModel; node: View; groups: View[] }[]
-  /** Sizes on sale for which the catalogue has no make-up. */
+  /** Sizes with a price for which the catalogue has no composition. */
   misfits: number[]
 }
 
@@ -61,8 +61,8 @@ export function compositionOf(reader: Reader, entry: Node, base: State): Built {
   const rank = (bearer: (typeof bearers)[number]) =>
     room(bearer.kind, sizes) + (isUsual(reader, bearer.kit.gain) ? 7 : 0) + (bearer === bearers[0] ? 0 : 0.5)
   const fill = bearers.reduce((best, bearer) => (rank(bearer) > rank(best) ? bearer : best)).kind
-  // The catalogue does not say who carries the unit's own wargear. Where the card names nobody, its leader does, else
-  // the first model.
+  // The catalogue doesn't say who carries wargear that belongs to the unit. Unless the card names somebody, it is the
+  // leader, or else the first model.
   const holder = single
     ? bearers[0]!
     : (bearers.find(({ kind }) => kind !== fill && kind.ranges[0]!.min >= 1) ??
@@ -77,14 +77,14 @@ export function compositionOf(reader: Reader, entry: Node, base: State): Built {
       for (const slot of kit.slots.slice(before)) {
         slot.max = 1
         for (const choice of slot.choices) choice.wide.push({ key: item.id, maxes })
-        // Saved lists have it on the leader.
+        // In saved lists, the leader has it.
         for (const { name } of carriers.includes(holder) ? [] : slot.choices)
           moves.push({ from: [name], to: name, fromModel: holder.model.name, model: model.name })
       }
     }
   }
   const isNamed = (item: View) => named.some((each) => each.item === item || each.within === item)
-  /** A group of a single item that limits nothing is that item. */
+  /** Replaces a group by its only item if the group has no limit of its own. */
   const alone = (item: View): View => {
     const [only, ...others] = item.group ? tree.children(item, first) : []
     return only && !only.group && !others.length && !Number.isFinite(tree.limits(item, first).max)
@@ -99,7 +99,7 @@ export function compositionOf(reader: Reader, entry: Node, base: State): Built {
       const maxes = sizes.map((size) => tree.limits(item, { ...base, size }).max)
       const most = Math.max(...maxes)
       for (const slot of bearer.kit.slots.slice(before)) {
-        // "One for every five models", and one model to hold them all.
+        // The limit is higher than the number of these models, so a single model may have several.
         if (!item.group && Number.isFinite(most) && bearer.kind.ranges.at(-1)!.max < most) {
           slot.max = most
           for (const choice of slot.choices) choice.max = most
@@ -117,7 +117,7 @@ export function compositionOf(reader: Reader, entry: Node, base: State): Built {
   for (const { kind, model, kit } of bearers) {
     if (!single) setCounts(model, kind.ranges, sizes)
     if (kind === fill && !single) {
-      // What the other kinds leave is its number, whatever the size.
+      // This kind of model fills up the unit, so it has no limits of its own.
       model.fill = true
       delete model.max
       delete model.sizeRules
@@ -148,12 +148,12 @@ export function compositionOf(reader: Reader, entry: Node, base: State): Built {
 
 interface Carried<T> {
   item: View
-  /** The group of items in which it stands. */
+  /** The group that contains the item. */
   within: View
   carriers: T[]
 }
 
-/** The unit's own wargear of which the card tells the models that can have it. */
+/** Items of the whole unit for which the card names the models that can have them. */
 function namedCarriers<T extends { kind: Merged }>(
   { tree, carriers }: Reader,
   loose: View[],
@@ -174,7 +174,10 @@ const capsOf = ({ wide, slots }: Kit): string[] => [
   ...slots.flatMap((slot) => slot.choices.flatMap((choice) => choice.wide.map(({ key }) => key))),
 ]
 
-/** A limit over the unit on something that only one kind carries, and always, is that kind's maximum. */
+/**
+ * If a limit for the unit only concerns something that one kind of model always carries, it becomes that kind's
+ * maximum.
+ */
 function ownLimits(bearers: { kind: Merged; kit: Kit }[]): void {
   for (const { kind, kit } of bearers) {
     kit.wide = kit.wide.filter(({ key, maxes }) => {
@@ -188,7 +191,7 @@ function ownLimits(bearers: { kind: Merged; kit: Kit }[]): void {
   }
 }
 
-/** Kinds of which the unit can have one only: each hides the other. */
+/** Kinds of models of which the unit can only have one: each hides the others. */
 function rivals({ tree, sizes }: Reader, kinds: Merged[], base: State): Merged[][] {
   const size = sizes.at(-1)!
   const hides = (a: Merged, b: Merged) => {
@@ -219,7 +222,7 @@ export function setCounts(model: CompModel, ranges: Range[], sizes: number[]): v
   if (rules.size) model.sizeRules = [...rules.values()].sort((a, b) => a.models - b.models)
 }
 
-/** The kind with the most room takes what the others leave; the catalogue's default wins a tie. */
+/** The kind with the most room fills up the unit. If two have the same, the catalogue's default does. */
 function room(kind: Merged, sizes: number[]): number {
   const { min, max } = kind.ranges.at(-1)!
   const free = Math.min(max, sizes.at(-1)!) - min
@@ -234,7 +237,8 @@ interface Merged extends Kind {
 }
 
 /**
- * "One of these three sergeants" cannot be told by the counts of three kinds: it is one kind with a choice of kit.
+ * "One of these three sergeants" can't be expressed as limits of three kinds, so they become one kind with a choice of
+ * wargear.
  */
 function mergeAlternatives(kinds: Kind[], crowds: Crowd[], sizes: number[]): Merged[] {
   let out: Merged[] = kinds
@@ -334,7 +338,7 @@ const finish = (
   bearers: bearers.map(({ model, node, groups }) => ({ model, node, groups })),
 })
 
-/** The models with the limits that any loadout can reach. */
+/** The models, without limits that no loadout can reach. */
 export function composed(
   models: CompModel[],
   caps: Caps,

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { CoreRulesChapter } from '@/w40k/data/coreRules'
 import type { LANGUAGES } from './localNames'
 
-/** Where the core rules stand: titles, numbers and the few pages that are known. */
+/** An index of the core rules: titles, numbers and the few known page numbers. */
 
 interface Titled {
   title: string
@@ -31,7 +31,7 @@ export const coreRules = (dir: string): CoreRulesChapter[] =>
     entries: entries.map((entry) => ({ ref: entry.ref, section: n, title: entry.title, page: entry.page })),
   }))
 
-/** Some are printed in capitals throughout, some with the signs that follow them in a text. */
+/** Some titles are printed all in capitals, some with the formatting marks from the text. */
 function asTitle(printed: string): string {
   const text = printed.replace(/[\],]+$/, '')
   return text === text.toUpperCase() ? text.charAt(0) + text.slice(1).toLowerCase() : text

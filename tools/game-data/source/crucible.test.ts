@@ -34,7 +34,7 @@ function convert(root: Node) {
   return convertCrucible('orks', sources as unknown as Sources, (_, __, name) => slug(name))
 }
 
-test('a tree keeps what a plain army can choose, and settles the rest', () => {
+test('a tree only keeps the options of an ordinary army, and conditions that are already settled are removed', () => {
   const bike = item('Bike', {
     profiles: [ability('Bike', 'Remove the **^^Infantry^^** keyword.')],
     costs: [{ typeId: POINTS, value: 10 }],
@@ -81,7 +81,7 @@ test('a tree keeps what a plain army can choose, and settles the rest', () => {
   expect(archetypes[0]?.children?.[0]?.children).toHaveLength(2)
 })
 
-test('what names nothing is a problem, not a condition that never holds', () => {
+test('an id that refers to nothing is reported, not treated as a condition that is never met', () => {
   const blade = free('Blade', { modifiers: [change('hidden', true, { conditions: atLeast(1, 'nowhere') })] })
   const { problems } = convert(model('Boss [Crucible]', { selectionEntries: [blade] }))
   expect(problems).toEqual(['Boss: Blade: a condition on "nowhere", which is nothing'])

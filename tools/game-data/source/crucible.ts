@@ -17,19 +17,19 @@ import { fold, slug, straight } from './names.ts'
 import { armyRuleNow } from './renamed.ts'
 import { Tree } from './tree.ts'
 
-/** Converts the option trees of build-your-own characters: names and figures, no sentence. */
+/** Converts the option trees of build-your-own characters: only names and numbers, no sentences. */
 
 type Optional = 'children' | 'constraints' | 'modifiers' | 'profiles' | 'rules' | 'keywords'
 /** A node without its empty lists. */
 export type CrucibleFacts = Omit<CrucibleNode, Optional> &
   Partial<Omit<Pick<CrucibleNode, Optional>, 'children'>> & { children?: CrucibleFacts[] }
 
-/** Gives a node of a book's trees the key under which saved lists know it. */
+/** Returns the key under which saved lists store a node of a book's trees. */
 export type KeyOf = (book: string, id: string, name: string) => string
 
 const MARINES = 'Imperium - Space Marines'
 
-/** Catalogues that hold the archetypes of a faction whose own one only links them. */
+/** Catalogues that contain a faction's archetypes if its own catalogue only links to them. */
 const HOMES: Record<string, string> = {
   aeldari: 'Aeldari - Aeldari Library',
   'astra-militarum': 'Imperium - Astra Militarum - Library',
@@ -49,10 +49,10 @@ const LEFT_OUT =
 const POINTS = '51b2-306e-1021-d207'
 const ARMY_FORCE = 'bb9d-299a-ed60-2d8a'
 
-/** What the catalogues leave dangling: the id of a group that was since made anew. Its condition never holds. */
+/** Ids in the catalogues that refer to nothing: a group that has since been replaced. Their condition is never met. */
 const DANGLING = new Set(['553b-5ef1-36bc-6842'])
 
-/** Whom an archetype leads where its catalogue tells it only of the options that add to the list. */
+/** Units that an archetype can lead although its catalogue only lists those that options add. */
 const UNTOLD_LEADS = new Map([['Skyrunner', '• Windriders']])
 
 /** The catalogues' messages in our words. */
@@ -123,7 +123,7 @@ class ArchetypeConverter {
   private readonly referred = new Map<Raw, string>()
   private readonly changedConstraints = new Set<string>()
   private readonly changedKeywords = new Set<string | undefined>()
-  /** Keywords that a choice can change or that are counted: only these matter on options. */
+  /** Keywords that options can change or that are counted. On options, only these matter. */
   private readonly asked = new Set<string>()
   /** Options that this archetype never sees. */
   private readonly absent = new Set<Raw>()
@@ -328,7 +328,7 @@ class ArchetypeConverter {
     if (field === POINTS) return 'pts'
     const characteristic = this.characteristic(field)
     if (characteristic) {
-      // What is appended to a model's figures is only a remark of the roster program.
+      // Text appended to a model's characteristics is just a remark for users of the roster program.
       if (type === 'append' && characteristic.of === 'Unit') return undefined
       const of = affects?.split('profiles.')[1] ?? profile ?? characteristic.of
       if (type !== 'replace') return `char:${of}:${characteristic.name}`
@@ -377,7 +377,7 @@ class ArchetypeConverter {
 
   // ---- Nodes ----
 
-  /** What is true of the node before any choice: shown, hidden for good, or undecided. */
+  /** Whether the node is hidden whatever is chosen. */
   private neverSeen(holder: Node, raw: Raw): boolean {
     let hidden: boolean | undefined = Boolean(holder.hidden)
     for (const [modifier, holders] of this.modifiersOf(holder)) {
@@ -402,7 +402,7 @@ class ArchetypeConverter {
     }
     this.problems.length = 0
     if (this.isAbsent(this.root)) return undefined
-    // Names that several nodes share are found while converting, so the first pass only looks for them.
+    // Names shared by several nodes are only found while converting, so the first pass just collects them.
     this.node(this.root)
     this.problems.length = 0
     return this.node(this.root)
@@ -459,7 +459,7 @@ class ArchetypeConverter {
     return card && !card.isRule ? straight(textOf(card.item)) : ''
   }
 
-  /** Keywords that the card of an option gives or takes, where the catalogue forgot to. */
+  /** Keywords that an option's text gives or removes but that the catalogue has left out. */
   private toldKeywords(raw: Raw): CrucibleModifier[] {
     const changes = [...this.cardOf(raw).matchAll(/\b(add|remove)s? the ([^.]*?)\s*keywords?\b/gi)]
     const known = this.modifiersOf(raw)
@@ -482,7 +482,7 @@ class ArchetypeConverter {
       if (!counts || (value < 0 && !changed)) return []
       return [{ id: changed ? id : '', type, value, scope }]
     })
-    // Some catalogues leave out that every character strikes with something.
+    // Some catalogues leave out that every character has a melee weapon.
     const isUnarmed = raw.group && raw.name === 'Melee weapons' && !told.some(({ type }) => type === 'min')
     return isUnarmed ? [...told, { id: '', type: 'min', value: 1, scope: 'parent' }] : told
   }
@@ -574,7 +574,7 @@ const characteristicKey = (name: string): string => (/^(?:sv|ld)$/i.test(name) ?
 const textOf = (profile: Node): string =>
   String(profile.characteristics?.[0]?.$text ?? '').replace(/\^\^|\*\*/g, '')
 
-/** Sorts units in the roster program; no datasheet prints it. */
+/** Categories for sorting in the roster program, which aren't printed on datasheets. */
 const INTERNAL = /^(?:Crucible|Summoned|Shadow Legion)$|\S Character$/
 
 const keywordsOf = (raw: Node): string[] => [
@@ -583,7 +583,7 @@ const keywordsOf = (raw: Node): string[] => [
   ),
 ]
 
-/** The catalogue leaves the mark with the option; the character is to have it as a keyword. */
+/** The catalogue only gives the mark to the option, but the character should have it as a keyword. */
 const isMarks = ({ name }: Node): boolean => name === 'Mark of Chaos'
 const marksOf = ({ name }: Node): CrucibleModifier[] => [
   { type: 'add', field: 'category', value: name, scope: 'root-entry' },
@@ -592,7 +592,7 @@ const marksOf = ({ name }: Node): CrucibleModifier[] => [
 const deep = ({ includeChildSelections }: Condition & { includeChildSelections?: boolean }) =>
   includeChildSelections && { deep: true }
 
-/** Models that come in a number, each with choices of its own. */
+/** Splits models that are taken in numbers, so that each has choices of its own. */
 function apart(child: Node): Node[] {
   const count = child.constraints?.find(({ type }) => type === 'min')?.value ?? 0
   if (child.type !== 'model' || count < 2) return [child]
@@ -616,7 +616,7 @@ const onlyExplained = (rule: string, told: string): boolean =>
   /leading a unit|in (?:this|that) unit have|weapons equipped|against/i.test(told) &&
   told.toLowerCase().includes(rule.toLowerCase())
 
-/** The units of a Leader ability, as the app writes its own lists. */
+/** Reformats the units in a Leader ability like the app's own lists. */
 function leaderList(text: string): string {
   const [list = ''] = text.replace(/\^\^|\*\*/g, '').split(/\n\s*\n+\s*(?=You can )/)
   const shared = /:\s*(.*?)\s+which share one of the following keywords with this model:?\s*(.*)$/s.exec(list)

@@ -4,7 +4,7 @@ import { type Aids, datasheetOf } from './datasheet.ts'
 import type { PricedUnit } from './points.ts'
 import { Tree } from './tree.ts'
 
-/** Small hand-made catalogues for the tests, and compositions in a line a model kind. */
+/** Small hand-made catalogues for the tests, and a short notation for compositions, one line for each kind of model. */
 
 type Part = Partial<Node>
 
@@ -41,7 +41,7 @@ export const change = (field: string, value: Modifier['value'], more: Partial<Mo
   ...more,
 })
 
-/** A weapon that its bearer always has; `free` makes it a choice. */
+/** A weapon that its bearer always has. `free` makes an optional one. */
 export const weapon = (name: string, ...parts: Part[]): Node =>
   item(name, limits(1, 1), profile(name), ...parts)
 export const free = (name: string, ...parts: Part[]): Node => item(name, profile(name), ...parts)
@@ -68,7 +68,7 @@ const aids: Aids = {
   aircraftMove: '-',
 }
 
-/** Converts a unit that is sold at these sizes. `shared` holds what its links lead to. */
+/** Converts a unit sold in these sizes. `shared` contains the targets of its links. */
 export function convert(
   entry: Node,
   sizes: number[],
@@ -98,7 +98,7 @@ const counts = ({ min, max, fill, sizeRules = [] }: CompModel): string => {
   return fill ? 'fill' : `${min ?? 0}-${max ?? ''}${later}`
 }
 
-/** "Gunner 0-1: Gun, one(A | B)" */
+/** Describes each kind of model in a line such as "Gunner 0-1: Gun, one(A | B)". */
 export function told(composition: Composition | undefined): string[] {
   const { models = [], sharedCaps = [], singleModel } = composition ?? {}
   const lines = models.map((kind) => {

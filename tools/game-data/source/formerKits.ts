@@ -12,23 +12,23 @@ import type { SheetFacts } from './datasheet.ts'
 import { fold, foldPlural } from './names.ts'
 
 /**
- * What models could carry before their codex: `formerKits.json`, by datasheet. Saved lists hold those names, and the
- * migrations from them to today's are worked out here.
+ * What models could carry before their codex, from `formerKits.json`, by datasheet. Saved lists contain those names,
+ * and this module works out how to migrate them to today's.
  */
 interface FormerModel {
   name: string
-  /** What it always had. */
+  /** Items that it always had. */
   items: string[]
-  /** Its choices: each option's key and items. */
+  /** Its choices, each with the key and items of every option. */
   groups: [key: string, items: string[]][][]
-  /** The places of those choices of which it had several at once. */
+  /** Indices of the choices from which it could take several options. */
   pools?: number[]
 }
 
 const file = join(import.meta.dirname, 'formerKits.json')
 const FORMER: Record<string, FormerModel[]> = existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {}
 
-/** Weapons that changed their name, by their folded old one. */
+/** Weapons that have been renamed, by their normalised old name. */
 const RENAMED: Record<string, string> = {
   astartesshield: 'stormshield',
   blackknightcombatweapon: 'corvushammer',
@@ -60,7 +60,7 @@ const RENAMED: Record<string, string> = {
 const klaws = (n: number, ...others: string[]): string[] => [...Array(n).fill('Dread klaw'), ...others]
 const caestus = 'Telemon caestus and twin plasma projector'
 
-/** A power weapon in a rifle's place. Its old name is today that of the one in the place of bare hands. */
+/** A power weapon instead of a rifle. Its old name now belongs to the power weapon that replaces bare hands. */
 const forRifle = (rifle: string, hand: string): OptionMigration[] =>
   Object.entries({
     'Close combat weapon': [],
@@ -70,7 +70,10 @@ const forRifle = (rifle: string, hand: string): OptionMigration[] =>
     'Thunder hammer': ['Thunder hammer'],
   }).map(([other, to]) => ({ from: ['Power weapon', other], to: [`${rifle}: Power weapon`, ...to] }))
 
-/** What can't be worked out below. The first two klaws of a Deff Dread and both fists of a Telemon come by themselves today. */
+/**
+ * Migrations that can't be worked out below. The first two klaws of a Deff Dread and both fists of a Telemon are no
+ * longer options.
+ */
 const BY_HAND: Record<string, OptionMigration[]> = {
   'deff-dread': [
     { from: klaws(4), to: ['2 Extra Klaw'] },
@@ -84,10 +87,10 @@ const BY_HAND: Record<string, OptionMigration[]> = {
   'telemon-heavy-dreadnought': [{ from: [caestus, caestus], to: [] }],
 }
 
-/** Models that the new cards call otherwise. */
+/** Models that have another name on the new cards. */
 const RENAMED_MODELS: Record<string, string> = { 'Deathwatch Intercessor': 'Kill Team Intercessor' }
 
-/** Bare hands, hulls and sidearms that a card leaves out or calls otherwise: nobody chose them. */
+/** Bare hands, hulls and sidearms that cards leave out or rename. They were never an option, so they can be ignored. */
 const TRIFLES = new Set([
   'armouredfeet',
   'armouredhull',
@@ -99,7 +102,7 @@ const TRIFLES = new Set([
   'sternguardboltpistol',
 ])
 
-/** What cards call bare hands today: who gets a gun in exchange has them beside it. */
+/** Names for bare hands on today's cards. A model that gets a gun in exchange has them in addition. */
 const HANDS = new Set(['ceramitefist', 'knivesandfist'])
 
 /** What models carry. Saved lists can have it under the names before `renamed`, too. */
@@ -134,7 +137,10 @@ function kitsOf({ models }: Composition, renamed: readonly OptionMigration[] = [
   }))
 }
 
-/** A new card takes the place of a datasheet that saved lists have. Tells whether it lacks any of the names there. */
+/**
+ * Records the wargear of a datasheet that a new card replaces, for saved lists. Returns whether any of its names is
+ * missing on the new card.
+ */
 export function noteKit(faction: string, was: Datasheet, now: SheetFacts): boolean {
   if (!was.composition || !now.composition) return false
   const namesOf = (kits: FormerModel[]) =>
@@ -184,7 +190,7 @@ export function migrationsOf(
     const scope = models.length > 1 ? { model: model.name } : {}
     const isAlone = singleModel || model.max === 1
     if (old.name !== model.name && !models.some(({ name }) => name === old.name)) {
-      // What each model comes with is no choice, unless it had two of it.
+      // Standard equipment is no option, unless the model had two of it.
       const isPlain = !/\btwo\b/i.test(old.name) && old.items.every(kit.isFixed)
       const keys = isPlain ? [] : kit.keysFor(old.items, [])
       const [migration, option] = becomes(old, model, keys, kit)
@@ -195,19 +201,19 @@ export function migrationsOf(
       for (const [key, items] of group.filter(([name]) => !kit.has(name))) {
         const keys = kit.keysFor(items, old.items, key, group)
         if (keys) add({ from: [key], to: keys, ...scope })
-        // Other tools' lists know the weapon, not the choice that it stands in.
+        // Lists from other tools contain the weapon, not the option that it is part of.
         const name = kit.soleKey(key)
         if (name && keys?.[0]?.endsWith(`: ${name}`))
           optionMigrations.push({ from: [key], to: [name], ...scope })
       }
     }
-    // Of what every model had no list saved a pick, but other tools' lists name it.
+    // Saved lists have no picks for standard equipment, but lists from other tools may name it.
     for (const item of old.items.filter((name) => !kit.isNamed(name))) {
       const today = kit.nameOf(item)
       if (today) add({ from: [item], to: [today], ...scope })
       else if (kit.still(item) || TRIFLES.has(foldPlural(item))) add({ from: [item], to: [], ...scope })
     }
-    // Two of one choice, where today's card has each pair as a choice.
+    // Two options from the same choice, if today's card has each pair as one option.
     for (const pool of old.pools ?? []) {
       const gone = old.groups[pool]!.filter(([name]) => !kit.has(name))
       for (const [from, to] of pairsOf(gone.map((option) => [option]))) {
@@ -218,7 +224,7 @@ export function migrationsOf(
     for (const [from, to] of pairsOf(old.groups)) {
       const both = [...from[1], ...to[1]]
       const isEach = kit.keysFor(from[1], old.items) && kit.keysFor(to[1], old.items)
-      // Two choices that are one now: each alone would bring along what comes with it, in the other's place.
+      // Two choices have become one. Migrated separately, each would replace the other by its standard equipment.
       const areGone = isAlone && !kit.has(from[0]) && !kit.has(to[0])
       const keys = isEach ? areGone && kit.inOne(both) : kit.keysFor(both, old.items)
       if (keys) add({ from: [from[0], to[0]], to: keys, ...scope })
@@ -234,7 +240,10 @@ const pairsOf = (groups: Option[][]): [Option, Option][] =>
     groups.slice(i + 1).flatMap((other) => group.flatMap((a) => other.map((b): [Option, Option] => [a, b]))),
   )
 
-/** The models of a former kind as models of today's kind: with an option, without, or with something that is gone. */
+/**
+ * Migrates models of a former kind to today's kind: with an option, without one, or with something that no longer
+ * exists.
+ */
 function becomes(
   { name: from, items }: FormerModel,
   { name: to }: CompModel,
@@ -242,7 +251,7 @@ function becomes(
   { defaults, soleKey, still }: ReturnType<typeof kitOf>,
 ): [ModelMigration, OptionMigration?] {
   const special = keys?.filter((key) => !defaults.has(key))
-  // Under a name that no option has, the list tells that its wargear went.
+  // No option has this name, so the list will report the wargear as lost.
   if (!special) {
     const chosen = items.filter((item) => !TRIFLES.has(foldPlural(item)) && !still(item))
     return [{ from, to, asOption: chosen.map((item) => soleKey(item) ?? item) }]
@@ -264,8 +273,8 @@ const plainWords = (name: string): string[] =>
     .filter(Boolean)
 
 /**
- * The kind of today that a former one is: of its name, else the one that shares most words with it. Of several that are
- * told apart by their wargear, it is the one that carries most of what the former one had.
+ * Today's kind of model for a former one: the one with the same name, or else the one that shares most words with it.
+ * If several differ only in their wargear, it is the one with most of the former model's wargear.
  */
 function successorOf({ name, items, groups }: FormerModel, models: CompModel[]): CompModel | undefined {
   const same = models.find((model) => model.name === name)
@@ -338,21 +347,21 @@ function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
 
   return {
     defaults,
-    /** Whether every model of the kind comes with it. */
+    /** Whether every model of this kind has it as standard equipment. */
     still: (item: string) => fixed.has(now(item)) || usual.has(now(item)),
     isFixed: (item: string) => fixed.has(now(item)) || TRIFLES.has(foldPlural(item)),
-    /** The option that is this item alone. */
+    /** The option that consists of this item only. */
     soleKey: (item: string) =>
       options.find((option) => option.items.length === 1 && option.items[0] === now(item))?.key,
-    /** What the item alone is called today. */
+    /** Today's name of the item on its own. */
     nameOf(item: string): string | undefined {
       const name = this.soleKey(item) ?? fixed.get(now(item))
       return name && !isPair(name) && !/ and /i.test(name) ? name : undefined
     },
     isNamed: (item: string) => known.has(key(item)),
-    /** Whether such a model can have it, whatever it is called today. */
+    /** Whether such a model can have the item under any name. */
     isKnown: (item: string) => known.has(now(item)),
-    /** The option that has all of it, where a model takes one of several. */
+    /** The single option that contains all these items, if a model chooses one of several. */
     inOne(items: string[]): string[] | undefined {
       const wanted = items.map(now)
       const isTwice = new Set(wanted).size < wanted.length
@@ -371,7 +380,7 @@ function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
         (option) =>
           option.items.length === wanted.length &&
           wanted.every((item) => option.items.includes(item)) &&
-          // Bare hands that come by themselves need no pick: it would keep another one of their group out.
+          // Bare hands that are the default need no pick, which would displace another option of their group.
           (wanted.length > 0 || !defaults.has(option.key)),
       )
       // A chainsword in a rifle's place isn't the one in the place of bare hands: the others of its choice tell.
@@ -399,7 +408,7 @@ function kitOf(model: CompModel, inUnit: ReadonlySet<string> = new Set()) {
         taken.push(best)
         left = left.filter((item) => !best.items.includes(item))
       }
-      // What the rest comes with needs no pick, which would keep another one of its group out.
+      // The rest of the standard equipment needs no pick, which would displace another option of its group.
       const own = taken.filter(
         ({ key: name, items: all }) => !defaults.has(name) || all.every((item) => held.has(item)),
       )

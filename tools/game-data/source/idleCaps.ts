@@ -4,10 +4,10 @@ import { groupCap } from '../../../src/w40k/lists/loadout/groups.ts'
 
 const total = (numbers: number[]): number => numbers.reduce((sum, n) => sum + n, 0)
 
-/** Drops limits that the unit's sizes and its other limits never let a loadout reach: they say nothing. */
+/** Drops limits that can never be reached because of the unit's sizes and its other limits. */
 export function dropIdleCaps(composition: Composition, sizes: number[]): void {
   const { models, sharedCaps = [] } = composition
-  /** How many models of these kinds there can be under the limits. */
+  /** The largest number of these models that the limits allow. */
   const most = (kinds: CompModel[], size: number, caps: SharedCap[] = []): number => {
     const alone = kinds.map((kind) => Math.min(size, applySizeRules(kind.max ?? size, kind.sizeRules, size)))
     const needed = models.filter((model) => !kinds.includes(model) && !model.fill && !model.beyondSize)

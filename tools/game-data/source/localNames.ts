@@ -6,13 +6,13 @@ import { rowsOf } from './tables.ts'
 
 export const LANGUAGES = ['de', 'fr', 'es', 'it'] as const
 
-/** "(Upgrade)" and "(Once per battle)" are remarks of the card. */
+/** Remarks on a card such as "(Upgrade)" and "(Once per battle)". */
 const REMARK = / \((?:upgrade|once per[^)]*)\)$/i
 
-/** "Black Sword – Strike" */
+/** Separates a weapon from its profile: "Black Sword – Strike". */
 const PROFILE = ' – '
 
-/** Slips of single cards: all others spell these names otherwise. */
+/** Misprints on single cards: all others spell these names differently. */
 const SLIPS: readonly (readonly [printed: string, meant: string])[] = [
   ['Akskars', 'Askars'],
   ['Angriffstreitmacht', 'Angriffsstreitmacht'],
@@ -21,7 +21,7 @@ const SLIPS: readonly (readonly [printed: string, meant: string])[] = [
 ]
 const spelt = (text: string) => SLIPS.reduce((name, [printed, meant]) => name.replace(printed, meant), text)
 
-/** The weapon has a row of its own, so what names one of its profiles tells of that alone. */
+/** The weapon has a row of its own, so the profile's name is enough here. */
 function cellsOf(row: Record<string, string>): string[] {
   const printed = straight(row.en ?? '')
   const remark = REMARK.test(printed)
@@ -30,7 +30,7 @@ function cellsOf(row: Record<string, string>): string[] {
   const [weapon = '', ...profile] = partsOf(printed)
   const english = profile.at(-1) ?? weapon
   const locals = LANGUAGES.map((language) => {
-    // "Sonnenfinsternis- Speerspitze": the card breaks its line there.
+    // The card has a line break in "Sonnenfinsternis- Speerspitze".
     const printedName = (row[language] ?? '').replace(/(?<=\p{L}-) (?=\p{Lu})/gu, '')
     const [first = '', ...more] = partsOf(spelt(printedName))
     if (!profile.length) return first.trim()
@@ -41,7 +41,7 @@ function cellsOf(row: Record<string, string>): string[] {
   return [english, ...locals]
 }
 
-/** A line a name: English, German, French, Spanish, Italian. */
+/** One line for each name: English, German, French, Spanish, Italian. */
 function tableOf(rows: Record<string, string>[], known: string[] = []): string {
   const names = new Map(known.map((line) => [fold(line.split('\t')[0]!), line]))
   for (const row of rows) {

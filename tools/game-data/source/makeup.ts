@@ -19,18 +19,18 @@ export interface Range {
   max: number
 }
 
-/** One model kind with its room at every size of the unit. */
+/** A kind of model, with its minimum and maximum at every size of the unit. */
 export interface Kind {
   key: string
   name: string
   node: View
-  /** The state in which its wargear is read. */
+  /** The state in which the catalogue's conditions on its wargear are evaluated. */
   state: State
   groups: View[]
   ranges: Range[]
   wide: { key: string; max: number }[][]
   isDefault: boolean
-  /** The mate of a two-model team, by its key. */
+  /** Key of the other model in a two-model team. */
   team?: string
 }
 
@@ -38,14 +38,14 @@ export interface Kind {
 export interface Crowd {
   name: string
   keys: string[]
-  /** Nothing at a size where the unit has no such group. */
+  /** Undefined for sizes at which the unit has no such group. */
   ranges: (Range | undefined)[]
 }
 
 export interface MakeUp {
   kinds: Kind[]
   crowds: Crowd[]
-  /** Wargear that the catalogue hangs on the unit rather than on a model. */
+  /** Wargear that the catalogue gives to the unit, not to a model. */
   loose: View[]
   /** Sizes that the points document sells and the catalogue does not know. */
   misfits: number[]
@@ -77,7 +77,7 @@ function partsOf(tree: Tree, node: Node, state: State, loose: View[]): Part[] {
   return out
 }
 
-/** Some units are a choice between whole make-ups: every way to choose, without the choices. */
+/** Some units have a choice between whole compositions. Returns every possible one, without the choices. */
 function alternatives(parts: Part[]): Part[][] {
   let ways: Part[][] = [[]]
   for (const part of parts) {
@@ -117,7 +117,7 @@ function rangeOf(part: Part): Range {
   }
 }
 
-/** The models that a make-up is printed with, before any of them is exchanged for another. */
+/** The models that a composition contains by default, before any is exchanged. */
 function printedFloor({ node, parts, min }: Part): number {
   const floors = (node.constraints ?? []).filter(({ type, scope }) => type === 'min' && scope === 'parent')
   return Math.max(min, sum(parts.map(printedFloor)), ...floors.map(({ value }) => value))
@@ -132,7 +132,7 @@ interface Placed {
   key: string
 }
 
-/** The room that each model kind and group has when the whole must number `total`. */
+/** The minimum and maximum of each kind and group if the unit has `total` models. */
 function spread(
   parts: Part[],
   total: Range,
@@ -167,7 +167,7 @@ function spread(
   return keys
 }
 
-/** The make-ups that number as many models as the state says; all of them where none does. */
+/** The compositions with the number of models in `state`, or all if none has that number. */
 function waysAt(tree: Tree, entry: Node, state: State): { ways: Part[][]; found: View[]; fits: boolean } {
   const found: View[] = []
   const fitting = (ways: Part[][]) =>
@@ -181,7 +181,7 @@ function waysAt(tree: Tree, entry: Node, state: State): { ways: Part[][]; found:
   // "Nine troopers, less one for every gunner" is still the make-up of the larger unit.
   const sized = ways.filter((way) => sum(way.map(printedFloor)) <= state.size)
   if (sized.length) ways = sized
-  // Limits elsewhere in the unit can depend on which make-up is chosen.
+  // Limits elsewhere in the unit may depend on the chosen composition.
   if (!ways.length) {
     ways = setsIn(parts).flatMap((id) =>
       fitting(alternatives(partsOf(tree, entry, { ...state, taken: new Set([id]) }, []))),
@@ -250,7 +250,7 @@ export function makeUpOf(tree: Tree, entry: Node, sizes: number[], base: State):
     }
   })
   for (const kind of kinds.values()) {
-    // A limit over the unit that names this kind alone is its own maximum.
+    // A limit for the unit that only names this kind is the kind's own maximum.
     for (const [i, range] of kind.ranges.entries()) {
       for (const { key, max } of kind.wide[i]!) {
         const shared = [...kinds.values()].some(

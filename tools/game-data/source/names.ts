@@ -1,4 +1,4 @@
-/** Spellings differ between the sources; these keys say when two names are one. */
+/** Keys by which names can be compared although the sources spell them differently. */
 
 const MISSPELT: Record<string, string> = {
   Absolver: 'Absolvor',
@@ -60,7 +60,7 @@ const MISSPELT: Record<string, string> = {
 
 const WRONG = new RegExp(`\\b(${Object.keys(MISSPELT).join('|')})\\b`, 'g')
 
-/** A name in the signs and the spelling that cards have. */
+/** Writes a name with the characters and spelling that cards use. */
 export const straight = (text: string): string =>
   text
     .replace(/[’‘`´]/g, "'")
@@ -93,7 +93,7 @@ export const slug = (text: string): string =>
 
 export const withoutLegends = (text: string): string => text.replace(/\s*\[legends\]/gi, '').trim()
 
-/** The key under which two spellings of a weapon, and its profiles, are one. */
+/** A key that is the same for all spellings of a weapon and for all its profiles. */
 export const weaponKey = (name: string): string =>
   name
     .replace(/^➤\s*/, '')
@@ -106,7 +106,7 @@ export const weaponKey = (name: string): string =>
 
 const SMALL = /\b(A|An|And|As|At|By|For|From|In|Of|On|Or|The|To|With)\b/g
 
-/** The points document writes every word with a capital, also after an apostrophe. */
+/** Corrects the capitals of the points document, which capitalises every word, even after an apostrophe. */
 export function printedTitle(title: string): string {
   const text = straight(title).replace(/'S\b/g, "'s")
   return text.replace(SMALL, (word, _, at: number) => (at === 0 ? word : word.toLowerCase()))
@@ -115,7 +115,7 @@ export function printedTitle(title: string): string {
 export const listed = (names: string[]): string =>
   names.length < 2 ? (names[0] ?? '') : `${names.slice(0, -1).join(', ')} and ${names.at(-1)}`
 
-/** The words by which restriction clauses, names and keywords are compared: no case, no plural. */
+/** The words by which restrictions, names and keywords are compared, without case and plurals. */
 export const wordsOf = (text: string): string[] =>
   text
     .toLowerCase()
@@ -123,12 +123,12 @@ export const wordsOf = (text: string): string[] =>
     .filter(Boolean)
     .map((word) => (word.length > 3 ? word.replace(/s$/, '') : word))
 
-/** "Ordo Xenos, Alien Hunters" is "Alien Hunters (Ordo Xenos)". */
+/** A key that is the same for "Ordo Xenos, Alien Hunters" and "Alien Hunters (Ordo Xenos)". */
 export const wordKey = (text: string): string => wordsOf(text).sort().join(' ')
 
 /** Core abilities that another rule can give. */
 export const CORE_ABILITY = String.raw`(?:Stealth|Fights First|Deep Strike|Infiltrators|Lone Operative(?: \d+")?|Scouts \d+"|Feel No Pain \d\+|Deadly Demise \w+|Firing Deck \d+)`
 
-/** Rules that every player knows by their name: their text stays empty. */
+/** Rules that players know by name, so they need no text. */
 export const CORE_RULES =
   /^(?:Leader|Support|Feel No Pain.*|Deadly Demise.*|Deep Strike|Lone Operative.*|Fights First|Infiltrators|Scouts.*|Firing Deck.*|Stealth|Devastating Wounds|Sustained Hits|Ignores Cover|Lethal Hits|Assault|Blast|Lance|Twin-linked|Anti|Precision|Hazardous|Heavy|Torrent|Rapid Fire|Melta)$/i

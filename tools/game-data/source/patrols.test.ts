@@ -14,7 +14,7 @@ const card = (name: string, box: string, count: number, more: object = {}) => ({
   ...more,
 })
 
-test('a faction with two boxes has its cards in one file, and each box has its own units', () => {
+test('two boxes of a faction share one file of cards, but each gets its own units', () => {
   const dir = mkdtempSync(join(tmpdir(), 'boxes-'))
   mkdirSync(join(dir, '11e-cards', 'combat-patrol'), { recursive: true })
   writeFileSync(join(dir, '11e-cards', 'names.tsv'), 'en\tde\nThe Pack\tDas Rudel\n')

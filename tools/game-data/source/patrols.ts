@@ -35,7 +35,7 @@ export interface BoxFacts {
 
 export const PATROLS = 'combat-patrols'
 
-/** Beside what every card has, those of a box tell who carries what. */
+/** The cards of a box also say who carries what. */
 const boxSheets = record({
   datasheets: list(record({ composition: list(text), loadout: maybe(text), leader: maybe(text) })),
 })
@@ -43,7 +43,7 @@ const boxSheets = record({
 /** Names of the newest boxes, which the sources have in English only. */
 const WRITTEN_NAMES = join(import.meta.dirname, '../../i18n/content/written.tsv')
 
-/** Who leads a box that has several Characters. The others are the first ones. */
+/** The Warlords of boxes with several Characters. In other boxes, it is the first Character. */
 const WARLORDS = [
   'Preacher Teguen',
   'Sanctifiers Castellan Crowe',
@@ -54,10 +54,10 @@ const WARLORDS = [
 /** Boxes of which a datasheet is missing: the Plague Marines of the Death Guard. */
 const INCOMPLETE = ['death-guard']
 
-/** A misprint: a sergeant is as tough as his squad. */
+/** A misprint: the sergeant should have the same Toughness as his squad. */
 const LESS_TOUGH = 'Bladeguard Veteran Sergeant'
 
-/** Weapons that a card names and prints without their figures, or with those of another gun. */
+/** Weapons that a card names without a profile, or with another gun's. */
 const UNPRINTED: Record<string, { instead?: string; weapon: WeaponProfile }> = {
   'Assault Force Land Speeder': {
     instead: 'Onslaught Gatling Cannon',
@@ -88,13 +88,13 @@ const UNPRINTED: Record<string, { instead?: string; weapon: WeaponProfile }> = {
   },
 }
 
-/** Whom Characters lead whose cards name themselves, or the squad of another box. */
+/** The units that Characters lead if their card names the Characters themselves, or a squad from another box. */
 const LEADS: Record<string, string> = {
   'Lord Kaphrael of the Callous Blades': 'Callous Blades Infractors',
   'Aquilan Talon Shield-Captain': 'Aquilan Talon Sentinel Guard Sodality',
 }
 
-/** Gear of a box always is on the table, and so are its Wounds: "This model has +1 W.", "This model has 6 W". */
+/** The wargear of a box is fixed, and so are the Wounds that it gives: "This model has +1 W.", "This model has 6 W". */
 const WORN_WOUNDS = /^This model has (\+?)(\d+) W\.?$/
 
 interface BoxUnit {
@@ -110,7 +110,7 @@ interface PrintedBox {
   cards: { sheet: PrintedSheet; raw: ReturnType<typeof boxSheets>['datasheets'][number] }[]
 }
 
-/** How often a rule may be used belongs to its text. */
+/** A limit on the use of a rule belongs in its text. */
 const ruleName = (name: string): string => name.replace(/ \(once per[^)]*\)|:$/gi, '').trim()
 
 const readBoxes = (dir: string): PrintedBox[] =>
@@ -147,7 +147,7 @@ function mendProfiles(sheet: PrintedSheet): void {
     if (line.label === LESS_TOUGH) line.T = statlines.find(({ label }) => label !== LESS_TOUGH)!.T
     if (worn) line.W = String(Number(worn) + (more ? Number(line.W) : 0))
   }
-  // The bolt pistol of the Infractors stands among the melee weapons.
+  // The Infractors' bolt pistol is listed with the melee weapons.
   for (const weapon of weapons)
     if (weapon.kind === 'melee' && /\bpistol\b/i.test(weapon.name))
       Object.assign(weapon, { kind: 'ranged', range: '12"' })
@@ -156,7 +156,7 @@ function mendProfiles(sheet: PrintedSheet): void {
     sheet.weapons = [weapon, ...weapons.filter(({ name }) => name !== instead)]
     sheet.wargear = [weapon.name, ...sheet.wargear.filter((name) => name !== instead)]
   }
-  // The part of the card that tells what "Damaged 4" does is left out.
+  // The part of the card that explains "Damaged 4" is left out.
   for (const rule of abilities) {
     const [, most] = /^Damaged (\d+)$/.exec(rule.name) ?? []
     if (!most) continue
@@ -245,7 +245,7 @@ function unitsOf(box: string, cards: PrintedBox['cards']): BoxUnit[] {
   return units
 }
 
-/** Where a box prints a unit twice, one of the tables can lack an ability of a weapon. */
+/** If a box prints a unit twice, a weapon ability may be missing in one of the tables. */
 function shareKeywords(weapons: WeaponProfile[], others: WeaponProfile[]): void {
   for (const weapon of weapons) {
     const twin = others.find(({ name, kind }) => name === weapon.name && kind === weapon.kind)
@@ -253,7 +253,7 @@ function shareKeywords(weapons: WeaponProfile[], others: WeaponProfile[]): void 
   }
 }
 
-/** What tells two units of one name apart: who carries what, in any order. */
+/** Tells units of the same name apart by who carries what, in any order. */
 const gearOf = ({ composition }: SheetFacts): string =>
   (composition?.models ?? [])
     .map((model) => [model.name, model.max, ...model.fixedWeapons.map((weapon) => weapon.name).sort()].join())
@@ -293,7 +293,7 @@ function modelsOf(weapons: WeaponProfile[], composition: string[], loadout: stri
 
 function sheetOf(printed: PrintedSheet, models: CompModel[]): SheetFacts {
   const { name, keywords, factionKeywords, invulnerable, base } = printed
-  // Where an ability is printed twice, the first text is that of the box.
+  // If an ability is printed twice, the first text is the box's own.
   const rules = new Map<string, (typeof printed.abilities)[number]>()
   for (const rule of printed.abilities) {
     const key = ruleKey(rule.name)
@@ -342,7 +342,7 @@ function detachmentOf({ name, rules, enhancements }: PrintedFaction['detachments
   }
 }
 
-/** "Canoptek Doomstalker: Battle round 3" in the rule of the detachment. */
+/** Reads when units arrive from the detachment's rule: "Canoptek Doomstalker: Battle round 3". */
 const reservesOf = (rules: string, units: BoxUnit[]): BoxFacts['reserves'] =>
   [...rules.matchAll(/(?:^|• )([^:•\n]+): Battle round (\d)/gm)].flatMap(([, who = '', round]) => {
     const unit = units.find(({ sheet }) =>

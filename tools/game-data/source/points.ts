@@ -15,7 +15,7 @@ export interface PointsDocument {
 export interface Tier {
   models: number
   points: number
-  /** A size sold as a fixed make-up. */
+  /** For a size that is sold with a fixed composition. */
   parts?: { count: number; name: string }[]
 }
 
@@ -26,7 +26,7 @@ export interface PricedUnit {
   tiers: Tier[]
   /** What later copies of the unit cost. */
   later?: { from: number; tiers: Tier[] }
-  /** From which copy on the price rises once more, for which the app has no place. */
+  /** The copy from which the price rises a second time, which the app can't store. */
   laterStill?: number
   allied?: Tier[]
   /** What later copies cost as allies. */
@@ -47,7 +47,7 @@ export interface PricedDetachment {
   items: { name: string; points: number; upgrade: boolean; onePerArmy?: boolean; leads?: string[] }[]
 }
 
-/** Models that come on top of the unit, though the document lists them like a size of it. */
+/** Additional models that the document lists like a size of the unit. */
 const LISTED_AS_SIZE: Record<string, string> = {
   'Bike Squad': 'Attack Bike',
   'Shadow Spectres': 'Shadow Spectre Exarch',
@@ -66,7 +66,7 @@ interface RawUnit {
   legends?: boolean
   role?: string
   pricing: { range?: string; costs: RawCost[] }[]
-  /** The newer documents call the item "name" in places. */
+  /** Newer documents sometimes use "name" instead of "item". */
   wargear?: { item?: string; name?: string; points: number }[]
   attachTo?: string[]
 }
@@ -86,7 +86,7 @@ interface RawDocument {
   }[]
 }
 
-/** Also as one Chapter's page misspells it. */
+/** Also matches a misspelling on one Chapter's page. */
 export const UPGRADE = / \(Upg(?:ra|ar)de\)$/
 export const ONE_PER_ARMY = / \(one per army\)/i
 
@@ -134,7 +134,7 @@ function unitOf(raw: RawUnit, allied?: RawUnit): PricedUnit {
   }
 }
 
-/** What is missing without which the document can't be read. */
+/** Fields that are missing and without which the document can't be read. */
 function gapsIn({ name, version, firstSeen, units, detachments }: Partial<RawDocument>): string[] {
   return [
     ...(name ? [] : ['name']),

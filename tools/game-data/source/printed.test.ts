@@ -59,7 +59,7 @@ const laid = (from: 'own' | 'shared' | 'other', printed: Partial<PrintedSheet> =
 }
 const names = (list: { name: string }[]) => list.map(({ name }) => name)
 
-test('a datasheet takes what is printed, and keeps who carries what', () => {
+test('a datasheet takes over what is printed, but keeps who carries what', () => {
   const { statlines, weapons, abilities, keywords, cardFactionKeywords, composition } = laid('own')
   expect(statlines[0]?.W).toBe('2')
   expect([keywords, cardFactionKeywords]).toEqual([['Infantry', 'Boyz'], ['Orks']])
@@ -86,11 +86,11 @@ test('picks in saved lists follow an item that is printed under another name', (
     { from: ['Big shoota'], to: 'Big shootah' },
     { from: ['Bomb Squigs'], to: 'Bomb Squig' },
   ])
-  // The table of weapons can have lost a name that the list of wargear has.
+  // The table of weapons may lack a name that is in the list of wargear.
   expect(names(laid('own', { wargear: ['Big shoota'] }).weapons)).toContain('Big shoota')
 })
 
-test("on a shared card the army's own rules and keywords stay, on a foreign one all but the figures", () => {
+test('a shared card leaves the army’s own rules and keywords alone, and another army’s card only changes characteristics', () => {
   const shared = laid('shared', { abilities: [{ name: 'Oath', text: '' }] })
   expect([names(shared.abilities), shared.cardFactionKeywords]).toEqual([
     ['Waaagh!', 'Bomb Squigs', 'Invulnerable Save'],
@@ -100,7 +100,7 @@ test("on a shared card the army's own rules and keywords stay, on a foreign one 
   expect([other.statlines[0]?.W, names(other.abilities).slice(0, 4)]).toEqual(['2', names(boyz().abilities)])
 })
 
-test('a model that the card lacks keeps its figures, under another name it takes those that come nearest', () => {
+test('a model that isn’t on the card keeps its characteristics; one with another name takes the most similar ones', () => {
   const pilot = { label: 'Pilot', M: '6"', T: '3', Sv: '4+', W: '1', Ld: '6+', OC: '0' }
   const sheet = {
     ...boyz(),

@@ -11,11 +11,10 @@ import type { SheetFacts } from './datasheet.ts'
 import { CORE_RULES, fold, foldPlural, weaponKey } from './names.ts'
 
 /**
- * Lays today's printed datasheet over that of the catalogues: figures, weapons, abilities and keywords are the
- * card's; who can carry what stays.
- *
- * `from` tells whose card it is. On a card that Chapters share, army rules and faction keywords are the lender's; of
- * another army's card only the figures hold.
+ * Updates a datasheet from the catalogues with today's printed one: characteristics, weapons, abilities and keywords
+ * are taken from the card, but who can carry what stays.
+ * `from` says whose card it is. On a card that Chapters share, army rules and faction keywords are the lender's; of
+ * another army's card, only the characteristics are used.
  */
 export function layPrinted(
   sheet: SheetFacts,
@@ -34,14 +33,14 @@ export function layPrinted(
 
 const STATS = ['M', 'T', 'Sv', 'W', 'Ld', 'OC'] as const
 
-/** A model with wargear that changes its figures has a line of its own with us. */
+/** A model with wargear that changes its characteristics has a line of its own in our data. */
 export const WITH_WARGEAR = / \(| w\//
 
 type Line = PrintedSheet['statlines'][number]
 
 /**
- * The printed line of a model; under another name, the line that comes nearest is meant. One that has no figure in
- * common with it is another model's, as a pilot stands on no card of his machine.
+ * The printed line of a model. If none has its name, the most similar one is used, unless it has no value in common: a
+ * pilot, for example, isn't on his machine's card.
  */
 export function printedLine(line: ModelProfile, printed: Line[]): Line | undefined {
   const named = printed.filter(({ label }) => foldPlural(label) === foldPlural(line.label))
@@ -58,13 +57,13 @@ function layStatlines(sheet: SheetFacts, card: PrintedSheet): void {
     const printed = !WITH_WARGEAR.test(line.label) && printedLine(line, card.statlines)
     for (const key of printed ? STATS : [])
       if (printed && /^-$|\d/.test(printed[key])) line[key] = printed[key]
-    // The card tells the base of the models with which the unit takes the field.
+    // The card only has the bases of models with which the unit starts the battle.
     if ((printed && !line.ref) || !line.base) line.base = baseNow(line.base, baseOf(card.base, line.label))
   }
   if (card.invulnerable) laySave(sheet, card.invulnerable)
 }
 
-/** Saves that differ between models stay on their lines. */
+/** If models have different saves, these stay on their lines. */
 function laySave(sheet: SheetFacts, save: string): void {
   const lines = sheet.statlines.filter((line) => !line.ref)
   if (lines.length > 1 && lines.some((line) => line.InvSv)) return
@@ -95,7 +94,7 @@ function distance(a: WeaponProfile, b: WeaponProfile): number {
 const nearest = (weapon: WeaponProfile, among: WeaponProfile[]): WeaponProfile | undefined =>
   [...among].sort((a, b) => distance(weapon, a) - distance(weapon, b))[0]
 
-/** The printed weapon of each of ours, also where the card calls it otherwise. */
+/** Finds the printed weapon for each of ours, even if the card has another name for it. */
 function matched(ours: WeaponProfile[], printed: WeaponProfile[]): Map<string, WeaponProfile[]> {
   const known = new Set(ours.map(printedKey))
   const told = new Set(printed.map(printedKey))
@@ -140,7 +139,7 @@ function layWeapons(sheet: SheetFacts, { weapons: printed, wargear }: PrintedShe
   const known = new Set(sheet.weapons.map(printedKey))
   const taken = new Set([...found].filter(([key]) => known.has(key)).flatMap(([, cards]) => cards))
   const others = printed.filter((weapon) => !taken.has(weapon) && !known.has(printedKey(weapon)))
-  // Until a model carries it, a weapon stands there for reference.
+  // Weapons that no model carries yet are marked as printed for reference.
   sheet.weapons.push(...others.map((weapon) => ({ ...weapon, ref: true })))
   sheet.weapons.sort((a, b) => Number(a.kind === 'melee') - Number(b.kind === 'melee'))
   const items = new Map([...renamed].map((names) => names.map(itemName) as [string, string]))
@@ -151,10 +150,10 @@ function layWeapons(sheet: SheetFacts, { weapons: printed, wargear }: PrintedShe
 export const isItem = (weapon: string, wargear: string[]): boolean =>
   wargear.some((item) => foldPlural(bare(item)) === foldPlural(bare(itemName(weapon))))
 
-/** "➤ Missile launcher - Krak" is a profile of the item "Missile launcher". */
+/** The item to which a profile belongs: "Missile launcher" for "➤ Missile launcher - Krak". */
 export const itemName = (weapon: string) => weapon.replace(/^➤ /, '').replace(/ - .*$/, '')
 
-/** Calls an item otherwise wherever a model has it. Picks in saved lists follow it. */
+/** Renames an item on every model that has it. Picks in saved lists are migrated. */
 export function renameItem(sheet: SheetFacts, from: string, to: string): void {
   if (!sheet.composition || from === to) return
   const { optionMigrations = [], ...composition } = sheet.composition
@@ -171,7 +170,8 @@ export function renameItem(sheet: SheetFacts, from: string, to: string): void {
     ]),
     ...options.flatMap(({ weapons }) => weapons),
   ].map(({ name }) => itemName(name))
-  // Of what every model has no list saved a pick, but other tools' lists name it, and Crusades may have modified it.
+  // Saved lists have no picks for standard equipment, but lists from other tools may name it, and Crusade forces may
+  // have modified it.
   const isKnown = options.some(({ name }) => name === from) || carried.includes(from) || carried.includes(to)
   const migrations = isKnown ? [...optionMigrations, { from: [from], to }] : optionMigrations
   sheet.composition = {
@@ -185,7 +185,7 @@ export function renameItem(sheet: SheetFacts, from: string, to: string): void {
 
 export const SAVE = /^Invulnerable Save/
 
-/** Lists of units, which follow the points document. */
+/** Lists of units to lead, which are taken from the points document. */
 export const LEADS = /^(?:Leader|Support)$/
 
 function layAbilities(
@@ -224,7 +224,7 @@ function layAbilities(
   }
 }
 
-/** Wargear that the card spells otherwise: "Comms array" is a "Multiwave Comms Array". */
+/** Renames wargear that the card spells differently: "Comms array" becomes "Multiwave Comms Array". */
 function renameCarried(sheet: SheetFacts, carried: Set<string>, printed: PrintedRule[]): void {
   const told = new Set(printed.map(({ name }) => ruleKey(name)))
   const known = new Set(sheet.abilities.map(({ name }) => ruleKey(name)))
@@ -248,7 +248,7 @@ function layKeywords(sheet: SheetFacts, card: PrintedSheet, own: boolean): void 
   const isPrinted = (keyword: string) => keys.has(foldPlural(keyword))
   sheet.keywords = sheet.keywords.filter(isPrinted)
   if (own) sheet.cardFactionKeywords = sheet.cardFactionKeywords?.filter(isPrinted)
-  // The card gives the unit a keyword that the catalogue knows to be one model's.
+  // The card gives a keyword to the unit that only belongs to one model, as the catalogue shows.
   const known = new Set(
     [
       ...sheet.keywords,

@@ -37,7 +37,7 @@ test('an XML catalogue reads like a JSON one', () => {
   expect(parseCatalogue(JSON.stringify({ catalogue: json }))).toEqual(json)
 })
 
-test('names in their several spellings', () => {
+test('names are recognised in different spellings', () => {
   expect(fold('Big Mek In Mega Armor [Legends]')).toBe(fold('Big Mek in Mega Armour'))
   expect(['C’tan Shard & Co', 'Dêlve [Legends]'].map(slug)).toEqual(['ctan-shard-co', 'delve'])
   expect(["Serpent'S Brood", 'Bastions Of Tyranny'].map(printedTitle)).toEqual([
@@ -63,7 +63,7 @@ test('names in their several spellings', () => {
   ])
 })
 
-test('the points document: later copies, allies, sizes sold as a make-up, models on top', () => {
+test('the points document is read with later copies, allies, fixed compositions and additional models', () => {
   const { units, detachments } = pointsOf(`
 name: F
 version: "1"
@@ -142,6 +142,6 @@ test.each<[string, object]>([
     { agentAllowances: [{ enabler: 'AGENTS', exempt: 'BEAST', category: 'ret' }] },
   ],
   ['Each time this unit is attached to a plan, nothing follows.', {}],
-])('facts told in a sentence: %s', (text, facts) => {
+])('facts are read from a sentence: %s', (text, facts) => {
   expect(toldFacts([{ name: 'Rule', text }])).toEqual(facts)
 })

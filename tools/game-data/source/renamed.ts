@@ -1,6 +1,6 @@
 import type { SheetFacts } from './datasheet.ts'
 
-/** Datasheets that a newer book calls otherwise, by their id: the ids and names that they had. */
+/** Datasheets that have been renamed in a newer book, with their former ids and names. */
 const FORMERLY: Record<string, Record<string, string>> = {
   'aquilon-terminators-with-solarite-power-gauntlets': { 'aquilon-custodians': 'Aquilon Custodians' },
   'custodian-guard-sodality': { 'custodian-guard': 'Custodian Guard' },
@@ -29,7 +29,7 @@ const FORMERLY: Record<string, Record<string, string>> = {
   'witchseeker-squad': { witchseekers: 'Witchseekers' },
 }
 
-/** Lists that were saved under an old id or name find the datasheet. */
+/** Adds the old ids and names, under which saved lists can still find the datasheets. */
 export function rememberNames(sheets: SheetFacts[]): void {
   const ids = new Set(sheets.map(({ id }) => id))
   for (const sheet of sheets) {
@@ -40,7 +40,7 @@ export function rememberNames(sheets: SheetFacts[]): void {
   }
 }
 
-/** Army rules that took the place of others, which older cards still name. */
+/** Army rules that have replaced others. Older cards still name the old ones. */
 const ARMY_RULES: Record<string, string> = {
   'Oath of Moment': 'Combat Doctrines',
   'Templar Vows': 'Combat Doctrines',

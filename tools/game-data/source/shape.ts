@@ -1,6 +1,6 @@
 /**
- * Readers of data from outside: a value of the told shape, or an error that names the place. An absent list is empty,
- * an absent record has absent fields.
+ * Validates data from outside: returns a value of the described type, or throws an error that names the place. A
+ * missing list becomes an empty one, and a missing record one without fields.
  */
 
 export type Read<T> = (value: unknown, at: string) => T

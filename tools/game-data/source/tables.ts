@@ -20,11 +20,11 @@ export interface Tables {
   baseOf: (unit: string, model: string) => string | undefined
   /** Characteristics by column, for what a catalogue leaves empty. */
   statsOf: (unit: string, model: string) => Row | undefined
-  /** What the unit is printed with before any choice is made, and how many of each. */
+  /** The unit's printed equipment before any choice, with the number of each item. */
   usualFor: (unit: string) => ReadonlyMap<string, number>
 }
 
-/** What only the tables of the 10th edition tell: base sizes, and how names are printed. */
+/** Reads what only the tables of the 10th edition contain: base sizes, and the printed spelling of names. */
 export function readTables(dir: string): Tables {
   const rows = (file: string) =>
     existsSync(join(dir, file)) ? rowsOf(readFileSync(join(dir, file), 'utf8')) : []
@@ -80,7 +80,9 @@ export function tablesOf(sheets: Row[], models: Row[], weapons: Row[]): Tables {
   }
 }
 
-/** Profiles of a weapon are printed in small letters ("supercharge"), but for names and short forms ("AP shells"). */
+/**
+ * The profiles of a weapon are printed in lower case ("supercharge"), except for names and abbreviations ("AP shells").
+ */
 const PROPER_PROFILE = /[A-Z]{2}|^(Behemor|Hurricanis|Icarus|Victus)\b/
 
 const countOf = (item: string): number => {
@@ -88,6 +90,6 @@ const countOf = (item: string): number => {
   return Number(word) || ['', 'one', 'two', 'three', 'four'].indexOf(word)
 }
 
-/** "2 boltguns", "Boltgun" and "➤ Boltgun - focused" are one item. */
+/** A key that is the same for "2 boltguns", "Boltgun" and "➤ Boltgun - focused". */
 export const itemKey = (name: string): string =>
   foldPlural(weaponKey(name).replace(/^\s*(\d+|two|three|four) /, ''))

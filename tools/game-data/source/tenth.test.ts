@@ -29,11 +29,14 @@ const [older, current] = [sold('Scouts [Legends]', 80), sold('Scouts', 105)]
 test.each([
   ['before it', [older, current]],
   ['behind it', [current, older]],
-])('a current datasheet has the name of one in Legends, though the catalogue lists that %s', (_, entries) => {
-  expect(priced({ id: 'wolves', selectionEntries: entries })).toEqual([['Scouts', false, 105]])
-})
+])(
+  'a current datasheet gets the name that it shares with a Legends one, even if the catalogue lists that %s',
+  (_, entries) => {
+    expect(priced({ id: 'wolves', selectionEntries: entries })).toEqual([['Scouts', false, 105]])
+  },
+)
 
-test('a datasheet can have its price on the link to it', () => {
+test('the price of a datasheet may be on the link to it', () => {
   const { costs, ...hero } = sold('Hero', 120)
   const link = { id: 'link', name: 'Hero', targetId: hero.id, costs }
   expect(priced({ id: 'wolves', entryLinks: [link], sharedSelectionEntries: [hero] })).toEqual([

@@ -69,7 +69,7 @@ const ANYONE = /^((character|model)( units?)*|unit)$/i
 
 function attachProxy(text: string): AttachProxy | undefined {
   const found = [...text.matchAll(PROXY)]
-  // Several sentences let in different leaders each: that only the text can tell.
+  // Several sentences allow different leaders, which only the text can express.
   if (found.length !== 1) return undefined
   const [, who = '', excluding, units = ''] = found[0]!
   return {
@@ -97,7 +97,7 @@ function attachJoin(text: string): AttachJoin | undefined {
 
 const BESIDE =
   /\b(?:attach this (?:model|unit)|this (?:model|unit) can be attached) (?:to )?([^:.\n]*?),? even if (.+?) (?:has|have) ?(?:already )?been attached/i
-/** "One of the above units", "a unit it can lead": each that its list names. */
+/** Matches "one of the above units" and "a unit it can lead": any unit in its own list. */
 const ANY_OF_ITS_OWN = /^(?:(?:one of )?the above|an?) units?\b/i
 
 function attachAllowance(text: string): AttachAllowance | undefined {
@@ -148,7 +148,7 @@ function agentAllowances(text: string): AgentAllowance[] | undefined {
 
 const ONLY = /^\s*(.{2,120}?) (model|unit)s? only(?: \(exclud(?:ing|es?) ([^)]+)\))?/i
 
-/** Who may take an enhancement, from the sentence that opens its card. */
+/** Reads who may take an Enhancement from the first sentence on its card. */
 export function restrictionFacts(text: string): Pick<Enhancement, 'restrictedTo' | 'onUnit'> {
   const [, who = '', what, excluding = ''] = ONLY.exec(plain(text)) ?? []
   if (!what || /[.:]/.test(who)) return {}

@@ -35,7 +35,7 @@ export function ClubCard({ members }: { members: number }) {
   const { tell } = page
   const isWaiting = me?.status === 'pending'
   const waited = useRef(isWaiting)
-  // What was said of a request is over with it.
+  // Clear the message about a request to join once the request has been answered.
   usePageEffect(() => {
     if (waited.current && !isWaiting) tell(undefined)
     waited.current = isWaiting
@@ -54,7 +54,7 @@ export function ClubCard({ members }: { members: number }) {
   )
 }
 
-/** For who is not in the club. */
+/** How somebody who isn't a member can join. */
 function WayIn() {
   const { club, invite, userId, page } = useClub()
   const { profile } = useAuth()

@@ -7,7 +7,7 @@ import { Labelled } from '@/ui/Labelled'
 import { rowStyles } from '@/ui/rowStyles'
 import { TextField } from '@/ui/TextField'
 
-/** What founding and editing a club ask for alike. */
+/** Fields shared by the forms for founding and for editing a club. */
 
 const POLICIES = Object.keys(JOIN_POLICY_LABEL) as JoinPolicy[]
 

@@ -25,7 +25,7 @@ import { HostedEvents } from './HostedEvents'
 import { MemberRow, MembersHead, Waiting } from './MembersTab'
 import { ClubContext, type ClubView, useClub } from './useClub'
 
-/** The page of a club. An account's page never shows another's. */
+/** The page of a club, remounted for each account so that it never shows another's data. */
 export function ClubScreen() {
   const { user, loading } = useAuth()
   return <Club key={user?.id} userId={user?.id} waits={loading} />

@@ -236,9 +236,9 @@ interface FindPanelProps {
   search: PlaceSearch
   invitesPlayers: boolean
   onProblem: TellProblem
-  /** The player belongs to a new club. */
+  /** Called when the player has founded a club. */
   onFounded: () => void
-  /** Below the buttons, like all that is known only once the service answers. */
+  /** Shown below the buttons, since it appears only once the service has answered. */
   children: ReactNode
 }
 
@@ -263,14 +263,14 @@ function FindPanel(props: FindPanelProps) {
         ),
       )
   })
-  // What could not be asked is not said to be nothing.
+  // Don't say that there are none if the request failed.
   const foundClubs = clubs.error === undefined ? clubs.latest : undefined
   const foundVenues = venues.error === undefined ? venues.latest : undefined
   const isNew = new Set(added.map(({ id }) => id))
   const shownVenues = [...added, ...(foundVenues ?? []).filter(({ id }) => !isNew.has(id))]
   const searched = text.trim() !== ''
   const openForm = (next: 'club' | 'venue') => setForm(form === next ? undefined : next)
-  // Who has opened the other form meanwhile keeps it.
+  // Leave the other form open if the player has switched to it in the meantime.
   const close = (done: 'club' | 'venue') => setForm((open) => (open === done ? undefined : open))
   return (
     <>

@@ -23,7 +23,7 @@ import { useClub } from './useClub'
 const HANDLE_MAX = 24
 const REST_MS = 400
 
-/** Whether another club has or had the handle; null where that can't be told, undefined until it is known. */
+/** Whether no other club has or had the handle; null if that can't be checked, undefined until it is known. */
 function useHandleCheck(handle: string): boolean | null | undefined {
   const { club } = useClub()
   const rested = useRested(handle, REST_MS)
@@ -34,7 +34,7 @@ function useHandleCheck(handle: string): boolean | null | undefined {
   })).data
 }
 
-/** What the sheet begins with: it comes back when the change is called off or refused. */
+/** What the sheet opens with. It reopens with the typed handle if the change is cancelled or refused. */
 interface Draft {
   handle: string
   problem?: string

@@ -23,7 +23,7 @@ function caption({ kind, startsOn, status }: HostedEvent): string {
 interface HostedEventsProps {
   title: string
   events: readonly HostedEvent[]
-  /** Stands there while there are none. */
+  /** Shown if there are no events. */
   empty: string
 }
 

@@ -32,7 +32,7 @@ interface JoinPage {
   invited: boolean
 }
 
-/** Without an answer about the reader they count as an outsider. */
+/** If the reader's membership can't be loaded, they are treated as an outsider. */
 async function readJoinPage(code: string, userId: string | undefined): Promise<FoundResult<JoinPage>> {
   const found = await getClubByCode(code)
   if (found.error !== null) return found

@@ -51,7 +51,7 @@ export function MembersHead() {
   )
 }
 
-/** Players who have asked to join, for who can let them in. */
+/** Players who have asked to join, shown to those who can let them in. */
 export function Waiting() {
   const { club, members, runs, page } = useClub()
   const waiting = members.filter(({ status }) => status === 'pending')
@@ -190,7 +190,7 @@ function manage(view: ClubView, member: ClubMember, actions: readonly MemberActi
 }
 
 const styles = themedSheet(() => ({
-  // The list keeps a distance to its head.
+  // Cancels the list's gap below its header.
   open: { marginBottom: -Spacing.three },
   member: { paddingVertical: Spacing.two, borderTopWidth: 1, borderColor: Palette.line },
 }))

@@ -32,7 +32,7 @@ type Page = Pick<OpenPage<unknown>, 'busy' | 'run' | 'act'>
 const authorOf = ({ authorName, authorHandle }: ChangeRequest) =>
   playerLabel({ displayName: authorName, username: authorHandle }, tr('A player'))
 
-/** For those who can carry them out. */
+/** Shown to those who can make the changes. */
 export function SuggestedChanges({ requests, page }: { requests: readonly ChangeRequest[]; page: Page }) {
   if (!requests.length) return null
   const answer = (id: string, status: 'done' | 'dismissed') =>
@@ -76,11 +76,14 @@ interface SuggestionProps {
   mine: ChangeRequest | undefined
   page: Page
   eyebrow: string
-  /** Who gets it. */
+  /** Tells the player who gets the suggestion. */
   caption: string
 }
 
-/** For everybody else. While a suggestion waits, `waiting` stands there. */
+/**
+ * Lets players who don't run the page suggest a change to it. While their suggestion is open, the text `waiting` takes
+ * the place of the button.
+ */
 export function SuggestChange({ waiting, ...suggestion }: SuggestionProps & { waiting: string }) {
   const { mine, page } = suggestion
   const sheet = useSheetOf<'change'>()

@@ -156,7 +156,7 @@ function manage({ club, administers, page }: ClubView, venue: Venue): void {
   confirm({ eyebrow: tr('VENUE'), title: name, buttons: offered.filter((button) => button !== false) })
 }
 
-/** Lists venues, and makes the club their keeper. */
+/** Adds venues to the club's list, or makes the club their keeper. */
 function VenueAdder() {
   const { club, userId, members, page } = useClub()
   const [text, setText] = useState('')

@@ -2,7 +2,7 @@ import { createContext, use } from 'react'
 import type { ClubPage, ClubViewer } from '@/community/clubPage'
 import type { OpenPage } from '@/community/useServicePage'
 
-/** The club of the page, as the reader stands to it, and what can be done there. */
+/** The club of the page, the reader's role in it, and the actions of the page. */
 export interface ClubView extends ClubPage, ClubViewer {
   userId: string | undefined
   page: OpenPage<ClubPage>

@@ -23,9 +23,9 @@ import { VenueFields } from './VenueFields'
 interface VenueEditorProps {
   venue: Venue
   page: OpenPage<VenuePage>
-  /** Absent where the venue has to stay. */
+  /** Absent if the venue can't be deleted. */
   onDelete?: () => void
-  /** Why it has to. */
+  /** Why the venue can't be deleted. */
   deleteBlocked: string
   onClose: () => void
 }

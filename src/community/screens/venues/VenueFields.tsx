@@ -6,7 +6,7 @@ import { Chip } from '@/ui/Chip'
 import { rowStyles } from '@/ui/rowStyles'
 import { TextField } from '@/ui/TextField'
 
-/** What founding and editing a venue ask for alike. */
+/** Fields shared by the forms for adding and for editing a venue. */
 export interface VenueForm {
   name: string
   kind: VenueKind
@@ -18,7 +18,7 @@ export interface VenueForm {
 interface VenueFieldsProps {
   form: VenueForm
   change: (patch: Partial<VenueForm>) => void
-  /** A home is private, and stays so. */
+  /** Whether the venue can be a home. A public venue can't, since homes stay private. */
   offersHome: boolean
 }
 

@@ -32,7 +32,7 @@ import { HomeButton } from '../HomeButton'
 import { NoPage } from '../NoPage'
 import { VenueEditor } from './VenueEditor'
 
-/** The page of a place where players meet. An account's page never shows another's. */
+/** The page of a place where players meet, remounted for each account so that it never shows another's data. */
 export function VenueScreen() {
   const { id = '' } = useLocalSearchParams<{ id?: string }>()
   const { user, loading } = useAuth()

@@ -29,7 +29,7 @@ vi.mock('../EventProvider', () => ({
   useEventAction: () => ({ run: async (change: () => Promise<unknown>) => Boolean(await change()) }),
 }))
 
-test('who renames a league leaves its rules as another organizer has changed them meanwhile', async () => {
+test('renaming a league keeps the rules that another organizer has changed in the meantime', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const root = createRoot(document.body)
   const show = (league: object) => {

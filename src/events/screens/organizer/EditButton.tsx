@@ -16,7 +16,7 @@ import { EventFields } from '../EventFields'
 import { useEvent, useEventAction } from '../EventProvider'
 import { changesTo, type EventForm, formOf, formProblem } from '../eventForm'
 
-/** Corrects what was said when the event was created. */
+/** Edits what was entered when the event was created. */
 export function EditButton({ busy }: { busy: boolean }) {
   const { venueId } = useEvent().event
   const venue = useAnswer(venueId, () => getVenue(venueId!))
@@ -41,7 +41,7 @@ function EditSheet({ venue, visible, onClose }: PickerProps & { venue: Venue | n
   const { event, pairings, matches, userId } = useEvent()
   const { busy, problem, run } = useEventAction()
   const stored = formOf(event, venue ?? undefined)
-  /** What the reader has changed. The rest stays as another organizer leaves it meanwhile. */
+  /** Only what the reader has changed, so that another organizer's changes in the meantime survive. */
   const draft = useDraft<Partial<EventForm>>(`event ${event.id}`, {}, stored)
   const [missing, setMissing] = useState<string>()
   const form = { ...stored, ...draft.form }

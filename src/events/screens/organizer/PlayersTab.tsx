@@ -35,7 +35,7 @@ import { TextField } from '@/ui/TextField'
 import { type Running, type Telling, useEvent } from '../EventProvider'
 import { MarkedRow } from '../GameRow'
 
-/** Who is asked, who plays and who helps. */
+/** Invitations, players and co-organizers. */
 export function PlayersTab(action: Telling) {
   const { busy, run } = action
   const { event, players, pairings, runners, userId } = useEvent()
@@ -114,10 +114,10 @@ export function PlayersTab(action: Telling) {
   )
 }
 
-/** Whoever is asked, or added by name. */
+/** Invites players, and adds guests by name. */
 function Newcomers({ busy, run }: Running) {
   const { event, players, userId } = useEvent()
-  // Whoever joins is invited no more.
+  // Joining uses up the invitation, so reload when the number of players changes.
   const invites = useAnswer(`${event.id}|${players.length}`, () => listEventInvites(event.id))
   const invite = async (change: Parameters<typeof run>[0]) => {
     const done = await run(change)
@@ -154,7 +154,7 @@ function Newcomers({ busy, run }: Running) {
   )
 }
 
-/** Their organizer takes them back or hands the event to one of them, and each can step down. */
+/** The organizer can remove co-organizers or hand the event over to one of them, and each can step down. */
 function CoOrganizers({ busy, run }: Running) {
   const { event, runners, userId } = useEvent()
   const others = runners.filter(({ role }) => role === 'co-organizer')
@@ -260,7 +260,7 @@ interface FindPlayerProps {
   onHelp?: (player: PlayerHit) => Promise<boolean>
 }
 
-/** Finds players by handle, to ask them into the event or to run it with them. */
+/** Finds players by handle, to invite them to the event or make them co-organizers. */
 function FindPlayer({ busy, onInvite, onHelp }: FindPlayerProps) {
   const { players, runners } = useEvent()
   const [text, setText] = useState('')
@@ -315,7 +315,7 @@ function AdjustSheet({ player, busy, problem, run, visible, onClose }: AdjustShe
   const [points, setPoints] = useState('')
   const [reason, setReason] = useState('')
   const [sent, setSent] = useState(false)
-  /** One for all tries until the sheet closes. */
+  /** Stays the same for all tries until the sheet closes, so that the adjustment counts once. */
   const [key] = useState(genId)
   const number = /^[+-]?\d+$/.test(points.trim()) ? Number(points) : 0
   const wrong = adjustmentProblem(number, reason)

@@ -47,7 +47,7 @@ const scored = (first: number, second: number, result: SeatResult) => ({
   result,
 })
 
-test('what is reported while a result is open shows there, and leaves alone what the organizer has changed', async () => {
+test('a report that arrives while a result is open shows there, and doesn’t overwrite what the organizer has changed', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const root = createRoot(document.body)
   const run = async (change: () => Promise<unknown>) => Boolean(await change())
@@ -90,7 +90,7 @@ test('what is reported while a result is open shows there, and leaves alone what
     { p1Score: 60, p2Score: 70, result: 'p2', status: 'complete' },
   ])
 
-  // It was another game's, and this one is still being played.
+  // The result belonged to another game, and this one is still being played.
   await show({ ...game, ...scored(60, 70, 'p2'), reports: [] })
   await press('[aria-label^="Result of"]')
   for (const field of sheet().querySelectorAll('input'))

@@ -21,7 +21,7 @@ const LOGGED = 0
 export function Results({ contests, ...action }: Telling & { contests: readonly Contest[] }) {
   const { busy, run } = action
   const [chosen, setChosen] = useState<{ group: number; latest: number }>()
-  // By its id: reports go on coming in while the sheet is open.
+  // Holds the id only, since reports keep coming in while the sheet is open.
   const sheet = useSheetOf<string>()
   const nameOf = useNames()
   const rounds = roundNumbers(contests.filter(({ logged }) => !logged))
@@ -29,9 +29,9 @@ export function Results({ contests, ...action }: Telling & { contests: readonly 
   const disputed = contests.filter((contest) => contest.disputed)
   const [latest] = groups
   if (latest === undefined) return null
-  // Once another round is drawn, its results are the next to come in.
+  // Drawing another round selects it, since its results are the next to come in.
   const shown = chosen?.latest === latest && groups.includes(chosen.group) ? chosen.group : latest
-  // Twice on the page, one game would look like two of the same players.
+  // Disputed games are listed above; shown again here, one would look like a second game between the same players.
   const rows = contests.filter(
     ({ logged, round, second, disputed }) =>
       second !== null && !disputed && (shown === LOGGED ? logged : !logged && round === shown),

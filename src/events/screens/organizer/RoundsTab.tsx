@@ -87,10 +87,10 @@ function NextRound({ contests, busy, run }: Running & { contests: readonly Conte
     setCutSize(undefined)
     setLayout(undefined)
   }
-  // Results and players that come meanwhile change who meets whom.
+  // Draw again if results or players have changed, since they decide who meets whom.
   usePageEffect(() => {
     if (!plan || busy || obstacle || basis === drawnFrom(view)) return
-    // Somebody else has stored the round, or its answer was lost.
+    // The round is stored already: by somebody else, or by this device if the answer was lost.
     if (contests.some(({ logged, round }) => !logged && round === plan.round)) discard()
     else draw()
   })
@@ -206,7 +206,7 @@ function NextRound({ contests, busy, run }: Running & { contests: readonly Conte
   )
 }
 
-/** What the next round is drawn without. */
+/** Warns of missing results, which the draw of the next round ignores. */
 function Unfinished({ contests }: { contests: readonly Contest[] }) {
   const { event } = useEvent()
   const open = contests.filter(

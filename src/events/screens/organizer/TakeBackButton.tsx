@@ -5,7 +5,7 @@ import { AccentButton } from '@/ui/AccentButton'
 import { confirm } from '@/ui/confirm'
 import { type Running, useEvent } from '../EventProvider'
 
-/** Takes a round back, as long as nothing of it was played. Where players log their games, the rest can still go. */
+/** Deletes a round, unless one of its games was played. In open events only the played games stay. */
 export function TakeBackButton({ round, busy, run }: Running & { round: number }) {
   const { event, pairings, matches, isOpen } = useEvent()
   const ofTeams = matches.some((match) => match.round === round)

@@ -59,7 +59,7 @@ test('a win is a win on either side, and a damaged record counts nowhere', () =>
   expect(stats.byAllegiance).toMatchObject([{ key: 'loyalist', label: 'Loyalist', games: 1 }])
 })
 
-test('a battle recorded for the wrong army is put right, and back again', async () => {
+test('a battle recorded for the wrong side can be switched to the other one, and back', async () => {
   const log = await opened()
   const played = game([14, 9], {
     myLegion: 'a',
@@ -84,7 +84,7 @@ test('a battle recorded for the wrong army is put right, and back again', async 
   expect(log.items()[0]).toMatchObject(played)
 })
 
-test('a battle of pairs counts for each of their lists, and one that time has cut short says so', () => {
+test('a doubles battle counts for the army list of each partner, and one that was cut short isn’t marked as completed', () => {
   const [wolves, machines] = ['space-wolves', 'mechanicum'].map((legion) =>
     testForce({ name: legion, legion }),
   )
@@ -100,7 +100,7 @@ test('a battle of pairs counts for each of their lists, and one that time has cu
   ])
 })
 
-test('the thirteenth record takes armies and log from the oldest, and leaves its turns', async () => {
+test('the thirteenth record makes the oldest one lose its armies and log, but not its turns', async () => {
   const log = await opened()
   const turn = {
     battleTurn: 4,
@@ -118,7 +118,7 @@ test('the thirteenth record takes armies and log from the oldest, and leaves its
   expect(log.items()[12]).toMatchObject({ vp: [0, 0], turn: { reached: 4, of: 4 } })
 })
 
-test('a battle that the app died with after its record was saved is recorded once, with its notes', async () => {
+test('a battle whose record was saved before the app was killed is recorded only once, and keeps its notes', async () => {
   const log = await opened()
   await log.record(game([1, 0]), 'battle')
   await log.record(game([5, 5]))
@@ -134,7 +134,7 @@ test('a battle that the app died with after its record was saved is recorded onc
   expect(log.items()).toMatchObject([{ vp: [4, 0], notes: 'Close.' }, { vp: [5, 5] }])
 })
 
-test('what the device refuses is no record, and can be recorded again', async () => {
+test('a record that the device fails to save isn’t kept, and can be recorded again', async () => {
   const log = await opened()
   const earlier = await log.record(game([1, 0]))
   log.storage.fail = true
@@ -167,7 +167,7 @@ test('a game logged while the log could not be read joins the old ones', async (
   ])
 })
 
-test('notes that are emptied go, and those that are not named stay', async () => {
+test('an emptied title is removed, and notes that the change doesn’t mention stay', async () => {
   const log = await opened()
   const record = await log.record(game([1, 0], { title: 'Old', notes: 'Kept' }))
   log.update(record, { title: '' })

@@ -31,7 +31,7 @@ export function createBattleLog(storage: TextStore) {
     },
     RECORDS,
   )
-  // Before that, nothing that is recorded would be kept.
+  // Records added before this call would not be saved.
   device.follow(ANON)
   const { data, get } = device
 
@@ -39,8 +39,9 @@ export function createBattleLog(storage: TextStore) {
     data,
     get,
     /**
-     * Gives the id once the record is on the device. Fails where that refuses it, and then there is no record. A battle
-     * that was tracked has the id of its own: the app may have died before it was closed, and it is recorded again.
+     * Resolves with the id once the record is saved. Rejects if the device refuses it, and leaves the log as it was. A
+     * tracked battle passes its own id: if the app was killed before the battle was closed, it is recorded again, in
+     * place of the first record.
      */
     async record(entry: HH3NewRecord, id = genId()): Promise<string> {
       const known = get(id)
@@ -68,14 +69,14 @@ export function createBattleLog(storage: TextStore) {
     /** The other player's phone had changes that this one only heard of after the end. */
     amend: (id: string, session: HH3BattleSession) =>
       device.replace(id, (record) => withLastState(record, session)),
-    /** A field that the patch names without a value goes. */
+    /** A field with an empty value in the patch is removed. */
     update: (id: string, patch: GameNotes) =>
       device.replace(id, (record, updatedAt) => {
         const named = (['title', 'notes'] as const).filter((field) => field in patch)
         const fields = Object.fromEntries(named.map((field) => [field, patch[field] || undefined]))
         return named.length ? withFields(record, { ...fields, updatedAt }) : record
       }),
-    /** The player was on the other side than the record says. */
+    /** Corrects which side the player was on. */
     takeSide: (id: string, side: HH3Side) =>
       device.replace(id, (record, updatedAt) =>
         record.mySide === side ? record : { ...seenFrom(record, side), updatedAt },

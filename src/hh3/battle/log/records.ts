@@ -26,7 +26,7 @@ import { conditionOf } from '../units'
 
 /** Battles that are over: what is kept of them, and of those that were played without the app. */
 
-/** So many of the newest records keep their armies and their log. */
+/** How many of the newest records keep their armies and their log. */
 export const HH3_DETAIL_KEPT = 12
 /** Lines of a battle's log. */
 export const HH3_LOG_KEPT = 200
@@ -66,7 +66,9 @@ export const hh3RecordDetail = ({ armies, log, turn }: Detail) => ({
   turn: { reached: turn.battleTurn, of: turn.totalTurns },
 })
 
-/** What both players have entered up to the last one's end. */
+/**
+ * Updates a record with all that both players have entered, up to the moment when the last of them ended the battle.
+ */
 export function withLastState(record: HH3BattleRecord, session: HH3BattleSession): HH3BattleRecord {
   const { mission, log, turn } = session
   const armies = record.armies?.map((units) =>
@@ -83,7 +85,10 @@ export function withLastState(record: HH3BattleRecord, session: HH3BattleSession
   })
 }
 
-/** The records, newest first, the older ones without what takes much room; the very same list where nothing goes. */
+/**
+ * Drops the armies and logs of all but the newest records, which come first. Returns the same list if there is nothing
+ * to drop.
+ */
 export function capHH3Detail(records: readonly HH3BattleRecord[]): readonly HH3BattleRecord[] {
   const isHeavy = ({ armies, log }: HH3BattleRecord, place: number) =>
     place >= HH3_DETAIL_KEPT && (armies !== undefined || log !== undefined)
@@ -147,7 +152,7 @@ export function loggedGameRecord(
   })
 }
 
-/* ---- The door ---- */
+/* ---- Reading stored records ---- */
 
 const isUnit = rowOf({ name: isText, points: isNumber, factionId: isText, unitId: isText })
 const isFlag = (value: unknown) => typeof value === 'boolean'
@@ -179,7 +184,7 @@ const RECORD: RulesOf<HH3BattleRecord, 'id'> = {
   notes: may(isText),
 }
 
-/** The one reader of stored records. What is sound stays the very same record. */
+/** The only reader of stored records. Returns the same object if nothing had to be repaired. */
 export function readRecord(value: unknown): HH3BattleRecord | undefined {
   const record = asRecord(value)
   return record && asText(record.id)

@@ -30,11 +30,11 @@ test.each<[string, Partial<HH3BattleRecord>, number]>([
   ['of 9 and 20 units', { firstTurn: 'them', armies: [units(9), units(20)] }, 885],
   ['of 14 and 14 units', { armies: [units(14), units(14)] }, 810],
   ['of nobody', { firstTurn: 'me', armies: [[], []] }, 591],
-])('the picture of a game %s', (_, fields, height) => {
+])('the picture of a game %s is as high as its content needs', (_, fields, height) => {
   expect(hh3SummaryPicture({ ...RECORD, ...fields }, { mission: 'M' }).height).toBe(height)
 })
 
-test('each side has its own points and units, and names stay in their half', () => {
+test('each side has its own points and units, and long names are cut to fit their half', () => {
   const record: HH3BattleRecord = { ...RECORD, mySide: 1, vp: [4, 7], armies: [units(20), units(1)] }
   const { texts } = hh3SummaryPicture(record, { mission: 'M' })
   const at = (x: number, y: number) => texts.find((text) => text.x === x && text.y === y)?.text
@@ -46,7 +46,7 @@ test('each side has its own points and units, and names stay in their half', () 
   expect(at(40, 458)).toBe('U0 (destroyed)')
 })
 
-test('a damaged record has a picture too', () => {
+test('a damaged record still gives a picture', () => {
   const { vp: _, ...damaged } = RECORD
   expect(hh3SummaryPicture(damaged, { mission: 'M' }).texts.map(({ text }) => text)).toContain('DRAW')
 })

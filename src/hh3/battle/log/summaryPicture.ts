@@ -21,9 +21,9 @@ import { DarkPalette } from '@/theme/tokens'
 import { type HH3BattleRecord, type HH3RecordUnit, otherSide } from '../records'
 import { outcomeOf, pointsOf } from './records'
 
-/** The picture that a player shares of a battle: where its texts and rules stand. It is dark in every mode. */
+/** Lays out the picture of a battle that a player can share. It is dark in light mode too. */
 
-/** So many units of a side have a line. */
+/** How many units are listed per side. */
 const UNITS_SHOWN = 14
 const UNIT_LINE = 21
 
@@ -38,7 +38,7 @@ export const OUTCOME_WORDS: Record<
   loss: { word: () => tr('Defeat'), tone: 'danger' },
 }
 
-/** As the reader's language has them. */
+/** Names in the reader's language. */
 export interface RecordNames {
   myLegion?: string
   theirLegion?: string

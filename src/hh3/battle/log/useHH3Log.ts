@@ -3,7 +3,7 @@ import { useStoreOfPage } from '@/ui/useStoreOfPage'
 import type { HH3BattleRecord } from '../records'
 import { createBattleLog } from './battleLog'
 
-/** One for the whole run of the app. */
+/** One log for the lifetime of the app. */
 export const battleLog = createBattleLog(storage)
 
 export interface HH3LogState {
@@ -13,6 +13,6 @@ export interface HH3LogState {
   ready: boolean
 }
 
-/** Draws the caller anew when what it selects changes. Changes are made through `battleLog`. */
+/** Re-renders the caller when what it selects changes. Change the log through `battleLog`. */
 export const useHH3Log = <T>(select: (state: HH3LogState) => T): T =>
   useStoreOfPage(battleLog.data, ({ items, loaded }) => select({ battles: items, ready: loaded }))

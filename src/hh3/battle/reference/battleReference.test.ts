@@ -15,7 +15,7 @@ const COLOURS = { accent: '#112233', accentBright: '#445566' }
 const count = (text: string, part: string) => text.split(part).length - 1
 const path = join(import.meta.dirname, '../../../../server/files/data/hh3.json')
 const data: HH3Data = JSON.parse(readFileSync(path, 'utf8'))
-/** The names of the rules from one title on, or up to another one. */
+/** The names of the rules listed under a title, up to the next title if given. */
 const namesUnder = (document: string, title: string, next?: string): (string | undefined)[] => {
   const [, group = ''] = document.split(`<h3>${title}</h3>`)
   const [told = ''] = next ? group.split(`<h3>${next}</h3>`) : [group]
@@ -49,7 +49,7 @@ test.each([
   expect(names.slice(names.indexOf('Finishing Blow') + 1)).toEqual(expected)
 })
 
-test('empty detachments and units that the data lacks have their lines', () => {
+test('empty detachments and units missing from the data are still listed', () => {
   const force = withUnits(testForce(), { 'primary/Troops#0': 'Line Squad' })
   const allied = addDetachment(TEST_PACK, force, 'allied', { legion: 'mechanicum' })
   const [first, ...others] = allied.detachments
@@ -60,7 +60,7 @@ test('empty detachments and units that the data lacks have their lines', () => {
   expect(document).toContain('ALLIED DETACHMENT · MECHANICUM <span>0</span>')
 })
 
-test('a card names the powers of its unit, and their texts stand behind the cards', () => {
+test('a card names the powers of its unit, and their texts are printed after the cards', () => {
   const force = withUnits(testForce(), { 'primary/Command#0': 'Wolf Captain' })
   const [cards, glossary] = hh3ReferenceHtml(TEST_PACK, force, COLOURS).split('<h3>SPECIAL RULES</h3>')
   expect(cards).toContain('Storm Call')
@@ -72,6 +72,6 @@ test.each([
   ['Deep Strike (Infantry only)', 'Deep Strike'],
   ['Feel No Pain (5+) (Sergeants only)', 'Feel No Pain (X)'],
   ['Heavy (FP)', 'Heavy (FP)'],
-])('"%s" stands in the glossary as "%s"', (name, expected) => {
+])('"%s" is listed in the glossary as "%s"', (name, expected) => {
   expect(glossaryName(name)).toBe(expected)
 })

@@ -15,7 +15,7 @@ import { type CountedPart, compositionParts, factionLabel, kitParts } from '../.
 import { datasheetCard, type PrintedSlot, seatOf, seatTags } from './cards'
 import { rulesSection } from './rules'
 
-/** Fourteen figures stand in a line here, and traits beside special rules. */
+/** Makes room for 14 columns of characteristics, and mutes the traits listed beside special rules. */
 const CSS = `
 .wide { table-layout: fixed; }
 .wide .num, .wide td.model ~ .num { width: 5.3%; }
@@ -25,10 +25,10 @@ const CSS = `
 .types .row { grid-template-columns: 44px 1fr; }
 .shead + .lt { font-size: 8pt; color: var(--muted); font-weight: 600; margin-top: -2px; }
 `
-/** Where figures stand in boxes. */
+/** For the card layout, which puts characteristics in boxes. */
 const CARD_CSS = '.wide td.model ~ .num { font-size: 12pt; }'
 
-/** A force for the table: its list, a card for each unit, and the rules behind them. */
+/** The printed reference of a force: its list, a card for each unit, and then the rules. */
 export function hh3ReferenceHtml(data: HH3Data, force: HH3Roster, options: ReferenceOptions): string {
   const sections = force.detachments.flatMap((detachment) => {
     const def = detachmentDef(data, detachment.defId)

@@ -37,7 +37,7 @@ export interface PrintedSlot {
   def: HH3DetachmentDef
   /** Absent where the data no longer has the unit. */
   unit?: HH3Unit
-  /** What the unit is and has in its slot. */
+  /** Profiles, rules and wargear of the unit as configured in its slot. */
   models: readonly HH3Model[]
   rules: readonly RuleEntry[]
   gambits: readonly HH3Gambit[]
@@ -208,7 +208,7 @@ function loadoutBlock(block: LoadoutBlock): HtmlContent {
   ]
 }
 
-/** Names alone: each text is printed once, behind the cards. */
+/** Only names: each text is printed once, after the cards. */
 function rulesPanel(rules: readonly RuleEntry[]): HtmlContent {
   const chips = (shown: readonly RuleEntry[]) =>
     shown.length > 0

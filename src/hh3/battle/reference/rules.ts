@@ -21,7 +21,7 @@ import { armyReactionCards, bundleFor, type HH3ReactionCard } from '../reactions
 import { HH3_PHASES } from '../turns'
 import type { PrintedSlot } from './cards'
 
-/** The rules of a force: what holds for all of it, and each text that its cards name once. */
+/** The rules of a force: those for the whole army, and one text for each rule that its cards name. */
 export const rulesSection = (data: HH3Data, force: HH3Roster, seats: readonly PrintedSlot[]): Html => {
   const legions = legionsOf(force)
   const cards = distinctBy(data.battle ? armyReactionCards(data, force) : [], ({ reaction }) => reaction.name)
@@ -48,7 +48,7 @@ const group = (title: string, blocks: readonly Html[]) =>
 
 const legionName = (data: HH3Data, id: string): string => tg(factionById(data, id)?.name ?? id)
 
-/** The lists that the force fields, its own first. */
+/** The army lists from which the force has units, its own first. */
 function legionsOf(force: HH3Roster): string[] {
   const fielded = force.detachments
     .filter(({ fills }) => fills.length > 0)
@@ -99,7 +99,7 @@ function choices(data: HH3Data, force: HH3Roster): Html[] {
   )
 }
 
-/** Those that everybody has, and those of each legion: by its rite, or of all who belong to it. */
+/** The core gambits, and those of each legion: the one of its rite, and those that the whole legion has. */
 function gambits(data: HH3Data, force: HH3Roster, legions: readonly string[]): Html[] {
   const { battle } = data
   const core = (battle?.challenge?.coreGambits ?? []).map(({ name, effect }) =>
@@ -151,7 +151,10 @@ function reactionCard(data: HH3Data, { reaction, via, legion }: HH3ReactionCard)
 
 /* ---- Texts that the cards name ---- */
 
-/** "Fear (2)" and "Fear (1)" are one rule, "Fear (X)"; whom a rule is for is no part of its name. */
+/**
+ * "Fear (2)" and "Fear (1)" are one rule, "Fear (X)". A note about who has the rule, such as "(Infantry only)", is
+ * dropped.
+ */
 export const glossaryName = (name: string): string =>
   name
     .replace(/\s*\([^()]*\bonly\)$/i, '')

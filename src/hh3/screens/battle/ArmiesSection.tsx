@@ -95,12 +95,12 @@ interface UnitLineProps {
   row: HH3BattleUnitRow
   condition: HH3UnitCondition
   accent: string
-  /** The player's own army shows the pictures that they have. */
+  /** Whether to show the player's own picture of the unit, which only their own army does. */
   pictured: boolean
   sheet: RoundSheets['unit']
 }
 
-/** Drawn anew only when its own unit changes. */
+/** Re-renders only when its own unit changes. */
 const UnitLine = memo(function UnitLine(props: UnitLineProps) {
   const { row, condition, accent, pictured, sheet } = props
   useThemeRepaint()

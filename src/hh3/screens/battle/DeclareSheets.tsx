@@ -23,7 +23,7 @@ interface DeclareSheetProps {
   onClose: () => void
 }
 
-/** Which unit makes a reaction. */
+/** Sheet for choosing the unit that makes a reaction. */
 export function DeclareSheet({ view, reaction, visible, onClose }: DeclareSheetProps) {
   const { data, session, themes, units, place, sheets } = view
   const { reactive } = useSidesAtOpening(view)
@@ -96,7 +96,7 @@ interface CheckSheetProps extends DeclareSheetProps {
   row: HH3BattleUnitRow
 }
 
-/** Whether a reaction has cost its point, which only a passed check does. */
+/** Asks whether the check for a reaction was passed: only then does it cost its point. */
 export function CheckSheet({ view, reaction, row, visible, onClose }: CheckSheetProps) {
   const { accent } = view.themes[row.side]
   const failed = () => {

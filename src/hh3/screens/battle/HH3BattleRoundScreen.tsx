@@ -67,7 +67,7 @@ const SECTIONS = {
   log: { title: trk('Log'), Body: LogSection },
 } satisfies Record<SectionKey, unknown>
 
-/** What has nothing to show at this moment. */
+/** The sections that have nothing to show now. */
 function absentNow(view: RoundView, isLinked: boolean): SectionKey[] {
   const { place, session } = view
   const { over, battleTurn } = session.turn
@@ -101,7 +101,7 @@ export function HH3BattleRoundScreen() {
   )
 }
 
-/** Who has watched until the players ended the battle reads how. */
+/** Tells a spectator who watched to the end how the battle ended. */
 function NoBattle({ watched }: { watched: RoundView | undefined }) {
   const hydrated = useHH3Battle((state) => state.hydrated)
   const { data, ...load } = useHH3Data()
@@ -130,7 +130,7 @@ function NoBattle({ watched }: { watched: RoundView | undefined }) {
   )
 }
 
-/** Not drawn anew when the battle changes. */
+/** Doesn't re-render when the battle changes. */
 const Page = memo(function Page({ page }: Pick<RoundView, 'page'>) {
   useThemeRepaint()
   const [dragging, setDragging] = useState(false)
@@ -179,14 +179,14 @@ interface SectionsProps {
 }
 
 /**
- * What is pressed in a sheet shows there at once, and a moment later on the page behind it. In the same way the other
- * sections follow the one that leads through the turn.
+ * A tap in a sheet shows there at once, and a moment later on the page behind it. In the same way, the other sections
+ * update a moment after the turn section.
  */
 function SectionsNow({ onDragging }: SectionsProps) {
   const view = useView()
   const later = useDeferredValue(view)
   const isCovered = Object.values(view.sheets).some((sheet) => sheet.get().isOpen)
-  // What one turn scores can't be pressed once it is the next one's.
+  // Don't defer at the end of a turn: its points must no longer be offered once the next turn has begun.
   const follows =
     isCovered || (later.session.turn !== view.session.turn && !isAt(later.place, 'end', 'victory'))
   return <Sections view={follows ? later : view} onDragging={onDragging} />
@@ -242,7 +242,7 @@ const Banner = memo(function Banner({ turn, forces, themes }: BannerProps) {
   )
 })
 
-/** The ways out of the battle stand below the sections that have them, where these are folded or put away. */
+/** The buttons that end the battle, shown here if the sections that have them are folded or hidden. */
 function Foot() {
   const view = useView()
   const { data, session, forces, page } = view
@@ -297,7 +297,7 @@ interface UnitsProps extends Pick<RoundView, 'themes'> {
   sheet: RoundSheets['unit']
 }
 
-/** A press in the sheet draws its rows anew, but not the sheet. */
+/** A tap in the sheet re-renders its rows, but not the sheet. */
 const Units = memo(function Units({ sheet, themes }: UnitsProps) {
   return (
     <SheetHost of={sheet}>

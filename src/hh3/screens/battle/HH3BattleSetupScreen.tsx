@@ -72,7 +72,7 @@ function missingIn([one, two]: BothSides<SideForce>, mission: HH3Mission | undef
   if (!mission) return tr('Choose a mission')
 }
 
-/** A phone that has joined is led to the battle as soon as there is one. */
+/** Opens the battle on a phone that has joined the room, as soon as there is one. */
 function useFollowBattle(): void {
   const router = useRouter()
   const { isThere, joined } = useHH3Battle(({ session, link }) => ({
@@ -86,7 +86,7 @@ function useFollowBattle(): void {
   }, [joined, isThere, router])
 }
 
-/** The other phones of the room see what is chosen here, for as long as it can still be chosen. */
+/** Shows what is chosen here on the other phones of the room, until the page is left. */
 function useToldChoices(
   [one, two]: BothSides<string | undefined>,
   firstSide: HH3Side,
@@ -121,7 +121,7 @@ function Setup({ data }: { data: HH3Data }) {
   const missions = data.battle?.missions ?? []
   const mission = missions.find(({ id }) => id === missionId)
   const picked = chosen.map((ids) => ids.flatMap((id) => saved.find((force) => force.id === id) ?? []))
-  // A force that was deleted meanwhile leaves its place to another.
+  // Leaves out forces that were deleted meanwhile, so that others can take their place.
   const picks: BothSides<readonly string[]> = [idsOf(picked[0]!), idsOf(picked[1]!)]
   const [one, two] = picked.map((forces) => sideForce(data, forces)) as BothSides<SideForce>
   const forces: BothSides<HH3Roster> | undefined = one.force && two.force && [one.force, two.force]
@@ -142,7 +142,8 @@ function Setup({ data }: { data: HH3Data }) {
   const begin = () => {
     if (!forces || !mission) return
     hh3Battle.start(data, forces, firstSide, mission)
-    // Of two phones, each shows the battle sheets of its own player, though the other one's force was imported last.
+    // With two phones, make the player's own force the active one, so that the battle sheets don't show the other
+    // player's, which was imported last.
     const own = seat === 0 ? picked[0]! : []
     if (own[0] && !own.some(({ id }) => id === active?.id)) savedForces.setActive(own[0].id)
     router.replace(ROUND)
@@ -162,7 +163,7 @@ function Setup({ data }: { data: HH3Data }) {
       {seat === 1 && side === 1 && <BringAcross forces={notYetIn(theirChoice, picked[1]!)} />}
     </SidePanel>
   )
-  // Side Two’s player has her force here, or both of a doubles side.
+  // Side Two's player has their force on this phone, or both forces of a doubles side.
   const brings = seat === 1 && saved.length > 0
   return (
     <Screen>

@@ -85,7 +85,7 @@ function PsykerBlock({ view, row }: { view: RoundView; row: HH3BattleUnitRow }) 
         />
       ))}
       {refusal !== undefined && <Caption>{refusal}</Caption>}
-      {/* They come with the check of a power, which spends the unit. */}
+      {/* Perils come from the check for a power, so they are offered even once the unit is spent. */}
       {!condition.embarked && <Perils key={view.place.subPhase} row={row} view={view} />}
     </Frame>
   )
@@ -146,7 +146,7 @@ function Perils({ row, view }: { row: HH3BattleUnitRow; view: RoundView }) {
   const condition = conditionOf(view.session, row.key)
   const label = nameOf(row)
   const [ruptures, setRuptures] = useState<readonly string[]>([])
-  // Undone, the line is gone from the log.
+  // After an undo, the line is no longer in the log.
   const rupture = view.session.log.findLast(({ at }) => ruptures.includes(at))
   return (
     <>

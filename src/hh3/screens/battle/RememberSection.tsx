@@ -19,7 +19,7 @@ import type { HH3BattleUnitRow } from '../../battle/units'
 import { Caption } from './parts'
 import type { RoundView } from './view'
 
-/** Both armies as one list, the same one for as long as they stay. */
+/** Both armies as one list, which stays the same object until an army changes. */
 const together = rememberPair(
   (one: readonly HH3BattleUnitRow[], two: readonly HH3BattleUnitRow[]): readonly HH3BattleUnitRow[] => [
     ...one,

@@ -25,7 +25,7 @@ import { ByForce, Caption, Frame } from './parts'
 import { sortieOf } from './VehicleBlock'
 import type { RoundView, SectionProps } from './view'
 
-/** The flyers whose moment it is. */
+/** The flyers that can be used at this point of the turn. */
 export function flyersNow({ session, units, acting, place }: RoundView): HH3BattleUnitRow[] {
   if (session.turn.over || !isAt(place, 'movement', 'reserves')) return []
   return units[acting].filter(({ key, flyer }) => flyer && !conditionOf(session, key).destroyed)

@@ -11,7 +11,7 @@ import type { RoundView } from './view'
 
 type ScoreProps = Pick<RoundView, 'forces' | 'themes'> & Pick<HH3BattleSession['mission'], 'vp'>
 
-/** Each side's points under its name: Side One's on the left, whoever acts and whoever leads. */
+/** Each side's points under its name. Side One is always on the left, no matter whose turn it is or who is ahead. */
 export const Score = memo(function Score({ vp, forces, themes }: ScoreProps) {
   useThemeRepaint()
   return (

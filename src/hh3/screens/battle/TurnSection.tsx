@@ -22,7 +22,7 @@ import { HH3_PHASES, HH3_SEQUENCE } from '../../battle/turns'
 import { hh3Battle, useHH3Battle } from '../../battle/useHH3Battle'
 import type { RoundView } from './view'
 
-/** Where the battle stands, and how it goes on. */
+/** Shows the current phase, and moves the battle on. */
 export const TurnSection = steadySection(
   ({ data, session, forces, themes, acting, ownSide, place }: RoundView) => ({
     data,
@@ -41,7 +41,7 @@ export const TurnSection = steadySection(
       watches: link?.seat === 'watch',
     }))
     const goOn = () => {
-      // Both players have pressed it for the same step.
+      // Ignore the press if the other player has just advanced the same step.
       if (!hh3Battle.hasJustMoved()) leadOn(view, advance(view.data), advanceLabel(turn))
     }
     const endsSoon = turn.step + 2 >= HH3_SEQUENCE.length
@@ -54,7 +54,8 @@ export const TurnSection = steadySection(
               fullWidth
               accentColor={themes[acting].accent}
               title={advanceLabel(turn)}
-              // Who taps quickly through the sub-phases can undo a step too many.
+              // Ignore a double tap only near the end of a turn. Before that, players tap quickly through the
+              // sub-phases, and can undo a step too many.
               onPress={endsSoon ? singleTap(goOn) : goOn}
             />
           )}
@@ -83,7 +84,10 @@ interface TurnProps {
     Pick<HH3BattleSession, 'id' | 'turn'>
 }
 
-/** Asks before a turn ends whose objectives nobody has scored. `label` says where `next` leads. */
+/**
+ * Moves the battle on. Asks first if the turn would end before its held objectives are scored. `label` names what
+ * `next` does.
+ */
 export function leadOn(
   { data, forces }: Pick<RoundView, 'data' | 'forces'>,
   next: (session: HH3BattleSession) => HH3BattleSession,
@@ -143,7 +147,7 @@ function Phases({ view: { place, themes, acting } }: TurnProps) {
   )
 }
 
-/** The present one has the colours of its side. */
+/** The current phase has the colours of the side whose turn it is. */
 const Phase = memo(function Phase({ name, theme }: { name: string; theme?: FactionTheme }) {
   useThemeRepaint()
   return (

@@ -32,7 +32,7 @@ interface UnitSheetProps {
   onClose: () => void
 }
 
-/** What a unit has suffered, to be set and taken back. */
+/** Sheet for setting and clearing a unit's damage and statuses. */
 export function UnitSheet({ row, accent, visible, onClose }: UnitSheetProps) {
   return (
     <PickerSheet
@@ -48,7 +48,7 @@ export function UnitSheet({ row, accent, visible, onClose }: UnitSheetProps) {
   )
 }
 
-/** Not drawn anew when the sheet opens that was built ahead. */
+/** Doesn't re-render when the sheet opens, which was rendered ahead of time. */
 const Conditions = memo(function Conditions({ row, accent }: Pick<UnitSheetProps, 'row' | 'accent'>) {
   useThemeRepaint()
   const view = useView()
@@ -73,7 +73,7 @@ const Conditions = memo(function Conditions({ row, accent }: Pick<UnitSheetProps
   )
 })
 
-/** How the page of the datasheet finds the unit in its force. */
+/** Route parameters with which the datasheet page finds the unit in its force. */
 function datasheetOf(force: HH3Roster, { side, key, unit }: HH3BattleUnitRow): SheetParams | undefined {
   for (const detachment of force.detachments) {
     const fill = detachment.fills.find(({ slotKey }) => unitKey(side, detachment.key, slotKey) === key)
@@ -108,7 +108,7 @@ function clearingOf(row: HH3BattleUnitRow, status: HH3Status, condition: HH3Unit
   })
 }
 
-/** For as long as it is held; a Disgraced unit may do all of this. */
+/** What a unit can't do while it has the status. A Disgraced unit may do all of this. */
 const FORBIDS: Partial<Record<HH3Status, string>> = {
   pinned: trk('No moving, rushing or charging.'),
   suppressed: trk('Snap shots only.'),

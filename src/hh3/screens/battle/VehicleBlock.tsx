@@ -98,7 +98,7 @@ function HullPoints(props: VehicleProps) {
   const { view, row, condition, accent } = props
   const hpMax = totalHullPoints(row.unit)
   const left = hullPointsLeft(row.unit, condition)
-  // A phone of an earlier version leaves the mark to the player.
+  // An earlier app version on the other phone doesn't mark the vehicle as destroyed, so the player has to.
   const told =
     left === 0 && !condition.destroyed
       ? tr('At 0 the vehicle is destroyed; toggle it above.')
@@ -178,7 +178,7 @@ function DamageTable(props: VehicleProps & { rules: HH3VehicleRules | undefined 
   )
 }
 
-/** The way back of a flyer that is on the table. */
+/** Returns a flyer that is on the table to the reserves. */
 function OnSortie({ view, row, accent }: VehicleProps) {
   const { battle } = view.data
   const sortie = ownValue(view.session.sorties, row.key)
@@ -205,6 +205,6 @@ function OnSortie({ view, row, accent }: VehicleProps) {
   )
 }
 
-/** Where a flyer stands; one that was never used waits for its first arrival. */
+/** What a flyer is doing. One that hasn't been used yet waits for its first arrival. */
 export const sortieOf = ({ data, session }: RoundView, key: string) =>
   ownValue(session.sorties, key) ?? newSortie(data.battle)

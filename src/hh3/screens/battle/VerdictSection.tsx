@@ -22,7 +22,7 @@ import { YourArmy } from '../YourArmy'
 import { Caption } from './parts'
 import type { RoundView, SectionProps } from './view'
 
-/** Who has won, and the way into the log. */
+/** Shows who has won, and records the battle. */
 export function VerdictSection({ view, hold }: { view: RoundView; hold?: SectionProps['hold'] }) {
   const { session, forces, themes, acting } = view
   const seat = useHH3Battle(({ link }) => link?.seat)
@@ -74,7 +74,7 @@ function useFinish({ data, session, forces, ownSide }: RoundView, mySide: HH3Sid
   const busy = useRef(false)
   const record = () => {
     const used = clockTotals(currentClock(), session.id, Date.now())
-    // Two players with one phone have timed Side One as its own.
+    // If two players share a phone, Side One's time was counted as that of the phone's own side.
     const clock = used && mySide !== ownSide ? { me: used.opponent, opponent: used.me } : used
     const armies = hh3LoggedArmies(
       data,

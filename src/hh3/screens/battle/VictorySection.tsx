@@ -37,7 +37,7 @@ import type { RoundView, SectionProps } from './view'
 
 const SIDES = [0, 1] as const
 
-/** What the battle pays now. */
+/** The points that can be scored now. */
 export function VictorySection({ view, hold }: SectionProps) {
   const { data, session, themes, acting } = view
   const { mission, turn } = session
@@ -56,7 +56,7 @@ export function VictorySection({ view, hold }: SectionProps) {
   )
 }
 
-/** It stands above the points that it doubles: once they are scored, it is too late. */
+/** Shown above the button that scores, since it doubles those points only if declared before. */
 function CounterOffensive({ view, side }: { view: RoundView; side: HH3Side }) {
   const { session, forces, themes } = view
   const { accent, accentBright } = themes[side]
@@ -166,7 +166,7 @@ function Secondaries({ view: { data, session, forces, themes } }: { view: RoundV
   })
 }
 
-/** The missions' values are stand-ins: the book's can be entered. */
+/** The app's values for the missions are placeholders, so those of the rulebook can be entered. */
 function Points({ view: { session, forces } }: { view: RoundView }) {
   return (
     <Labelled label={tr('Victory Points')}>

@@ -8,21 +8,21 @@ import { hh3Battle } from '../../battle/useHH3Battle'
 
 type Vars = Record<string, PhraseValue>
 
-/** Writes a line into the battle's log, with a text marked by `trk`. Gives its time, by which the log has it. */
+/** Writes a line into the battle's log, with a text marked by `trk`. Returns its time, which identifies the line. */
 export function tell(text: string, vars: Vars): string {
   const at = new Date().toISOString()
   hh3Battle.change(logged({ key: text, vars }, at))
   return at
 }
 
-/** Changes the battle and tells of it: one step to take back, on the other phone too. */
+/** Changes the battle and logs it, as one undo step on both phones. */
 export const changeAndTell = (
   change: (session: HH3BattleSession) => HH3BattleSession,
   text: string,
   vars: Vars,
 ): void => hh3Battle.change((session) => logged({ key: text, vars })(change(session)))
 
-/** The same for a unit's condition. */
+/** Sets a unit's condition and logs it, as one undo step. */
 export const mark = (row: HH3BattleUnitRow, condition: HH3UnitCondition, text: string, vars: Vars): void =>
   changeAndTell(setCondition(row.key, condition), text, vars)
 
@@ -30,7 +30,7 @@ export const mark = (row: HH3BattleUnitRow, condition: HH3UnitCondition, text: s
 const numbered = ({ label, number }: HH3BattleUnitRow): PhraseValue =>
   number === undefined ? { tg: label } : { list: [{ tg: label }, number], join: ' ' }
 
-/** As log lines name it: with its force, where both have its like. */
+/** The unit's name in log lines: with that of its force, if another force has the same unit. */
 export const nameOf = (row: HH3BattleUnitRow): PhraseValue =>
   row.force === undefined
     ? numbered(row)
@@ -42,7 +42,7 @@ export const titleOf = (row: HH3BattleUnitRow): string => sayValue(numbered(row)
 export const statusName = (id: string): string =>
   id.charAt(0).toUpperCase() + id.slice(1).replaceAll('-', ' ')
 
-/** What two dice may come to: "8", or "8 (7 without its leader)". */
+/** The highest result of two dice that passes: "8", or "8 (7 without its leader)". */
 export const targetOf = ({ target, leaderless }: { target: number; leaderless?: number }): string =>
   leaderless === undefined
     ? String(target)

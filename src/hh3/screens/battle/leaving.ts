@@ -10,7 +10,7 @@ import type { RoundView } from './view'
 
 const notSaved = () => tr('This game will not be saved to your Battle Log.')
 
-/** Asks before a battle goes that nobody has recorded. */
+/** Asks before a battle that hasn't been recorded is discarded. */
 const askToGiveUp = (onYes: () => void, message = notSaved()): void =>
   confirm({
     title: tr('Abandon Battle?'),
@@ -21,14 +21,14 @@ const askToGiveUp = (onYes: () => void, message = notSaved()): void =>
     ],
   })
 
-/** The same before another battle takes its place: it says which of the two goes. */
+/** Asks before another battle replaces this one, and says which of the two is discarded. */
 export function askToReplace({ linkedRosters }: HH3BattleSession, onYes: () => void): void {
   const names = linkedRosters?.map(({ name }) => tgHeresy(name))
   const v = names && tr('{mine} vs {theirs}', { mine: names[0], theirs: names[1] })
   askToGiveUp(onYes, v && tr('The earlier battle, {v}, will not be saved to your Battle Log.', { v }))
 }
 
-/** Asks how a battle ends that isn't over: it can be recorded as it stands. */
+/** Asks how to end a battle that isn't over: it can be recorded as it stands. */
 function askHowItEnds(view: Pick<RoundView, 'data' | 'forces' | 'page'>, abandon: () => void): void {
   const [end, giveUp] = [tr('End Battle'), tr('Abandon')]
   const verdict = tr('The verdict comes next. Record the game there to keep it in your Battle Log.')
@@ -40,7 +40,7 @@ function askHowItEnds(view: Pick<RoundView, 'data' | 'forces' | 'page'>, abandon
       {
         text: end,
         onPress() {
-          // The verdict stands there.
+          // The verdict is shown at the top.
           view.page.current?.scrollTo({ y: 0, animated: false })
           leadOn(view, endEarly, end)
         },

@@ -49,13 +49,13 @@ const SIDES = [0, 1] as const
 
 interface SideSwitchesProps extends Pick<RoundView, 'forces' | 'themes'> {
   isOn: (side: HH3Side) => boolean
-  /** What the switch tells of a force. */
+  /** The switch's accessibility label for a force. */
   tells: (force: string) => string
   isDisabled?: (side: HH3Side) => boolean
   onPress: (side: HH3Side) => void
 }
 
-/** Something that each side has or not, by the names of their forces. */
+/** One on/off switch per side, labelled with its force's name. */
 export const SideSwitches = ({ forces, themes, isOn, tells, isDisabled, onPress }: SideSwitchesProps) => (
   <View style={rowStyles.row}>
     {SIDES.map((side) => {
@@ -104,7 +104,7 @@ interface MarkRowProps {
   caption?: string
   /** It is set now. */
   held?: boolean
-  /** Marks it then. */
+  /** Label shown while it is set. */
   tag?: string
   refused?: boolean
   accent: string
@@ -117,7 +117,7 @@ export const MarkRow = ({ onPress, ...row }: MarkRowProps) => (
   <SteadyRow {...row} onPress={useSteady(singleTap(onPress))} />
 )
 
-/** Most lines stay as they are when another one is pressed. */
+/** Memoised: most rows don't change when another one is tapped. */
 const SteadyRow = memo(function SteadyRow(props: MarkRowProps) {
   useThemeRepaint()
   const { title, effect, caption, held, tag, refused, accent, children, onPress } = props

@@ -27,7 +27,7 @@ export interface RoundSheets {
   challenge: SheetOf<'challenge'>
 }
 
-/** The same ones as long as the page stands. */
+/** The page's sheets. The same object for as long as the page is mounted. */
 export function useRoundSheets(): RoundSheets {
   const declare: RoundSheets['declare'] = useSheetOf()
   const check: RoundSheets['check'] = useSheetOf()
@@ -48,14 +48,14 @@ export interface RoundView {
   reactive: HH3Side
   ownSide: HH3Side
   sheets: RoundSheets
-  /** The reminders that the player unfolded: their section comes and goes, they stay so. */
+  /** Reminders that the player has unfolded. Kept here, since their section comes and goes. */
   unfolded: RefObject<ReadonlySet<string>>
   page: RefObject<ScrollView | null>
 }
 
 export type SectionProps = PropsOf<RoundView>
 
-/** Reaches what shows the battle past the page, which a change of it doesn't draw anew. */
+/** Passes the battle to the components that show it, without re-rendering the page between them. */
 export const ViewContext = createContext<RoundView | null>(null)
 
 export function useView(): RoundView {
@@ -70,7 +70,7 @@ export const useSidesAtOpening = ({ acting, reactive }: RoundView): Pick<RoundVi
 
 const PALETTE = Object.values(HH3_FACTION_THEMES).map(pairOf)
 
-/** The own side keeps its legion's colours; the other one gives way where both look alike. */
+/** The player's own side keeps its legion's colours. If both look alike, the other side gets different ones. */
 function sideThemes(legions: BothSides<string | undefined>, ownSide: HH3Side): BothSides<FactionTheme> {
   const own = hh3Theme(legions[ownSide])
   const foe = hh3Theme(legions[otherSide(ownSide)])
@@ -102,7 +102,7 @@ export function useRoundView(sheets: RoundSheets): RoundView | undefined {
   const { data } = useHH3Data()
   const { mode } = useAppearance()
   const { session, ownSide } = useHH3Battle(({ session, ownSide }) => ({ session, ownSide }))
-  // Both where the battle has no copies of its own.
+  // Both saved forces, if the battle has no copies of its own.
   const saved = useHH3Rosters(({ rosters }) =>
     session?.linkedRosters
       ? undefined

@@ -20,7 +20,7 @@ export interface StartChoices {
   paintedOnly: boolean
   size: number
   allegiance: HH3Allegiance
-  /** Of a force from the shared shelf. */
+  /** Only chosen for a force from the shared shelf. */
   legion?: string
 }
 
@@ -39,7 +39,7 @@ interface StartForceSheetProps {
   onClose: () => void
 }
 
-/** Musters a force of what a shelf fields, and says beforehand what becomes of it. */
+/** Starts a force from the models on a shelf, and shows beforehand what it will be. */
 export function StartForceSheet(props: StartForceSheetProps) {
   const { data, faction, fieldable, choices, onChoose, onStarted, onClose } = props
   const wayToForce = useWayToForce()
@@ -51,7 +51,7 @@ export function StartForceSheet(props: StartForceSheetProps) {
   const { points } = fieldable
   const units = fieldable.units.reduce((sum, { copies }) => sum + copies, 0)
 
-  // What is shown is what is saved.
+  // Made once, so that the force shown is the one saved.
   const started = useMemo((): StartedForce | string => {
     try {
       const name = tr('{name} Shelf', { name: faction.name })

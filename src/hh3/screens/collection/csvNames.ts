@@ -14,7 +14,7 @@ const unitsByName = remember(({ units }: HH3Faction) => {
     exact: onlyOnes(names),
     loose: onlyOnes(names.map(([name, unit]) => [singular(name), unit] as const)),
     short: onlyOnes(names.map(([name, unit]) => [bare(name), unit] as const)),
-    // So are the other uses of a unit written where the data isn't at hand.
+    // A spreadsheet written without the game data has ids for the other uses of a unit.
     byId: new Map(units.map((unit) => [foldCell(unit.id), unit])),
   }
 })

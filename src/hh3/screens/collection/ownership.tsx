@@ -17,7 +17,7 @@ import { factionById } from '../../lists/pack'
 import type { HH3Roster } from '../../lists/records'
 import { forceCoverage } from './forceCoverage'
 
-/** Nothing where the player has recorded no models, or wants to hear nothing of them. */
+/** How far the player's models cover the force. Undefined if none are recorded, or if the player has hidden this. */
 export function useCoverage(data: HH3Data, force: HH3Roster) {
   const [shown] = usePref(showOwned)
   const isCollector = useIsCollector(HH3)
@@ -88,7 +88,7 @@ export function ForceShelfPanel({ data, force }: OfForce) {
   )
 }
 
-/** In the picker of a slot: leaves only what the player owns, which may be nothing. */
+/** Filters the units for a slot to those that the player owns. `isEmpty`: none are left. */
 export function OwnedFilter({ isEmpty }: { isEmpty: boolean }) {
   const [on, set] = usePref(ownedOnly)
   if (!useIsCollector(HH3)) return null
@@ -106,7 +106,7 @@ export function OwnedFilter({ isEmpty }: { isEmpty: boolean }) {
   )
 }
 
-/** The test that the filter puts units to. */
+/** Whether a unit passes the filter for owned units. */
 export function useOwnedTest(): (unitId: string) => boolean {
   const [on] = usePref(ownedOnly)
   const isFiltering = useIsCollector(HH3) && on

@@ -21,7 +21,7 @@ const own = (name: string, models: number, factionId = 'legiones-astartes') => {
   return owned(unit.id, models, { factionId, name, edition: HH3 })
 }
 
-test('units grow in the order of their models, as far as each may', () => {
+test('a larger unit gets more models in data order, each type up to its limit', () => {
   const squad = named('Line Squad')
   expect([sizeRange(squad), boxSize(squad)]).toEqual([{ min: 5, max: 20 }, 5])
   expect(unitAtSize(squad, 8)).toEqual({
@@ -42,7 +42,7 @@ test.each([
   expect(units.map(({ size, copies }) => `${size}×${copies}`)).toEqual(expected)
 })
 
-test('two squads share the models of one shelf, and those of 40k are no help', () => {
+test('two squads share the models of one shelf, and models from 40k don’t count', () => {
   const force = withUnits(testForce(), { 'primary/Troops#0': 'Line Squad', 'primary/Troops#1': 'Line Squad' })
   const { unitId } = own('Line Squad', 0)
   const collection = collectionOf(own('Line Squad', 8), owned(unitId, 20, { factionId: 'legiones-astartes' }))
@@ -54,7 +54,7 @@ test('two squads share the models of one shelf, and those of 40k are no help', (
   expect([pointsMissing, shopping[0]?.models]).toEqual([60, 2])
 })
 
-test('a force from the shelf: officers first, then what they earn, and a reason for the rest', () => {
+test('a force started from a shelf gets officers first, then the units for which they earn room, and a reason for those left out', () => {
   const shelf = collectionOf(
     own('Centurion', 2),
     own('Line Squad', 80),
@@ -87,7 +87,7 @@ test('a force from the shelf: officers first, then what they earn, and a reason 
   ).toThrow('missing the primary')
 })
 
-test('the sheet goes out and in again', () => {
+test('an exported collection spreadsheet can be imported again', () => {
   const shelf = collectionOf(
     { ...own('Line Squad', 25), hobby: { painted: 5, built: 3 }, alsoAs: [named('Old Guard').id] },
     { ...own('Wolf Lord', 0, 'space-wolves'), want: 1 },

@@ -15,7 +15,7 @@ interface UnitAtSize {
   points: number
 }
 
-/** The unit with so many models, or as many as it can have: they join in the order of the data. */
+/** The configuration with `wanted` models, or as many as allowed; models are added in data order. */
 export function sizeConfig(unit: HH3Unit, wanted: number): HH3FillConfig {
   const modelCounts = Object.fromEntries(
     unit.models.map(({ name }) => [name, modelCount(unit, undefined, name)]),
@@ -49,7 +49,7 @@ export function unitAtSize(unit: HH3Unit, size: number): UnitAtSize {
   return found
 }
 
-/** What one tap brings. */
+/** How many models one tap adds. */
 export const boxSize = (unit: HH3Unit): number => Math.max(1, sizeRange(unit).min)
 
 /** The unit as a shelf counts it: by its smallest and its largest size. */

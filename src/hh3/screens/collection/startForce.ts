@@ -87,7 +87,7 @@ function seatIn(
   { unit, size }: Item,
 ): HH3Roster | undefined {
   for (const slot of detSlots(data, force, detachment)) {
-    // Most slots are for others, and the whole of the rules is long.
+    // A quick check first: most slots are for other units, and checking all the rules takes long.
     const mayFit =
       slot.factionOnly !== undefined ||
       fitsSlot(unit, slot) ||
@@ -172,7 +172,7 @@ export function startForce(
     return false
   }
 
-  /** How many copies find no place: where one finds none, the next one doesn't either. */
+  /** Places copies until one doesn't fit. Returns how many are left. */
   const place = (row: Item & { copies: number }, how: (item: Item) => boolean): number => {
     let left = row.copies
     while (left > 0 && how(row)) left -= 1
@@ -180,7 +180,7 @@ export function startForce(
   }
 
   const waiting = units.map((row) => ({ ...row, copies: place(row, seat) })).filter(({ copies }) => copies)
-  // Units that were placed since may have earned them room.
+  // Try again: units placed since then may have earned them room.
   const unplaced = waiting.flatMap(({ unit, size, copies }) => {
     const left = place({ unit, size, copies }, (item) => seat(item) || earn(item))
     return left ? [{ unit, size, copies: left, reason: whyLeftOut(data, force, unit) }] : []

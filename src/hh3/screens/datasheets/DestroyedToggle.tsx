@@ -17,7 +17,7 @@ interface DestroyedToggleProps {
   writes: boolean
 }
 
-/** As the tracker's lines name the unit. */
+/** The unit's name as in the tracker's log. */
 function nameIn(session: HH3BattleSession | null, key: string) {
   const data = getHH3()
   const armies = data && session?.linkedRosters && bothArmies(data, session.linkedRosters)
@@ -25,7 +25,7 @@ function nameIn(session: HH3BattleSession | null, key: string) {
   return row && nameOf(row)
 }
 
-/** Takes a unit out of the running battle, and back into it. */
+/** Marks a unit as destroyed in the running battle, or brings it back. */
 export function DestroyedToggle({ mark: { key, destroyed }, name, writes }: DestroyedToggleProps) {
   if (!writes && !destroyed) return null
   const said = destroyed ? trk('{unit} returns to play.') : trk('{unit} is removed as a casualty.')

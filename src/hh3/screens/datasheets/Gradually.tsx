@@ -6,7 +6,9 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 
 const AT_ONCE = 15
 
-/** A long column: its first pieces come at once, the others in pauses, so that no tap waits for all of them. */
+/**
+ * Renders a long column: the first pieces at once, the others while idle, so that no tap has to wait for all of them.
+ */
 export function Gradually({ pieces }: { pieces: readonly ReactElement[] }) {
   useThemeRepaint()
   const [drawn, setDrawn] = useState(AT_ONCE)

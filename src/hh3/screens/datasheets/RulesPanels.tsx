@@ -14,7 +14,7 @@ import { bearersNote, describeRuleWhen, type RuleEntry, sourceNote } from '../..
 interface SpecialRulesProps {
   /** Those that the unit has here. */
   rules: readonly RuleEntry[]
-  /** Those that something could still bring it, or take away. */
+  /** Rules that the unit could still gain or lose. */
   others: readonly HH3ConditionalRule[]
   inForce: boolean
 }

@@ -17,7 +17,7 @@ interface SheetsNotLoadedProps {
   showBack?: boolean
 }
 
-/** In place of datasheets that aren't there, or not yet. The home tells why, and tries again. */
+/** Shown in place of datasheets that aren't loaded. The home page says why, and tries again. */
 export function SheetsNotLoaded({ title, text, load, showBack }: SheetsNotLoadedProps) {
   useThemeRepaint()
   const router = useRouter()

@@ -21,12 +21,12 @@ interface TableRow {
   muted?: boolean
 }
 
-/** Tables of a page are equally wide: a new one begins with the width of the last, and is drawn only once. */
+/** Width of the last table. Tables on a page are equally wide, so a new one that starts with it renders only once. */
 let lastWidth = 0
 
 /**
- * Figures in columns. Names stand beside them, or above them where only so all columns fit. Where that doesn't help
- * either, the figures scroll sideways and the names stay.
+ * A table with the names beside the figures, or above them if all columns only fit like that. If they don't fit either
+ * way, the figures scroll sideways and the names stay.
  */
 export function SideTable({ columns, rows, columnWidth }: SideTableProps) {
   useThemeRepaint()
@@ -86,17 +86,17 @@ export function SideTable({ columns, rows, columnWidth }: SideTableProps) {
   )
 }
 
-/** All columns fill the room; where they don't fit, half a column in view tells that there are more. */
+/** The width of a column. If the columns don't all fit, half of one stays in view, to show that there are more. */
 function widthOf(columns: number, least: number, room: number): number {
   if (columns * least <= room) return room / columns
   return room / (Math.max(1, Math.floor(room / least - 0.5)) + 0.5)
 }
 
 const NAMES = 148
-/** Beside the names each figure gets a little more than it needs: else these seem to be one long number. */
+/** Extra space for each figure if the names are beside them: otherwise a row looks like one long number. */
 const AIR = 4
 const HEAD = 18
-/** Names beside the figures have two lines. */
+/** Row height, with room for a name of two lines. */
 const ROW = 40
 
 function Head({ columns }: { columns: readonly string[] }) {

@@ -49,15 +49,15 @@ export interface SheetParams {
   id: string
   /** The army list that prints it. */
   faction: string
-  /** Whose own wargear shows, where no force tells it. */
+  /** The legion whose own wargear is shown, if the unit isn't in a force. */
   legion?: string
   /** The slot of a force in which the unit stands. */
   roster?: string
   det?: string
   slot?: string
-  /** "1" where the running battle's marks belong on the sheet. */
+  /** "1" to show the running battle's marks on the sheet. */
   battle?: string
-  /** "1" for the unit as it fights there: its force may have been changed since. */
+  /** "1" to show the unit as it is in the battle: its force may have been changed since. */
   mustered?: string
 }
 
@@ -67,13 +67,13 @@ export const HH3UnitScreen = () => (
 )
 
 interface UnitDatasheetProps extends SheetParams {
-  /** It stands beside a list. Who embeds it gives it a key for each unit. */
+  /** Shown beside a list. The parent must pass a `key` for each unit. */
   embedded?: boolean
 }
 
 type Place = Pick<Seat, 'force' | 'detachment' | 'fill'>
 
-/** A unit as it is printed, or as it stands in its force. Another address alone doesn't draw it anew. */
+/** A unit's datasheet, as printed or as configured in its force. Doesn't re-render for a new address alone. */
 export const HH3UnitDatasheet = memo(function HH3UnitDatasheet(props: UnitDatasheetProps) {
   const { embedded = false, ...params } = props
   const { id, faction, roster = '', det = '', slot = '', battle, mustered } = params
@@ -244,7 +244,7 @@ function UnitBody({ data, unit, legion, seat, photoKey, inBattle }: UnitBodyProp
   )
 }
 
-/** What lies below the first screen comes a moment after it. */
+/** Renders what is below the first screen a moment later. */
 function LowerPanels({ data, unit, legion, seat }: PrintedProps & Pick<UnitBodyProps, 'seat'>) {
   const complete = useDeferredValue(true, false)
   if (!complete) return null
@@ -303,7 +303,7 @@ function Loadout({ data, unit, seat }: { data: HH3Data; unit: HH3Unit; seat: Pla
   return <ChosenLoadout unit={unit} config={fill.config} context={context} />
 }
 
-/** They belong to the force as it is saved, and only to the player's own. */
+/** Notes on the unit. They are saved with the force, and only shown for the player's own. */
 function Notes({ seat: { force, detachment, fill } }: { seat: Place }) {
   const { key } = detachment
   const { slotKey, unitId } = fill

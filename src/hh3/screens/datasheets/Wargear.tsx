@@ -23,7 +23,7 @@ const span = (min: number, max: number) => (min === max ? `${max}` : `${min}-${m
 
 /* ---- As printed ---- */
 
-/** The group with what the legion may take of it; nothing where that is nothing. */
+/** The group with only the options that the legion may take; undefined if there are none. */
 function openGroup(group: HH3OptionGroup, legion: string | undefined): HH3OptionGroup | undefined {
   if (hh3GroupHidden(group) || !gateAllows(group, legion)) return
   const options = group.options.filter((option) => gateAllows(option, legion))
@@ -52,7 +52,10 @@ const optionsOf = (key: string, { default: usual, options, subTypeGate }: HH3Opt
     />
   ))
 
-/** The second of two arms that bear the same weapon, where only the first can exchange it. */
+/**
+ * Whether the group is only printed wargear: of two arms with the same weapon, sometimes only the first can exchange
+ * it.
+ */
 const isPrinted = ({ default: usual, options: [only, ...others] }: HH3OptionGroup) =>
   others.length === 0 && !!only?.weapon && only.name === usual
 
@@ -72,7 +75,8 @@ function modelPieces(key: string, model: HH3Model, legion: string | undefined): 
     ...fixedWeapons.map((weapon, at) => {
       const { wargearText, modes } = weapon
       const inWords = !modes.length && wargearText
-      // Its profile tells the name, unless that has one of its own: "Maximal", or the weapon of a discipline.
+      // A profile without a name of its own shows the weapon's name, so no label is needed above it. One with its own
+      // name, such as "Maximal", needs the label.
       const isNamed = modes.some(({ mode }) => mode === undefined)
       return (
         <View key={`${key} fixed ${at}`} style={styles.fixed}>
@@ -83,7 +87,7 @@ function modelPieces(key: string, model: HH3Model, legion: string | undefined): 
     }),
     ...groups.flatMap((group, at) => {
       const options = optionsOf(`${key} ${at}`, group)
-      // What nothing can take the place of is no choice.
+      // If nothing can replace the default there is no choice, and no heading.
       if (!group.requiresOption && group.options.every(({ name }) => name === group.default)) return options
       return [
         <Text key={`${key} group ${at}`} variant="label" tone="muted" style={styles.group}>
@@ -116,7 +120,7 @@ function upgradePieces(key: string, upgrades: readonly HH3Upgrade[], legion: str
 
 interface PrintedProps {
   unit: HH3Unit
-  /** Whose own wargear shows. */
+  /** The legion whose own wargear is shown. */
   legion: string | undefined
 }
 

@@ -17,7 +17,7 @@ import { priceOf } from '../unit/OptionRow'
 
 interface WeaponBlockProps {
   weapon?: HH3Weapon
-  /** What the weapon is called where it stands; without one its profiles stand alone. */
+  /** The weapon's name in this place. Without one, only its profiles are shown. */
   label?: string
   /** After the label. */
   tags?: ReactNode
@@ -58,7 +58,7 @@ interface ProfileLineProps {
   name: string
   mode: HH3WeaponMode
   tags?: ReactNode
-  /** Below the name of its weapon. */
+  /** Smaller, for a profile listed below its weapon's name. */
   small?: boolean
 }
 

@@ -35,7 +35,7 @@ export const AddDetachmentSheet = ({ visible, ...props }: AddDetachmentProps & {
   </Dialog>
 )
 
-/** Made anew each time the sheet opens, so that it begins with the detachments. */
+/** Remounted each time the sheet opens, so that it begins with the detachments. */
 function Choices({ data, force, choices, extensions, onClose }: AddDetachmentProps) {
   useThemeRepaint()
   const [ally, setAlly] = useState<HH3DetachmentDef>()
@@ -52,7 +52,7 @@ function Choices({ data, force, choices, extensions, onClose }: AddDetachmentPro
     return (
       <>
         <SheetHeader eyebrow={tr('Horus Heresy')} title={tr('Choose The Allied Legion')} />
-        {/* Of its own, or it would open as far down as the detachments were read. */}
+        {/* A list of its own, or it would open at the scroll position of the detachments. */}
         <Rows key="legions">
           {alliedLists(data, force, ally).map(({ id, name }) => (
             <Row key={id} list={id} title={tg(name)} onPress={() => add(ally, { legion: id })} />
@@ -111,7 +111,7 @@ const Rows = ({ children }: { children: ReactNode }) => (
 interface RowProps {
   title: string
   caption?: string
-  /** Of an army list, whose colour marks the row. */
+  /** Id of an army list, whose colour marks the row. */
   list?: string
   dim?: boolean
   onPress: () => void

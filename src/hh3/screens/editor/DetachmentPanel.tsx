@@ -77,7 +77,7 @@ export function DetachmentPanel(props: DetachmentPanelProps) {
 
 type HeadActionProps = Pick<DetachmentPanelProps, 'data' | 'force' | 'detachment'>
 
-/** Takes the detachment out, swears another court, or tells what kind it is. */
+/** Removes the detachment or changes the warlord court; if neither is possible, shows what kind it is. */
 function HeadAction({ data, force, detachment }: HeadActionProps) {
   const { key, defId } = detachment
   if (key !== PRIMARY_KEY && key !== WARLORD_KEY) {

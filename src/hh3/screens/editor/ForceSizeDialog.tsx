@@ -25,7 +25,7 @@ export const ForceSizeDialog = ({ visible, ...props }: ForceSizeProps & { visibl
   </Dialog>
 )
 
-/** Made anew each time the dialog opens, so that it starts from the present size. */
+/** Remounted each time the dialog opens, so that it starts from the current size. */
 function ForceSize({ data, force, onClose }: ForceSizeProps) {
   const { accent } = useFactionTheme().faction
   const [pointsLimit, setPointsLimit] = useState(force.pointsLimit)

@@ -63,11 +63,11 @@ export function HH3ForceScreen() {
   usePageEffect(() => {
     if (found) forces.setActive(id)
   }, [id, found])
-  // Units whose slots a data update took away get others.
+  // Moves units whose slots are gone after a data update to other slots.
   usePageEffect(() => {
     if (data && force) forces.upkeep(force.id, (now) => rescueSlots(data, now))
   }, [data, force])
-  // A tap shows at once where it was made; the rest of the page follows.
+  // A change shows at once where it was made, and a moment later on the rest of the page.
   const settled = useDeferredValue(force)
   if (data && force) return <Editor key={id} data={data} force={settled?.id === id ? settled : force} />
   return (

@@ -37,12 +37,12 @@ interface SlotRowProps extends Place {
   chosen: boolean
   /** Whether the unit's models are on the player's shelf. */
   ownership: UnitCoverage | undefined
-  /** By whose name its picture is kept. */
+  /** The legion under which the unit's picture is stored. */
   legion: string | undefined
   actions: SlotActions
 }
 
-/** A slot and who fills it. Drawn anew only when something of its own changes. */
+/** A slot and its unit. Re-renders only when something of its own changes. */
 export const SlotRow = memo(function SlotRow(props: SlotRowProps) {
   const { detKey, slotKey, role, prime, restriction, fill, unit, chosen, ownership, legion, actions } = props
   const { accent, accentSoft } = useFactionTheme().faction

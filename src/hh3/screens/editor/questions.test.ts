@@ -9,7 +9,7 @@ import { askToRemoveUnit } from './questions'
 const asked = vi.hoisted((): ConfirmRequest[] => [])
 vi.mock('@/ui/confirm', () => ({ confirm: (request: ConfirmRequest) => void asked.push(request) }))
 
-test('who removes a unit hears of those that go with it', async () => {
+test('removing a unit warns about other units that are removed with it', async () => {
   await vi.waitFor(() => expect(forces.data.getState().loaded).toBe(true))
   const slotKey = 'Command+#0'
   const led = setFillAdvantage(

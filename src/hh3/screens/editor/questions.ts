@@ -11,7 +11,7 @@ import { facLabel } from '../../lists/rulesInEffect'
 import { clearSlot, duplicateFill } from '../../lists/slotFilling'
 import { forces } from '../../lists/useHH3Rosters'
 
-// Changes that may take more away than the player has in mind, and those that may find no place.
+// Changes to a force that may remove more than the player expects, or for which there may be no free slot.
 
 const cancel = () => ({ text: tr('Cancel'), style: 'cancel' }) as const
 
@@ -19,7 +19,7 @@ const cancel = () => ({ text: tr('Cancel'), style: 'cancel' }) as const
 export const unitName = (data: HH3Data, fill: HH3Fill): string =>
   tg(unitOfFill(data, fill)?.name ?? facLabel(fill.unitId))
 
-/** Swears the next warlord court; a question goes before where units would have no slot in it. */
+/** Changes to the next warlord court. Asks first if units would have no slot in it. */
 export function swapCourt(data: HH3Data, force: HH3Roster): void {
   const court = nextCourt(data, force)
   if (!court) return
@@ -122,7 +122,7 @@ export function askToRemoveUnit(
 
 interface DuplicateOptions {
   onCopied: (copy: Place) => void
-  /** Where another detachment could make room. */
+  /** Only set if another detachment could make room. */
   onAddDetachment?: () => void
 }
 

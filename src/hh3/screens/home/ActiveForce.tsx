@@ -79,7 +79,7 @@ const ForceButtons = ({ wayToEditor }: { wayToEditor: Way }) => (
 interface WayButtonProps {
   title: string
   path: string
-  /** Marks the way that most players want. */
+  /** Makes it the main button, for what most players want. */
   icon?: IconName
 }
 

@@ -47,7 +47,7 @@ export function HH3HomeScreen() {
         </>
       )}
       {!data && (progress || error) && <DownloadPanel {...download} />}
-      {/* Not before what stands above it: it would move down under the finger. */}
+      {/* Only shown together with what is above it, or it would move down under the player's finger. */}
       {((data && ready) || progress || error) && <SystemsPanel isCurrent={({ id }) => id === 'hh3'} />}
     </Screen>
   )

@@ -8,13 +8,13 @@ import type { HH3Data } from '../../data/records'
 
 export interface Download {
   data: HH3Data | undefined
-  /** Of a download: data that is on the device has none. */
+  /** Only for a download: data that is already on the device has none. */
   progress: Progress | undefined
   error: string | undefined
   start: () => void
 }
 
-/** The game data, with what is known of its way to the device. */
+/** The game data, with the state of its download. */
 export function useDownload(): Download {
   useHH3Swap()
   const [progress, setProgress] = useState<Progress>()

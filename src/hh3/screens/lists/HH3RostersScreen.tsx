@@ -57,7 +57,7 @@ export function HH3RostersScreen() {
       rows={rows}
       renderRow={renderRow}
       keyOf={(row) => ('force' in row ? row.force.id : `list ${row.group.id}`)}
-      // A card that shows another force of the same list keeps its picture.
+      // Cards are only reused for forces of the same army list, so that they keep their picture.
       typeOf={(row) => ('force' in row ? listOf(row.force) : 'group')}
       head={<Head />}
     />

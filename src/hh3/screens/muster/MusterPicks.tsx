@@ -79,7 +79,7 @@ export function MusterPicks(props: MusterProps) {
   )
 }
 
-/** Around which detachment the army gathers. Units may stand in slots that another one lacks. */
+/** The choice of the primary detachment. Asks first if units are in slots that the new one lacks. */
 function Primaries({ data, force }: MusterProps) {
   const defs = primaryDefsFor(data, force)
   if (defs.length < 2) return null
@@ -206,7 +206,7 @@ function AlliedOaths({
 interface SubFactionsProps {
   system: HH3SubFactionSystem
   title: string
-  /** What follows while none is chosen. */
+  /** Says what happens while none is chosen. */
   unchosen: string
   side: HH3Allegiance
   chosen: readonly string[]
@@ -242,7 +242,7 @@ const SubFactions = ({ system, title, unchosen, side, chosen, max, onChoose }: S
   </ChoicePanel>
 )
 
-/** Of a contingent that another army list fields. */
+/** The sub-factions of a contingent from another army list. */
 function ContingentSubFactions({
   data,
   force,
@@ -254,7 +254,7 @@ function ContingentSubFactions({
   if (chooserFor(data, force, detachment) !== detachment) return null
   const name = detachmentName(data, detachment)
   if (!system || system === subFactionFor(data, force)) {
-    // Units of another list may have taken the place of those that it was for.
+    // The choice may be for units that have since been replaced by those of another list: it can only be cleared.
     const held = subFactionsOf(detachment)
     return held.length ? (
       <ChoicePanel title={name} count={1} chosen={held}>

@@ -29,7 +29,7 @@ export function OathPanel(props: OathPanelProps) {
   const oaths = sworn.oaths ?? []
   const swornOaths = system.options.filter(({ name }) => oaths.includes(name))
   const armoury = swornOaths.find(({ needsLegion }) => needsLegion)
-  // The data may have lost an oath, which must not fill a place for ever.
+  // Oaths that the data no longer has. They can be removed, or they would take up a place for ever.
   const lost = oaths.filter((name) => !oathNamed(system, name))
   const labelOf = (name: string) => {
     const oath = oathNamed(system, name)

@@ -95,7 +95,7 @@ export function MusterDialog(props: MusterDialogProps) {
 }
 
 const styles = themedSheet(() => ({
-  // Leaves the banner's glow room, which a scroll view cuts off at its edges.
+  // Leaves room for the banner's glow, which the scroll view would cut off.
   scroll: { flexShrink: 1, flexGrow: 0, margin: -Spacing.three },
   content: { gap: Spacing.three, padding: Spacing.three },
 }))

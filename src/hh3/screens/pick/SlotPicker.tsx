@@ -131,7 +131,7 @@ export function SlotPicker({ rosterId, detKey, slotKey, embedded = false }: Slot
 const keyOf = ({ factionId, unitId }: SlotCandidate) => `${factionId}-${unitId}`
 const typeOf = () => 'unit'
 
-/** What the slot asks for beside its role. */
+/** What the slot asks for apart from its role. */
 function narrowing({ unitLock, restriction }: HH3Slot): string {
   if (unitLock) return tr(' · {join} only', { join: unitLock.map(tg).join(tr(' or ')) })
   return restriction ? ` · ${restriction}` : ''

@@ -63,7 +63,7 @@ const ofForce = (force: HH3Roster | undefined) =>
 
 /** Records a game that was played without the app. */
 export function HH3LogBattleScreen() {
-  // The form opens with the active force, which a page that was loaded anew doesn't know at once.
+  // The form opens with the active force, which isn't known at once after a reload.
   const ready = useHH3Rosters((state) => state.ready)
   const namesComing = useNamesComing()
   return ready && !namesComing ? <LogForm /> : <Screen />

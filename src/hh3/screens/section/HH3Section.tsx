@@ -15,7 +15,8 @@ import { useHH3Theme } from '../useHH3Theme'
 export function HH3Section({ children }: { children: ReactNode }) {
   const legion = useHH3Rosters(({ active }) => active?.legion)
   useHH3Swap()
-  // Other games have channels of their own; the battle stays on the device.
+  // The phone is only in the battle's room while this section is open, since other games have their own channels. The
+  // battle itself stays on the device.
   usePageEffect(() => {
     hh3Battle.open()
     return hh3Battle.rest

@@ -27,7 +27,7 @@ interface ForceExportsProps {
 
 /** The ways in which a force leaves the app. */
 export function ForceExports({ data, force }: ForceExportsProps) {
-  // Its dialog stays, and with it the choice of colour for the next print.
+  // The dialog stays mounted, so that it keeps the choice of colour for the next print.
   const [isPrinting, setPrinting] = useState(false)
   const shareText = () =>
     void handOver(
@@ -55,7 +55,7 @@ export function ForceExports({ data, force }: ForceExportsProps) {
   )
 }
 
-/** The button that shows the code with which another phone takes the force in. */
+/** The button that shows the code with which another phone imports the force. */
 export function ForceCode({ force, title }: { force: HH3Roster; title: string }) {
   const code = useSheetOf<'code'>()
   return (
@@ -74,7 +74,7 @@ export function ForceCode({ force, title }: { force: HH3Roster; title: string })
   )
 }
 
-/** Made once for each force as it stands. */
+/** Computed once for each version of a force. */
 const codeOf = remember(encodeHH3Share)
 
 function CodeOfForce({ force }: { force: HH3Roster }) {
@@ -108,7 +108,7 @@ function CodeOfForce({ force }: { force: HH3Roster }) {
 }
 
 const styles = themedSheet(() => ({
-  // Leaves the button's glow room, which a scroll view cuts off at its edges.
+  // Leaves room for the button's glow, which the scroll view would cut off.
   scroll: { flexShrink: 1, flexGrow: 0, margin: -Spacing.three, marginBottom: 0 },
   content: { gap: Spacing.three, padding: Spacing.three, paddingBottom: 0 },
 }))

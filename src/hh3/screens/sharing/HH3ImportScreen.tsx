@@ -133,7 +133,7 @@ function Preview({ data, found: { roster, issues } }: { data: HH3Data; found: Im
   const { points, issues: breaches } = rosterTotals(data, roster)
   const faults = [...issues, ...breaches]
   const take = () => {
-    // The page is still there for a second press.
+    // A second tap may come before the page has gone.
     if (taken.current) return
     taken.current = true
     forces.saveRoster(roster)

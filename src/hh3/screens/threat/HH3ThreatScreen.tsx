@@ -60,7 +60,7 @@ const Banner = ({ faction }: { faction?: string }) => (
   />
 )
 
-/** As the player left the screen; it outlives the screen, not the app. */
+/** The state in which the player left the screen, kept until the app is closed. */
 let last: HH3ThreatState = BLANK_HH3_THREAT
 
 type ChangeState = (edit: (now: HH3ThreatState) => HH3ThreatState) => void
@@ -72,7 +72,7 @@ interface Opened {
   provenances?: string
 }
 
-/** Opened for a unit, that one attacks. */
+/** The simulator's state. If the page was opened for a unit, that unit attacks. */
 function useThreatState({ faction, unitId, provenances }: Opened): [HH3ThreatState, ChangeState] {
   const opened = (now: HH3ThreatState) =>
     faction && unitId ? hh3Simulate(now, faction, unitId, provenances?.split(',')) : now

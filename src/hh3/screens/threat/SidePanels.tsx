@@ -56,7 +56,7 @@ const Fields = ({ data, side, unit, wayToAsk }: FieldsProps) => {
 }
 
 interface AttackerPanelProps extends FieldsProps {
-  /** Where there are several. */
+  /** Only set if there are several attackers. */
   number?: number
   side: HH3Attacker
   weapon?: HH3WeaponChoice
@@ -176,7 +176,7 @@ function OpenPicker(props: SidePickerProps) {
   const { visible, who, asked, data, state, onClose, onAttacker, onDefender } = props
   const { accent } = useFactionTheme().faction
   const side = who === 'attacker' ? state.atk : state.def
-  // Another unit has other models and weapons.
+  // A different unit has different models and weapons, so reset that choice.
   const choose = (fields: Partial<HH3Choice>) =>
     who === 'attacker'
       ? onAttacker({ provenances: undefined, ...fields, weaponKey: undefined })

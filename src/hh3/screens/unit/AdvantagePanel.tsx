@@ -32,7 +32,7 @@ export function AdvantagePanel({ data, force, detachment, fill, unit }: Advantag
     askIfUnitsGo(force, (now) => setFillAdvantage(now, detachment.key, slotKey, name))
   const advantage = advantageNamed(data, held)
   const asksForRole = !!advantage && !!slotChoiceOf(advantage) && !fill.advantageRole
-  // The slot may have ceased to be prime since: what is held can only be given up then.
+  // If the slot is no longer prime, the unit's advantage can only be given up.
   const isPrime = isPrimeFill(data, force, detachment, fill)
   const choices = primeAdvantageChoices({ data, force, detachment, fill, unit }).filter(
     ({ advantage: { name } }) => isPrime || name === held,
@@ -41,7 +41,7 @@ export function AdvantagePanel({ data, force, detachment, fill, unit }: Advantag
     <Panel
       accent
       collapsible
-      // There are many, and most units come for their wargear.
+      // Folded, since there are many, and players mostly come here for a unit's wargear.
       defaultCollapsed={!asksForRole}
       title={tr('Prime Advantage')}
       collapsedSummary={
@@ -73,7 +73,7 @@ export function AdvantagePanel({ data, force, detachment, fill, unit }: Advantag
                 blocked={barred}
                 onPress={() => claim(chosen ? undefined : name)}
               />
-              {/* Below the row, which stays under the finger. */}
+              {/* Below the row, so that the row doesn't move away under the player's finger. */}
               {chosen && slotChoiceOf(advantage) && (
                 <AddedSlot
                   data={data}

@@ -21,7 +21,7 @@ interface OptionGroupProps {
   edit: EditConfig
 }
 
-/** The options of one group: one of them, or so many of each. */
+/** The options of one group: a single choice, or a number of each. */
 export function OptionGroup({ unit, config, offer, edit }: OptionGroupProps) {
   useThemeRepaint()
   const { key, group, scope, bearers, cap, choosable, kept } = offer
@@ -30,7 +30,7 @@ export function OptionGroup({ unit, config, offer, edit }: OptionGroupProps) {
   const single = ofModel ? drawsOneOf(offer, picks) : cap <= 1
   const total = picksTotal(picks)
   const { default: usual } = group
-  // Who reads this fights for that side.
+  // Leave out the side: the group is only offered to forces that fight for it.
   const heading = optionsHeading(group.name).replace(/ \((?:Traitor|Loyalist)\)/, '')
   return (
     <View style={styles.group}>

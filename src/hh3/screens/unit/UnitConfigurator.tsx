@@ -130,7 +130,7 @@ function Choices({ data, force, detachment, fill, unit }: ChoicesProps) {
     !upgrades.length &&
     !modelsWithSizes(unit, config).length &&
     !subUnitEntries(unit).some(({ sub }) => crewHasSizes(sub))
-  // What lies below the first screen comes a moment after it.
+  // Render what is below the first screen a moment later.
   const rest = useDeferredValue(true, false)
   return (
     <>

@@ -115,7 +115,7 @@ const Upgrades = ({ config, upgrades, edit }: WargearProps) => (
   </Panel>
 )
 
-/** Picks that stand nowhere else any more, so that they can still be given up. */
+/** Picks that are no longer offered, so that they can still be given up. */
 function Leftovers({ unit, config, offers, upgrades, edit }: WargearProps) {
   const options = new Map(offers.map(({ key, choosable }) => [key, choosable]))
   const left = leftovers(unit, config, { options, upgrades })
@@ -138,7 +138,7 @@ function Leftovers({ unit, config, offers, upgrades, edit }: WargearProps) {
   )
 }
 
-/** In place of choices, where the datasheet leaves none. */
+/** Shown instead of choices if the datasheet leaves none. */
 export function FixedLoadout({ unit }: { unit: HH3Unit }) {
   useThemeRepaint()
   return (

@@ -32,7 +32,7 @@ interface SizeProps {
   edit: EditConfig
 }
 
-/** Also those whose number newer data has fixed, until they have it. */
+/** Models whose number can be changed. Includes those whose number newer data has fixed, until they have it. */
 export const modelsWithSizes = (unit: HH3Unit, config: HH3FillConfig | undefined) =>
   unit.models.filter((model) => {
     const least = modelMinCount(model)
@@ -86,7 +86,7 @@ export function SquadSize({ unit, config, edit }: SizeProps) {
   )
 }
 
-/** A crew of the unit: how often it is there, and what it may take. */
+/** A crew of the unit: how many there are, and what they may take. */
 export function CrewPanel({
   unit,
   config,

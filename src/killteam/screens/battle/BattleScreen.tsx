@@ -6,9 +6,9 @@ import { useKillTeam } from '../../lists/rosters'
 import { BattleSetup } from './BattleSetup'
 import { RunningBattle } from './RunningBattle'
 
-/** The running battle, or the way to one. */
+/** The running battle, or the setup for a new one. */
 export function BattleScreen() {
-  // Not the battle itself: each tap would draw the whole page anew.
+  // Don't select the battle itself: each tap would re-render the whole page.
   const { running, rosterName, loaded } = useKillTeam(({ battle, items, loaded }) => ({
     running: battle?.id,
     rosterName: items.find(({ id }) => id === battle?.rosterId)?.name,

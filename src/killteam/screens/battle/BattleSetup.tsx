@@ -69,7 +69,7 @@ function NoRoster() {
 }
 
 interface Made {
-  /** The roster with its own picks, over which these were made. */
+  /** Identifies the roster and its own picks, which these picks replace. */
   source: string
   choices: Choices
 }
@@ -85,7 +85,10 @@ interface Plan {
 
 const UNPLANNED: Plan = { opponent: { name: '' }, mission: {} }
 
-/** The picks of the roster until the player makes others; another roster, or a change of its own, brings back its own. */
+/**
+ * The roster's own picks until the player changes them here. The changes only hold for this roster, and until its own
+ * picks change.
+ */
 function choicesIn(
   { id, choices: own = {} }: KTRoster,
   { made }: Plan,

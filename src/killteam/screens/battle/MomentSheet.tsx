@@ -15,10 +15,10 @@ interface MomentSheetProps {
   onClose: () => void
 }
 
-/** What a moment of the battle brings up. */
+/** Sheet with the reminders for a moment of the battle. */
 export const MomentSheet = memo(function MomentSheet({ battle, popup, visible, onClose }: MomentSheetProps) {
   useThemeRepaint()
-  // Closed, it goes on showing them while it fades.
+  // Keep showing the same rows while the closed sheet fades out.
   const rows = useRef<ReminderRow[]>(undefined)
   if (visible || !rows.current) rows.current = reminderRows(markedSince(popup.reminders, battle), battle)
   return (

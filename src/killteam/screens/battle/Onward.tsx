@@ -17,7 +17,7 @@ interface OnwardProps extends Way {
   disabled?: boolean
 }
 
-/** Leads to the next step, beside the way back from one that was begun too early. */
+/** Button to the next step, beside one that undoes a step begun too early. */
 export const Onward = ({ battle, ...button }: OnwardProps) => (
   <View style={rowStyles.buttons}>
     <UndoLast onUndo={undoOf(battle)} />

@@ -102,7 +102,7 @@ const Activate = memo(function Activate(props: ActivateProps) {
 
 type HeadProps = Pick<KTBattleOp, 'uid' | 'name'> & Pick<OpCardProps, 'datacard'>
 
-/** Who it is. Neither this nor the controls change with whose turn it is. */
+/** The operative's name. Neither this nor the controls depend on whose turn it is. */
 const Head = memo(function Head({ uid, name, datacard }: HeadProps) {
   useThemeRepaint()
   return (
@@ -154,14 +154,14 @@ const Controls = memo(function Controls({ op, marks, mayCounteract, reach }: Con
           />
         )}
         <Fallen uid={uid} out={out} reach={reach} />
-        {/* Behind all that is pressed, which stays where it is as states come and go. */}
+        {/* After all buttons, so that they stay in place as states come and go. */}
         <States op={op} marks={marks} />
       </View>
     </>
   )
 })
 
-/** Who falls brings up what then comes into play. */
+/** Changes an operative. If it falls, also shows the reminders for that moment. */
 function fall(reach: Reach, uid: string, change: typeof toggleOut, falls: (now: KTBattleOp) => boolean) {
   const now = rosters.view().battle?.ops.find((each) => each.uid === uid)
   if (now && !now.out && falls(now)) reach('incapacitated', (battle) => change(battle, uid)).onPress()
@@ -231,12 +231,12 @@ const styles = themedSheet(() => ({
     backgroundColor: Palette.surface,
   },
   out: { opacity: 0.55 },
-  // As high as the switch, which goes with a fallen operative.
+  // As high as the switch, which disappears when the operative falls.
   top: { minHeight: 34 },
   head: { flex: 1, minWidth: 0, gap: Spacing.one },
-  // Shrinks, so that many of them go on in a second row.
+  // Shrinks, so that many tags wrap into a second row.
   tags: { flexDirection: 'row', flexWrap: 'wrap', flexShrink: 1, alignSelf: 'center', gap: Spacing.one },
-  // As high as the orders, which go with it too.
+  // As high as the order buttons, which disappear when the operative falls.
   controls: {
     flexDirection: 'row',
     flexWrap: 'wrap',
@@ -246,7 +246,7 @@ const styles = themedSheet(() => ({
     minHeight: 34,
   },
   orders: { flexDirection: 'row', flexWrap: 'wrap', flexShrink: 1, gap: Spacing.one },
-  // At the same place without the orders, too.
+  // Stays in place without the order buttons.
   wounds: {
     flexDirection: 'row',
     flexShrink: 1,

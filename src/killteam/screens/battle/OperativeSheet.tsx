@@ -35,7 +35,7 @@ import { rosters } from '../../lists/rosters'
 
 interface OperativeSheetProps {
   battle: KTBattle
-  /** Of the operative. */
+  /** The operative's id in the battle. */
   uid: string
   visible: boolean
   onClose: () => void
@@ -148,7 +148,7 @@ interface FormsProps extends Pick<CardProps, 'team' | 'entry'> {
   forms: readonly string[] | undefined
 }
 
-/** What an operative has changed into since the battle began. */
+/** Changes the datacard of an operative that can take another form during the battle. */
 function Forms({ team, entry, forms = [] }: FormsProps) {
   const { uid, opId, maxWounds, wounds, out } = entry
   if (out || !forms.includes(opId)) return null

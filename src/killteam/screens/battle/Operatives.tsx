@@ -11,12 +11,15 @@ import type { Reach } from './useMoments'
 interface OperativesProps {
   battle: KTBattle
   marks?: readonly KTMark[]
-  /** These two have to stay the same: every card is drawn anew otherwise. */
+  /** `reach` and `datacard` must keep their identity: otherwise every card re-renders. */
   reach: Reach
   datacard: SheetOf<string>
 }
 
-/** Where one step or activation leads to the next, that shows at the top of the page, and here a moment later. */
+/**
+ * Whether the battle has moved on to the next step or activation. The top of the page shows that first, and the cards a
+ * moment later.
+ */
 const hasMovedOn = (before: KTBattle, now: KTBattle) =>
   now.activeUid === undefined &&
   (before.activeUid !== undefined || before.turn !== now.turn || before.step !== now.step)

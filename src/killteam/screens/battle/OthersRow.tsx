@@ -12,7 +12,7 @@ interface OthersRowProps {
   onPlus?: () => void
 }
 
-/** How many of theirs stand that the kill op never counts. Most teams have none. */
+/** How many enemy operatives stand that never count for the kill op. Most teams have none. */
 export function OthersRow({ teamId, ...stepped }: OthersRowProps) {
   const names = leftOutOfKillOp(teamId).map(({ name }) => name)
   if (!names.length) return null

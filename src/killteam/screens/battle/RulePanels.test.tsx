@@ -25,7 +25,7 @@ function drawing() {
   return { page, draw }
 }
 
-test('what is picked for a turning point is folded, and the next one asks anew', async () => {
+test('the picks for a turning point fold once they are made, and open again in the next one', async () => {
   const { page, draw } = drawing()
   const isOpen = async ({ teamId, tp, ploys, choices }: KTBattle) => {
     await draw(<PicksPanel rules={ktTeamRules(teamId)} {...{ tp, ploys, choices }} />)

@@ -31,7 +31,7 @@ import { rosters, useKillTeam } from '../../lists/rosters'
 import { RulePicks } from '../RulePicks'
 import { reminderRows } from './reminderRows'
 
-/** These panels get only what they show of the battle: a tap that changes something else doesn't draw them anew. */
+/** These panels only get the parts of the battle that they show, so that other changes don't re-render them. */
 
 interface RulesProps {
   rules: KTTeamRules | undefined
@@ -90,7 +90,7 @@ export const PicksPanel = memo(function PicksPanel(props: PicksProps) {
   )
 })
 
-/** The same in the step in which they are picked. */
+/** The picks of this turning point, shown inside the step in which they are made. */
 export const GambitPicks = (props: PicksProps) =>
   askingNow(props).length > 0 && (
     <Labelled tone="muted" label={tr('Picked This Turning Point')}>
@@ -136,7 +136,7 @@ interface PloysProps extends RulesProps, Pick<KTBattle, 'tracking'> {
   cp: number
 }
 
-/** All ploys, whatever the moment. Step by step they come up by themselves: there the panel begins folded. */
+/** All ploys, whatever the moment. With automatic tracking they come up by themselves, so the panel begins folded. */
 export const PloysPanel = memo(function PloysPanel(props: PloysProps) {
   useThemeRepaint()
   const isManual = isManualTracking(props)
@@ -156,7 +156,7 @@ export const PloysPanel = memo(function PloysPanel(props: PloysProps) {
   )
 })
 
-/** What a ploy costs can hang on anything in the battle. */
+/** Reads the whole battle, since the cost of a ploy can depend on anything in it. */
 function Ploys({ rules }: RulesProps) {
   const battle = useKillTeam((now) => now.battle)
   if (!battle) return null
@@ -187,7 +187,9 @@ function Ploys({ rules }: RulesProps) {
         ({ title, list }) =>
           list.length > 0 && (
             <Labelled key={title} tone="muted" label={title}>
-              {/* Opened in an earlier turning point, they would stay lit beside the pale one in force. */}
+              {/*
+               * Reset each turning point: names opened in an earlier one would stay lit beside the pale one in force.
+               */}
               <ReminderNames key={battle.tp} rows={reminderRows(list, battle)} empty="" />
             </Labelled>
           ),

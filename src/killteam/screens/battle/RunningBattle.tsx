@@ -44,7 +44,7 @@ export function RunningBattle({ rosterName }: { rosterName: string }) {
   const page = useRef<ScrollView>(null)
 
   usePageEffect(() => {
-    // What is to be done before the battle comes up as it begins.
+    // Show what is to be done before the battle as soon as it begins.
     if (rosters.view().battle?.step === 'setup') reach('setup', (now) => now).onPress()
   }, [reach])
 
@@ -61,7 +61,9 @@ export function RunningBattle({ rosterName }: { rosterName: string }) {
   )
 }
 
-/** Only what reads it is drawn anew by a tap, and not the page around it. Nothing once the battle is over. */
+/**
+ * The battle, or null once it is over. A tap re-renders only the components that call this, not the page around them.
+ */
 const useBattle = () => useKillTeam(({ battle }) => battle)
 
 interface OverlaysProps {
@@ -107,7 +109,7 @@ function Parts({ page, rosterName, reach, datacard, wayToEnd }: PartsProps) {
   const scores = useRef<View>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is next to do stands at the top
   usePageEffect(() => {
-    // As they fight, the scores above it leave their room to the operatives.
+    // In the firefight phase, scroll past the scores to leave room for the operatives.
     const above = step === 'firefight' && scores.current
     const y = above ? above.getBoundingClientRect().height + Spacing.three : 0
     page.current?.scrollTo({ y, animated: true })
@@ -189,7 +191,7 @@ interface MissionNowProps extends Pick<KTBattle, 'critOp' | 'killzone' | 'tacArc
   rules: KTTeamRules | undefined
 }
 
-/** For what was picked wrongly before the battle, or not at all. */
+/** Lets the player correct the mission, if it was picked wrongly before the battle or not at all. */
 const MissionNow = memo(function MissionNow({ rules, tacArchetype, ...mission }: MissionNowProps) {
   useThemeRepaint()
   const change = (next: Partial<KTBattle>) => rosters.editBattle((now) => withFields(now, next))

@@ -20,10 +20,10 @@ export const SIDES: readonly KTSideName[] = ['us', 'them']
 export const sideName = (battle: Pick<KTBattle, 'opponent'>, side: KTSideName): string =>
   side === 'us' ? tr('You') : battle.opponent
 
-/** Most taps leave the scores as they are. */
+/** Compared by value, since most taps don't change the scores. */
 const sameValues = (before: object, now: object) => JSON.stringify(before) === JSON.stringify(now)
 
-/** How both sides stand. */
+/** Victory points and command points of both sides. */
 export function ScorePanel({ battle }: { battle: KTBattle }) {
   const { opponent, initiative, critOp, killzone, tacArchetype, us, them } = battle
   const score = scores(battle)
@@ -127,7 +127,7 @@ const SideBox = memo(function SideBox({ side, label, vp, cp, initiative }: SideB
 
 interface SidesHeadProps {
   battle: Pick<KTBattle, 'opponent'>
-  /** What the numbers are of. */
+  /** What the numbers stand for. */
   title: string
 }
 

@@ -14,7 +14,7 @@ interface SelectionPicksProps {
   onChange: ChangeChoices
 }
 
-/** The picks that the team's rules ask for before a battle; they are the battle's, and leave the roster as it is. */
+/** The picks that the team's rules ask for before a battle. They belong to the battle and don't change the roster. */
 export const SelectionPicks = ({ rules, choices, onChange }: SelectionPicksProps) => (
   <View style={rowStyles.roomy}>
     {selectionRules(rules).map((rule) => (
@@ -29,6 +29,6 @@ export const SelectionPicks = ({ rules, choices, onChange }: SelectionPicksProps
   </View>
 )
 
-/** Of the running battle. */
+/** Changes the choices of the running battle. */
 export const changeChoices: ChangeChoices = (change) =>
   rosters.editBattle((now) => ({ ...now, choices: change(now.choices ?? {}) }))

@@ -44,7 +44,7 @@ function activating(teamId: string, opId: string): KTBattle {
   return activate(startFirefight(setInitiative(battle, 'us')), 'op0')
 }
 
-test('who changes into another while it activates has the rules of the new datacard at once', async () => {
+test('an operative that changes form during its activation has the rules of the new datacard at once', async () => {
   const { page, draw } = panel()
   const active = activating('chaos-cult', 'chaos-devotee')
   await draw(active)
@@ -53,7 +53,7 @@ test('who changes into another while it activates has the rules of the new datac
   expect(page.textContent).toContain('Accursed Mutant')
 })
 
-test('as they act, only what is due at this moment is open, and a tap on a name opens its rule', async () => {
+test('in the enemy’s turn, only what is due at this moment is open, and a tap on a name opens its rule', async () => {
   const { page, draw } = panel()
   const folds = (open: boolean) => [...page.querySelectorAll<HTMLElement>(`[aria-expanded=${open}]`)]
   const open = () => folds(true).map(({ textContent }) => textContent)

@@ -48,12 +48,14 @@ import type { Reach } from './useMoments'
 interface StepPanelProps {
   battle: KTBattle
   reach: Reach
-  /** Once the last turning point is scored. */
+  /** Leads to the end of the battle, once the last turning point is scored. */
   wayToEnd: Way
   datacard: SheetOf<string>
 }
 
-/** Of the operatives it shows only who they are and can still act, and the order of the active one. */
+/**
+ * What the panel shows of a battle: of the operatives, only which ones can still act, and the order of the active one.
+ */
 const shownOf = ({ ops, ...battle }: KTBattle) => ({
   ...battle,
   able: ops.map(({ opId, out, expended }) => `${opId} ${out} ${expended}`).join(),
@@ -68,20 +70,20 @@ export const StepPanel = memo(
     const Panel = PANELS[stepOf(battle)]
     return <Panel key={battle.tp} {...props} />
   },
-  // What else it is given stays the same as long as the page stands.
+  // The other props stay the same while the page is mounted.
   (before, now) => shallow(shownOf(before.battle), shownOf(now.battle)),
 )
 
 interface NowProps {
   battle: KTBattle
-  /** Those of a later moment that an earlier one has are not shown twice. */
+  /** A reminder that comes up at several of them is shown once. */
   moments: readonly KTMoment[]
   opId?: string
-  /** Those that come before them. */
+  /** Reminders to list first. */
   first?: readonly KTReminder[]
-  /** Rules that the step asks about itself. */
+  /** Rules to leave out, since the step itself asks for their picks. */
   asked?: readonly KTRule[]
-  /** All others are folded to their names: the operatives below stay near. */
+  /** If set, all other reminders are folded to their names, so that the operatives below stay near. */
   due?: readonly KTReminder[]
   /** The names in one row. */
   inOneRow?: boolean
@@ -244,14 +246,16 @@ const OurActivation = ({ battle, datacard, active }: StepPanelProps & { active: 
   </>
 )
 
-/** Whoever of ours has just acted may bring another along before they activate. */
+/**
+ * The Group Activation of our operative that has just acted: it may bring another one along before the enemy activates.
+ */
 function groupActivation(battle: KTBattle): KTReminder[] {
   const [last, before] = [battle.acted?.at(-1), battle.acted?.at(-2)]
   const op = last && !before && battle.ops.find(({ uid }) => uid === last)
   return op ? remindersNow(battle, 'activation', op.opId).filter(({ name }) => name === GROUP_ACTIVATION) : []
 }
 
-/** What the rules say of counteracting, also where the same rule came up in an activation: it matters only now. */
+/** Rules about counteracting, without those that come up in any enemy activation. They are due only now. */
 function onCounteracting(battle: KTBattle): KTReminder[] {
   const newAt = (moment: KTMoment) => remindersNow(battle, moment).filter(({ inEffect }) => !inEffect)
   const known = new Set(newAt('enemy').map(({ key }) => key))

@@ -95,7 +95,7 @@ interface SidePillsProps extends BattleProps {
   choose: (battle: KTBattle, side: KTSideName) => KTBattle
 }
 
-/** Pressed again, the chosen side stays as it is: nobody gets points or cards anew. */
+/** Pressing the chosen side again does nothing, so that nobody gets points or cards twice. */
 const SidePills = ({ battle, label, chosenIn, choose }: SidePillsProps) => (
   <Labelled tone="muted" label={label}>
     <View style={rowStyles.pills}>

@@ -9,9 +9,9 @@ vi.mock('@/ui/confirm', () => ({ confirm: vi.fn() }))
 
 test.each([
   ['void-dancer-troupe', 'player', 'Command Re-roll', 'Luck of the Laughing God (Once per turning point)'],
-  // Of its three parts only another one is limited.
+  // Only another one of its three parts has a limit, so none is named here.
   ['pathfinders', 'mv4-shield-drone', 'Saviour Protocols', 'Shield Generator: '],
-])('%s: what makes a ploy free says how often', (teamId, opId, ploy, reason) => {
+])('%s: a rule that makes a ploy free says how often', (teamId, opId, ploy, reason) => {
   const { ops, ...rest } = testBattle(1, { teamId })
   const battle = { ...rest, ops: ops.map((op) => ({ ...op, opId })) }
   vi.spyOn(rosters, 'view').mockReturnValue({ ...rosters.view(), battle })

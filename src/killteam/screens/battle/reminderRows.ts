@@ -48,8 +48,8 @@ function objectionTo({ source, later }: KTReminder, { tp, phase }: KTBattle): st
 }
 
 /**
- * A ploy that was used in time and forgotten here can be noted later. Where it can cost this or that, the player judges
- * by the rules that say so.
+ * Uses a ploy. Asks first if it can't be used now, since it may have been used in time and only be recorded late, or if
+ * it can have several costs, which the player judges by the rules shown.
  */
 function pay(ploy: KTReminder): void {
   const { name, line, dearer } = ploy
@@ -107,7 +107,7 @@ function actionOf(reminder: KTReminder, battle: KTBattle): ReminderAction | unde
   }
 }
 
-/** What is picked says more than that there was something to pick. */
+/** Once options are picked, they come first, before the text that asks for a pick. */
 const textsOf = ({ line, more, picked }: KTReminder): Pick<ReminderRow, 'line' | 'more'> =>
   picked
     ? {
@@ -116,7 +116,7 @@ const textsOf = ({ line, more, picked }: KTReminder): Pick<ReminderRow, 'line' |
       }
     : { line, more }
 
-/** Reminders as they are drawn, with what the player can do about them. */
+/** Reminders as rows to render, with what the player can do about them. */
 export const reminderRows = (reminders: readonly KTReminder[], battle: KTBattle): ReminderRow[] =>
   reminders.map((reminder) => {
     const { key, name, who, options, spent } = reminder

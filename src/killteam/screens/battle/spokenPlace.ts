@@ -15,7 +15,7 @@ const STEP_NAMES: Readonly<Record<KTStep, string>> = {
 
 /** The step of the turning point, as a screen reader says it. */
 export function spokenPlace(battle: KTBattle): string[] {
-  // Tracked by hand, a battle knows its phases alone.
+  // With manual tracking, a battle has phases but no steps.
   const step = stepOf(isManualTracking(battle) ? { ...battle, step: undefined } : battle)
   const activation = step === 'firefight' ? activationNow(battle) : []
   return [tr(STEP_NAMES[step]), ...activation, tr('Turning Point {n}', { n: battle.tp })]

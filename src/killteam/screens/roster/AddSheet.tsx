@@ -36,7 +36,7 @@ export const AddSheet = ({ visible, onClose, ...datacards }: AddSheetProps) => (
   </CrusadeSheet>
 )
 
-/** Reads the roster itself: one more operative doesn't draw the sheet anew. */
+/** Subscribes to the roster itself, so that adding an operative doesn't re-render the sheet. */
 function Datacards({ team, rosterId }: Pick<AddSheetProps, 'team' | 'rosterId'>) {
   const ops = useRoster(rosterId)?.ops ?? []
   return team.operatives.map((op) => (
@@ -55,7 +55,7 @@ interface DatacardProps {
   rosterId: string
   /** How many the roster has. */
   count: number
-  /** Whether one more may come. */
+  /** Whether one more can be added. */
   free: boolean
 }
 

@@ -30,7 +30,7 @@ function problemsOf({ overOperative, overOption, underOperative, checks }: KTCom
   ]
 }
 
-/** Why a limit isn't the one that the team's page tells. */
+/** Explains why a limit differs from the one on the team's page. */
 const Change = ({ usual, changedBy = [], ...line }: KTCompositionLine) =>
   usual && (
     <Text variant="caption" tone="muted">

@@ -10,7 +10,7 @@ import { EquipmentPanel } from './EquipmentPanel'
 
 vi.mock('@/ui/Icon', () => ({ Icon: () => null }))
 
-test('a piece too many is told once the operative has left who brought it', async () => {
+test('surplus equipment is reported once the operative that allowed it has left', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const team = ktTeam('deathwatch')!
   const page = document.createElement('div')

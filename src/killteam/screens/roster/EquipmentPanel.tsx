@@ -18,7 +18,7 @@ interface EquipmentPanelProps {
   team: KTTeam
   equipment: readonly string[]
   most: number
-  /** By which they are one more than usual. */
+  /** The rule that allows one more than usual. */
   more?: KTRule
 }
 

@@ -27,7 +27,7 @@ interface OperativeSheetProps {
   team: KTTeam
   rosterId: string
   visible: boolean
-  /** Of the operative. */
+  /** The operative's id in the roster. */
   uid: string
   onClose: () => void
 }
@@ -40,7 +40,7 @@ export function OperativeSheet({ visible, team, rosterId, uid, onClose }: Operat
     return { opId: entry?.opId, name: entry?.name?.trim() }
   })
   const op = ktOperative(team, opId)
-  // One that was removed still shows while the sheet goes away.
+  // Keep showing a removed operative while the sheet closes.
   const last = useRef<{ op: KTOperative; name?: string }>(undefined)
   if (op) last.current = { op, name }
   if (!last.current) return null
@@ -52,7 +52,7 @@ export function OperativeSheet({ visible, team, rosterId, uid, onClose }: Operat
       eyebrow={tr('KILL TEAM')}
       icon="rosters"
       title={shown.name || shown.op.name}
-      // Always there: a name that is saved as something else is tapped would move that from under the finger.
+      // Always set: saving a name by tapping something else would otherwise move that from under the finger.
       caption={shown.name ? shown.op.name : team.name}
     >
       <Operative key={uid} op={shown.op} team={team} rosterId={rosterId} uid={uid} onClose={onClose} />
@@ -64,7 +64,7 @@ interface OperativeProps extends Omit<OperativeSheetProps, 'visible'> {
   op: KTOperative
 }
 
-/** Reads the roster itself: another loadout doesn't draw the sheet anew. */
+/** Subscribes to the roster itself, so that another loadout doesn't re-render the sheet. */
 function Operative({ team, rosterId, uid, op, onClose }: OperativeProps) {
   const { accent } = useFactionTheme().faction
   const roster = useRoster(rosterId)
@@ -99,7 +99,7 @@ function Operative({ team, rosterId, uid, op, onClose }: OperativeProps) {
       ))}
       <Labelled tone="muted" label={tr('Carries')}>
         {card.weapons.map((weapon, at) => (
-          // By its place: another loadout then changes a row, in place of making a new one.
+          // Keyed by position, so that another loadout updates a row instead of mounting a new one.
           <KTWeaponRow key={at} w={weapon} accent={accent} />
         ))}
       </Labelled>

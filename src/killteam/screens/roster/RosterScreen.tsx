@@ -58,7 +58,7 @@ export function RosterScreen() {
   return <Roster key={id} id={id} team={team} />
 }
 
-/** A change of the roster draws nothing of the page around its parts. */
+/** Doesn't subscribe to the roster, so that a change re-renders only the parts and not the page around them. */
 function Roster({ id, team }: { id: string; team: KTTeam }) {
   const datacards = useSheetOf<'all'>()
   const operative = useSheetOf<string>()
@@ -94,7 +94,7 @@ interface PartsProps {
   operative: SheetOf<string>
 }
 
-/** What lies behind a sheet follows it. */
+/** While a sheet covers the page, the page updates after it. */
 function PartsNow({ id, ...props }: PartsProps & { id: string }) {
   const roster = useRoster(id)
   const later = useDeferredValue(roster)
@@ -156,7 +156,7 @@ const Name = memo(function Name({ id, name, teamName }: { id: string; name: stri
 })
 
 interface FiguresProps extends Pick<KTRoster, 'games'> {
-  /** Of the team, and how much equipment it has. */
+  /** The number of operatives. */
   size: number
   equipment: string
 }
@@ -181,7 +181,7 @@ interface ButtonsProps extends Pick<PartsProps, 'datacards'> {
 const Buttons = memo(function Buttons({ id, canStart, datacards }: ButtonsProps) {
   useThemeRepaint()
   const openTab = useOpenTab()
-  // A running battle goes on first, whichever roster it is played with.
+  // A running battle has to be finished first, even if it is played with another roster.
   const played = useKillTeam((state) => state.played)
   const resume = played && (played.id === id ? tr('Resume Battle') : paired(tr('Resume Battle'), played.name))
   return (

@@ -15,7 +15,7 @@ export interface KTOperativePick {
   opId?: string
 }
 
-/** Who is asked for. */
+/** Which operative is being chosen. */
 export type KTRole = 'attacker' | 'target'
 
 interface OperativePickerProps {

@@ -24,7 +24,7 @@ import { type KTOperativePick, type KTRole, OperativePicker } from './OperativeP
 import { FxToggle, operativeLine, PickRow } from './parts'
 import { ResultPanel } from './ResultPanel'
 
-/** How an attack in Kill Team ends: the way to it waits until the rosters are there, for the first attacker. */
+/** Simulates an attack in Kill Team. Waits for the rosters, which give the first attacker. */
 export function ThreatScreen() {
   const settled = useKillTeam(({ loaded, trouble }) => loaded || Boolean(trouble))
   if (settled) return <Simulator />
@@ -124,7 +124,7 @@ function Simulator() {
   }
   // biome-ignore lint/correctness/useExhaustiveDependencies: its values tell whether the input is another one
   const threat = useMemo(() => ktThreat(input), Object.values(input))
-  // A row that stays as it is keeps the function of an earlier press.
+  // A row that doesn't re-render keeps an earlier version of this function, which must still work.
   const flip = (key: string) => setSetup((now) => ({ ...now, on: toggled(now.on, key) }))
 
   return (

@@ -17,7 +17,7 @@ interface PickRowProps {
   onPress: () => void
 }
 
-/** Who stands on a side; a tap chooses another. */
+/** The operative on one side; a tap chooses another. */
 export const PickRow = ({ label, sub, onPress }: PickRowProps) => (
   <ChoiceRow onPress={onPress}>
     <View style={rowStyles.name}>
@@ -61,6 +61,6 @@ export const FxToggle = memo(
       </ChoiceRow>
     )
   },
-  // What a flip does depends on nothing but the key.
+  // Ignores `onFlip`: all its versions do the same.
   (before, after) => before.entry === after.entry && before.on === after.on,
 )

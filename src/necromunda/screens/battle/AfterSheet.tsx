@@ -28,7 +28,7 @@ interface AfterSheetProps {
   onClose: () => void
 }
 
-/** What a battle leaves to the gang. The battle keeps what was entered. */
+/** Asks what a battle leaves to the gang. The entries are stored with the battle. */
 export const AfterSheet = memo(function AfterSheet({ visible, battle, fighters, onClose }: AfterSheetProps) {
   useThemeRepaint()
   const { result, xp = {}, dice = {} } = battle.after ?? {}
@@ -43,7 +43,7 @@ export const AfterSheet = memo(function AfterSheet({ visible, battle, fighters, 
   const save = () => {
     onClose()
     if (!result) return
-    // Whoever was taken out of the crew since has earned nothing.
+    // A fighter that was taken out of the crew since has earned nothing.
     const earned = crew.map(({ id }) => [id, xp[id] ?? 0])
     settle({
       result,

@@ -6,9 +6,9 @@ import { useNecromunda } from '../../lists/gangs'
 import { BattleSetup } from './BattleSetup'
 import { RunningBattle } from './RunningBattle'
 
-/** The running battle, or the way to one. */
+/** The running battle, or the setup for a new one. */
 export function BattleScreen() {
-  // Not the battle itself: each tap would draw the whole page anew.
+  // Don't select the battle itself: each tap would re-render the whole page.
   const { running, gangId, loaded } = useNecromunda(({ battle, items, loaded }) => ({
     running: battle?.id,
     gangId: items.find(({ id }) => id === battle?.gangId)?.id,

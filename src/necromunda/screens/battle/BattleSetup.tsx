@@ -78,7 +78,7 @@ interface SetupProps {
 }
 
 interface Plan {
-  /** The ids of those who go, and of the tactics. */
+  /** Ids of the fighters that take part, and of the tactics. */
   crew: string[]
   inHand: string[]
   opponent: string
@@ -97,7 +97,7 @@ function Setup({ items, gang }: SetupProps) {
   const inHand = new Set(plan.inHand)
   useFocusEffect(useCallback(() => gangs.watch(gang.id), [gang.id]))
   const ready = availableFighters(gang.fighters)
-  // Whoever has left the gang, or is no longer ready, doesn't go.
+  // Without fighters that have left the gang or are no longer ready.
   const crew = ready.filter(({ id }) => plan.crew.includes(id)).map(({ id }) => id)
   const theirs = stepped ?? (crew.length || ready.length || UNKNOWN_CREW)
 
@@ -123,7 +123,7 @@ function Setup({ items, gang }: SetupProps) {
     draft.forget()
   }
   const { fields, afterFields } = useLeftFields()
-  // With the tactic that is still being typed.
+  // Sees the latest plan, with a tactic that was still being typed.
   const beginLatest = useSteady(begin)
   return (
     <>
@@ -191,7 +191,7 @@ function Setup({ items, gang }: SetupProps) {
 interface CrewPanelProps {
   gang: NecroGang
   ready: readonly NecroFighter[]
-  /** The ids of those that go. */
+  /** Ids of the fighters that take part. */
   crew: readonly string[]
   onChange: (crew: string[]) => void
 }
@@ -230,7 +230,7 @@ function CrewPanel({ gang, ready, crew, onChange }: CrewPanelProps) {
   )
 }
 
-/** Who has missed its battle is ready again with one press. */
+/** A fighter that can't take part, with a button that makes it ready again. */
 const Away = ({ gang, fighter }: { gang: NecroGang; fighter: NecroFighter }) => (
   <View style={rowStyles.row}>
     <View style={rowStyles.name}>

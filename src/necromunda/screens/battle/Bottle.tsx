@@ -38,7 +38,7 @@ export function BottleCallout({ battle, fighters }: BottleCalloutProps) {
   )
 }
 
-/** Once the gang may give up by itself. */
+/** Shown once the gang may choose to bottle out. */
 export function BottleOutNote({ battle }: { battle: NecroBattle }) {
   if (!canBottleOut(battle)) return null
   const { size, fallen } = startingCrew(battle)

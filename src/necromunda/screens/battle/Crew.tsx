@@ -10,11 +10,14 @@ import type { Reach } from './useMoments'
 interface CrewProps {
   battle: NecroBattle
   fighters: Fighters
-  /** Has to stay the same function: every card is drawn anew otherwise. */
+  /** Must keep its identity: otherwise every card re-renders. */
   reach: Reach
 }
 
-/** Where one step or activation leads to the next, that shows at the top of the page, and here a moment later. */
+/**
+ * Whether the battle has moved on to the next step or activation. The top of the page shows that first, and the cards a
+ * moment later.
+ */
 const hasMovedOn = (before: NecroBattle, now: NecroBattle) =>
   now.activeId === undefined &&
   (before.activeId !== undefined || before.turn !== now.turn || before.step !== now.step)

@@ -44,7 +44,7 @@ interface CrewCardProps {
   isManual: boolean
   active: boolean
   mayActivate: boolean
-  /** Although it is Suppressed. */
+  /** Whether it may take all its actions although it is Suppressed. */
   allActions: boolean
   isOurTurn: boolean
   reach: Reach
@@ -97,7 +97,7 @@ export const CrewCard = memo(function CrewCard(props: CrewCardProps) {
 
 type CrewStateProps = Pick<CrewCardProps, 'entry' | 'fighter' | 'allActions' | 'reach'>
 
-/** Everything that is the fighter's own: whose turn it is changes nothing here. */
+/** The part of the card that doesn't depend on whose turn it is. */
 const CrewState = memo(function CrewState({ entry, fighter, allActions, reach }: CrewStateProps) {
   useFactionTheme()
   const { conditions, wounds, fled = false } = entry
@@ -192,13 +192,13 @@ const Fled = memo(function Fled({ fighterId, on }: Pick<ConditionProps, 'fighter
 
 interface ActivationProps
   extends Pick<CrewCardProps, 'isManual' | 'active' | 'mayActivate' | 'isOurTurn' | 'reach'> {
-  /** Of the fighter. */
+  /** The fighter's id. */
   id: string
   name: string
   activated: boolean
 }
 
-/** Whether the fighter has activated; where it can, the way to do so. */
+/** Shows whether the fighter has activated, or a button to activate it. */
 const Activation = memo(function Activation(props: ActivationProps) {
   useThemeRepaint()
   const { id, name, activated, isManual, active, mayActivate, isOurTurn, reach } = props
@@ -241,7 +241,7 @@ const Activation = memo(function Activation(props: ActivationProps) {
 })
 
 interface StatusesProps extends Pick<CrewCardProps, 'reach'> {
-  /** Of the fighter. */
+  /** The fighter's id. */
   id: string
   name: string
   status: BattleStatus
@@ -252,7 +252,7 @@ const Statuses = memo(function Statuses({ id: fighterId, name, status: now, reac
   const current = BATTLE_STATUSES.find(({ id }) => id === now)
   const choose = (status: BattleStatus) => {
     const change = (battle: Parameters<typeof setStatus>[0]) => setStatus(battle, fighterId, status)
-    // Who falls brings up what then comes into play.
+    // A fighter that goes Out of Action brings up the reminders for that moment.
     if (status === 'ooa' && now !== 'ooa') reach('casualty', change, fighterId).onPress()
     else gangs.editBattle(change)
   }

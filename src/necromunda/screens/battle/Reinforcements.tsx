@@ -20,7 +20,7 @@ interface ReinforcementsProps {
   gang: NecroGang
 }
 
-/** The way to whom and what the setup of the battle forgot, or what arrives late. */
+/** Button for adding fighters and tactics that were forgotten in the setup or arrive late. */
 export function Reinforcements({ battle, gang }: ReinforcementsProps) {
   const sheet = useSheetOf<'all'>()
   return (

@@ -36,15 +36,15 @@ import { type NecroPopup, type Reach, useMoments } from './useMoments'
 export function RunningBattle({ gangId }: { gangId: string }) {
   const { sheet, reach } = useMoments()
   const after = useSheetOf<'after'>()
-  // Always the same, so that a tap on anything else draws nothing anew for it.
+  // Created once, so that it causes no re-renders.
   const [wayToEnd] = useState(() => after.way('after'))
   const page = useRef<ScrollView>(null)
 
-  // What another device has done to the gang is there before the battle is settled.
+  // Changes to the gang on other devices must arrive before the battle is settled.
   usePageEffect(() => gangs.watch(gangId), [gangId])
 
   usePageEffect(() => {
-    // What is to be done before the battle comes up as it begins.
+    // Show what is to be done before the battle as soon as it begins.
     if (gangs.view().battle?.step === 'setup') reach('setup', (now) => now).onPress()
   }, [reach])
 
@@ -55,7 +55,10 @@ export function RunningBattle({ gangId }: { gangId: string }) {
   )
 }
 
-/** Only what reads it is drawn anew by a tap, and not the page around it. Nothing once the battle is over. */
+/**
+ * The battle and its gang; `battle` is null once it is over. A tap re-renders only the components that call this, not
+ * the page around them.
+ */
 const useBattle = () =>
   useNecromunda(({ battle, items }) => ({ battle, gang: items.find(({ id }) => id === battle?.gangId) }))
 

@@ -45,7 +45,10 @@ interface StepPanelProps {
   wayToEnd: Way
 }
 
-/** While the player picks who activates next, it shows only how many can. */
+/**
+ * What the panel shows of a battle. While the player picks who activates next, all that it shows of the crew is how
+ * many can.
+ */
 function shownOf({ battle, fighters }: StepPanelProps) {
   const isPicking =
     stepOf(battle) === 'action' && !activeFighter(battle, fighters) && turnOf(battle, fighters) === 'us'
@@ -67,15 +70,15 @@ export const StepPanel = memo(
         return <End {...props} />
     }
   },
-  // What else it is given stays the same as long as the page stands.
+  // The other props stay the same while the page is mounted.
   (before, now) => before.fighters === now.fighters && shallow(shownOf(before), shownOf(now)),
 )
 
 interface NowProps extends Pick<StepPanelProps, 'battle' | 'fighters'> {
-  /** What belongs to several of them is shown once. */
+  /** A reminder that comes up at several of them is shown once. */
   moments: readonly NecroMoment[]
   only?: string
-  /** Under a heading; without an empty text it goes with its last row. */
+  /** A heading. Without `empty`, it disappears with the last row. */
   label?: string
   empty?: string
 }

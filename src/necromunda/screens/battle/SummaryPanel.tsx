@@ -34,7 +34,7 @@ interface SummaryPanelProps {
   wayToEnd: Way
 }
 
-/** How the battle stands; tracked by hand, also what ends a round. */
+/** How the battle stands; with manual tracking, also the buttons that end a round. */
 export function SummaryPanel({ battle, fighters, wayToEnd }: SummaryPanelProps) {
   const { scenario, crew, theirCrew = 0 } = battle
   const activated = crew.filter((entry) => entry.activated && fighters.has(entry.fighterId)).length

@@ -14,12 +14,12 @@ const KIND_LABELS: Readonly<Record<NecroReminder['kind'], string>> = {
   rule: trk('RULE'),
 }
 
-/** Names of skills and tactics are as they were written. */
+/** Names of skills and tactics aren't translated. */
 const AS_WRITTEN: readonly NecroReminder['kind'][] = ['skill', 'tactic']
 
 const play = (tactic: string): void => gangs.editBattle((battle) => toggleTactic(battle, tactic))
 
-/** Reminders as they are drawn; a tactic can be marked as played. */
+/** Reminders as rows to render; a tactic can be marked as played. */
 export const reminderRows = (reminders: readonly NecroReminder[]): ReminderRow[] =>
   reminders.map(({ key, kind, name, line, who, custom }) => ({
     key,

@@ -142,7 +142,7 @@ export const ExperiencePanel = memo(
     promotionOf(before) === promotionOf(now),
 )
 
-/** What goes with an advance that is removed. */
+/** What else is lost when an advance is removed. */
 function lostWith(advance: NecroAdvance): string | undefined {
   if (advance.skill !== undefined) return tr('{skill} goes with it.', { skill: skillName(advance.skill) })
   return raisedBy(advance).length ? tr('What it has raised is lowered again.') : undefined

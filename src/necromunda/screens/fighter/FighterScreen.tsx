@@ -65,7 +65,7 @@ export function FighterScreen() {
   )
 }
 
-/** A change of the fighter draws nothing of the page around it. */
+/** Subscribes to the fighter itself, so that a change doesn't re-render the page around it. */
 function Fighter({ gangId, id }: { gangId: string; id: string }) {
   const fighter = useGang(gangId)?.fighters.find((each) => each.id === id)
   const edit = useCallback<EditFighter>(
@@ -131,7 +131,7 @@ const Names = memo(function Names({ name, type, edit }: PartProps<'name' | 'type
           placeholder={tr('The fighter’s name')}
           longest={NAME_MAX}
           stored={name}
-          // What is typed takes the place of a number that only told the fighter apart.
+          // Typing then replaces a name that was only numbered to tell the fighter apart.
           selectTextOnFocus={nameSays(name, type) && / \d+$/.test(name)}
           onSave={(text) => edit((now) => ({ ...now, name: text }))}
         />

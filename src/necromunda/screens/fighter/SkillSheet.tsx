@@ -47,7 +47,7 @@ interface SkillSheetProps {
 }
 
 const LEARNT_SETS = SKILL_SETS.filter(({ id }) => id !== 'inherent')
-/** So many fill the sheet. */
+/** Enough to fill the sheet. */
 const FIRST_SETS = 3
 
 /** All skills that can be learnt, and one of the player's own. */

@@ -52,7 +52,7 @@ interface SkillProps {
   onRemove: () => void
 }
 
-/** Opened, it says what the skill does; of the player's own nothing is known but the name. */
+/** Unfolds to say what the skill does. Of the player's own skills only the name is known. */
 function Skill({ id, isOpen, onPress, onRemove }: SkillProps) {
   const skill = skillById(id)
   const name = skillName(id)

@@ -13,7 +13,7 @@ interface EditSheetProps {
   onClose: () => void
 }
 
-/** Changes what the gang was founded as. */
+/** Corrects the gang's name and type. */
 export function EditSheet({ visible, gang, onClose }: EditSheetProps) {
   const [name, setName] = useState(gang.name)
   const [factionId, setFactionId] = useState(gang.factionId)

@@ -5,7 +5,7 @@ import { HQFigure } from '@/ui/home/HQFigure'
 import type { Way } from '@/ui/preparedPage'
 import { useLayout } from '@/ui/windowLayout'
 
-/** With a way it is a button, which opens what changes the number. */
+/** With a `Way`, it is a button that opens what changes the number. */
 interface GangFigureProps extends Partial<Way> {
   label: string
   value: number
@@ -13,7 +13,7 @@ interface GangFigureProps extends Partial<Way> {
   isLong?: boolean
 }
 
-/** One of the numbers by which a gang stands. */
+/** One of the gang's figures, such as its credits. */
 export function GangFigure({ label, value, isLong = false, ...way }: GangFigureProps) {
   // Three in a row on a phone, each under the one above.
   const width = isLong ? '62%' : '30%'

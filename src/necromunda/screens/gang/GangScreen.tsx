@@ -148,7 +148,7 @@ function Standing({ gang, funds }: { gang: NecroGang; funds: SheetOf<GangFunds> 
   )
 }
 
-/** Whoever needs the doc is named: the cycle is the last chance. */
+/** Names the fighters that need the doc, since this cycle is their last chance. */
 const askForNextCycle = ({ id, cycle, fighters }: NecroGang) =>
   confirm({
     eyebrow: tr('NECROMUNDA'),

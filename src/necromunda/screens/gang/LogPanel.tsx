@@ -51,7 +51,7 @@ function lineOf(event: NecroGangEvent): string {
   return sentence === name ? change : `${sentence} · ${change}`
 }
 
-/** What has happened to the gang, the newest first; at first only what is not long ago. */
+/** The gang's log, newest first. Older entries are shown on request. */
 export const LogPanel = memo(function LogPanel({ log }: { log: readonly NecroGangEvent[] }) {
   useFactionTheme()
   const [isWhole, setIsWhole] = useState(false)

@@ -4,7 +4,7 @@ import { CrusadeSheet } from '@/ui/CrusadeSheet'
 import { Text } from '@/ui/Text'
 import { gangs, useNecromunda } from '../../lists/gangs'
 
-/** Around all pages of the game: the player's gangs are read as soon as one of them opens. */
+/** Wraps all pages of the game: the player's gangs are loaded as soon as one of them opens. */
 export const NecromundaSection = ({ children }: { children: ReactNode }) => (
   <>
     {children}
@@ -12,7 +12,7 @@ export const NecromundaSection = ({ children }: { children: ReactNode }) => (
   </>
 )
 
-/** Tells of gangs that two devices changed without knowing of each other: both versions are there. */
+/** Tells the player which gangs were changed on two devices at once, so that both versions were kept. */
 function TwoVersions() {
   const names = useNecromunda(({ setApart }) => setApart)
   return (

@@ -60,7 +60,7 @@ export function ThreatScreen() {
   const [byHand, setByHand] = useState<Partial<NecroAttack>>({})
   const [target, setTarget] = useState(UNTOUCHED)
 
-  // Nobody chosen yet stands for the first: the gang may come a moment after the page.
+  // The first fighter until one is chosen. It isn't the initial state, since the gang may load after the page.
   const fighter = fighterId === undefined ? fighters[0] : fighters.find(({ id }) => id === fighterId)
   const weapon = fighter?.weapons.find(({ id }) => id === weaponId) ?? fighter?.weapons[0]
   const melee = weapon?.melee ?? false

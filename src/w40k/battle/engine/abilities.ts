@@ -25,9 +25,9 @@ import { forcesOf } from './forces'
 import { canMarkDestroyed } from './losses'
 import { actingSide } from './phaseRows'
 
-/** Rules and abilities that can be used only so often: each use is noted in the ledger, and can be taken back. */
+/** Rules and abilities with a limited number of uses. Each use is recorded in the ledger and can be undone. */
 
-/** Whose row it is: one phone shows both sides' rows. */
+/** The side that a row belongs to. A phone without a link shows the rows of both sides. */
 const sideOfRow = (battle: Battle, row: PhaseTrigger): Side =>
   isLinked(battle.session) ? 'me' : rowSeat(row, actingSide(battle))
 
@@ -53,7 +53,7 @@ function noteUse(
   }
 }
 
-/** A rule that is itself the choice, such as a Waaagh!: its use is the pick, and shows as one. */
+/** The choice behind a rule that is its only option, such as a Waaagh!: using the rule makes that pick. */
 const callOf = (battle: Battle, { source, name }: PhaseTrigger, side: Side) =>
   source === 'army'
     ? choiceViews
@@ -83,7 +83,7 @@ interface NamedUnit {
   name: string
 }
 
-/** The uses of the unit's ability that count now, and how many it has. */
+/** The uses of the unit's ability that count towards the limit now, and the limit. */
 function usesNow(battle: Battle, side: Side, uid: string, name: string, text?: string) {
   const { cpLog: log, round, activeTurn: turn } = battle.session
   const limit = abilityLimitOf(name, text)
@@ -93,7 +93,7 @@ function usesNow(battle: Battle, side: Side, uid: string, name: string, text?: s
   return { uses, of: allowance.times, usedUp: isUsedUp(uses, allowance, { round, turn }) }
 }
 
-/** Notes that the unit has used its ability, or takes that back. */
+/** Records a use of the unit's ability, or undoes the last one if no use is left. */
 function toggleUnitAbilityUsed(
   battle: Battle,
   side: Side,
@@ -109,7 +109,10 @@ function toggleUnitAbilityUsed(
     : noteUse(battle, ability.name, { side, unit: name, uid, by })
 }
 
-/** Uses the ability of a row for the one unit that can: where several live, their datasheets tell which it was. */
+/**
+ * Uses the ability of a row if only one unit can. If several can, the player has to mark the use on the unit's
+ * datasheet.
+ */
 function activateUnitAbility(battle: Battle, row: PhaseTrigger, by?: string): Change {
   const { session } = battle
   const side = sideOfRow(battle, row)

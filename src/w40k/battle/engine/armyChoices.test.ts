@@ -42,7 +42,7 @@ test.each<[string, string, string[], string[]]>([
   expect(rulesOf(armyChoicesFor(faction, detachments))).toEqual(rules)
 })
 
-test('a Combat Patrol chooses by the army rules of its box', () => {
+test('a Combat Patrol’s choices come from the army rules of its box', () => {
   const optionsIn = (factionId: string, box: string) => {
     const faction = getFactionData('11e', factionId)
     return armyChoicesFor(factionId, [box]).flatMap((choice) => choiceOptions(choice, faction, [box]))
@@ -57,7 +57,7 @@ const doctrines = ARMY_CHOICES.find(({ rule }) => rule === 'Combat Doctrines')!
 const DOCTRINES = ['Assault Doctrine', 'Devastator Doctrine', 'Tactical Doctrine'].map((name) => ({ name }))
 const [ASSAULT, DEVASTATOR, TACTICAL] = DOCTRINES.map(({ name }) => name) as [string, string, string]
 
-/** A battle in which these were picked, one in each of my turns; it stands in the turn after. */
+/** A battle in which these options were picked, one in each of my turns. It is now my next turn. */
 function picked(rule: string, options: string[]) {
   const game = table({})
   for (const option of options) {
@@ -90,14 +90,14 @@ test.each<[string, ChoosingArmy | undefined, string[], string[]]>([
   expect(choiceExhausted(session, 'me', doctrines, DOCTRINES, undefined, false, side)).toBe(false)
 })
 
-test('a choice of which everything is spent can still be changed in its window', () => {
+test('a choice whose options are all spent can still be changed in its window', () => {
   const session = picked('Combat Doctrines', [ASSAULT, DEVASTATOR, TACTICAL])
   const exhausted = (now: BattleSession) => choiceExhausted(now, 'me', doctrines, DOCTRINES)
   expect(exhausted(session)).toBe(true)
   expect(exhausted({ ...session, round: 3 })).toBe(false)
 })
 
-test('a choice for three turns of a battle, which a unit lets one pick again', () => {
+test('a choice for three turns closes after them, and a unit can allow spent options again', () => {
   const repeatWhile = { unit: 'Marneus Calgar', note: '' }
   const choice: ArmyChoice = { ...doctrines, maxWindows: 3, repeatWhile }
   const session = picked(choice.rule, [ASSAULT, TACTICAL])
@@ -156,7 +156,7 @@ test.each(offered.map((each) => [`${each.faction.id}: ${each.choice.rule}`, each
     expect(choiceWindowOpen(choice, game.session, side)).toBe(true)
     const session = game.play('pickArmyChoice', rule, option, side, choice.maxPicks === 1)
     const held = inForceAt(session, side)
-    // Positions before the pick count too: nobody asks for them.
+    // Positions before the pick are included too; the app never asks about them.
     const lasts = duration === 'phase' ? [`1 me ${phase}`, `1 me ${phase}`, 1] : LASTS[duration]
     expect([held[0], held.at(-1), held.length]).toEqual(lasts)
 
@@ -178,13 +178,16 @@ test.each([
   ['chaos-daemons', "Be'lakor", 'round'],
   ['chaos-space-marines', 'Abaddon the Despoiler', 'two-turns'],
   ['necrons', 'The Silent King', 'round'],
-])('a card that says “pick” offers its choice as well: %s, %s', (id, unit, duration) => {
-  const faction = getEditionFactions('11e').find((each) => each.id === id)!
-  const choices = cardChoicesFor(faction, [unit])
-  expect(choices.map((choice) => [choice.duration, choiceOptions(choice, faction).length])).toEqual([
-    [duration, 3],
-  ])
-})
+])(
+  'a datasheet that says “pick” instead of “select” also offers its choice: %s, %s',
+  (id, unit, duration) => {
+    const faction = getEditionFactions('11e').find((each) => each.id === id)!
+    const choices = cardChoicesFor(faction, [unit])
+    expect(choices.map((choice) => [choice.duration, choiceOptions(choice, faction).length])).toEqual([
+      [duration, 3],
+    ])
+  },
+)
 
 // ---- When picks hold ----
 
@@ -198,14 +201,14 @@ test.each(['me', 'opponent'] as const)(
   },
 )
 
-test('a keyword picked before the battle holds in round 3, after a restart and before any choice was shown', async () => {
+test('a keyword picked before the battle still applies in round 3, even right after a restart', async () => {
   const session = table({ myFactionId: 'aeldari' }).play('pickArmyChoice', 'Fated Hero', 'VEHICLE')
   vi.resetModules()
   const restarted = await import('../rules/choices/armyChoicePicks')
   expect(restarted.activePicks({ ...session, round: 3 }, 'me')).toHaveLength(1)
 })
 
-test('a new Plague ends the old one, and only of the same holder', () => {
+test('a new Plague replaces the old one, but not a teammate’s', () => {
   const game = table({})
   game.play('pickArmyChoice', 'Manifold Maladies', 'A')
   game.play('pickArmyChoice', 'Manifold Maladies', 'A', 'me', false, 'Ana')
@@ -216,7 +219,7 @@ test('a new Plague ends the old one, and only of the same holder', () => {
   ).toEqual(['B', 'A'])
 })
 
-test('the Plague in force is ticked, and a tap on it picks it for this round', () => {
+test('a Plague from an earlier round is shown as picked until another one replaces it', () => {
   const game = table({ myFactionId: 'death-guard', myDetachments: ['Champions of Contagion'] })
   const offered = () => game.view('offeredChoices').find(({ choice }) => choice.rule === 'Manifold Maladies')!
   const ticked = () => choiceState(game.session, offered()).picks.map(({ option, round }) => [option, round])
@@ -267,28 +270,31 @@ test.each([
 test.each([
   [[], 'used'],
   [['Questoris Companions'], 'free'],
-])('an Oath of one Deed and one Quality: %s', (myDetachments, later) => {
-  const game = table({ myFactionId: 'imperial-knights', myDetachments })
-  const [offered] = game.view('offeredChoices')
-  const { choice, options } = offered!
-  const marks = () =>
-    options.map((option) => optionState(offered!, choiceState(game.session, offered!), option).mark)
-  expect(dueWindow(game.session, offered!)).toBeDefined()
-  // The second one takes the place of the first, as both are Deeds.
-  for (const at of [0, 1, 3]) game.play('pickArmyChoice', choice.rule, options[at]!.name)
-  expect(marks()).toEqual(['free', 'picked', 'free', 'picked', 'free', 'free'])
-  for (let turn = 0; turn < 2; turn++) game.play('endTurn')
-  expect(choiceState(game.session, offered!).open ? marks()[0] : 'used').toBe(later)
-  expect(dueWindow(game.session, offered!)).toBeUndefined()
-})
+])(
+  'an Oath is one Deed and one Quality, and only one detachment can swear another: %s',
+  (myDetachments, later) => {
+    const game = table({ myFactionId: 'imperial-knights', myDetachments })
+    const [offered] = game.view('offeredChoices')
+    const { choice, options } = offered!
+    const marks = () =>
+      options.map((option) => optionState(offered!, choiceState(game.session, offered!), option).mark)
+    expect(dueWindow(game.session, offered!)).toBeDefined()
+    // The second pick replaces the first, since both are Deeds.
+    for (const at of [0, 1, 3]) game.play('pickArmyChoice', choice.rule, options[at]!.name)
+    expect(marks()).toEqual(['free', 'picked', 'free', 'picked', 'free', 'free'])
+    for (let turn = 0; turn < 2; turn++) game.play('endTurn')
+    expect(choiceState(game.session, offered!).open ? marks()[0] : 'used').toBe(later)
+    expect(dueWindow(game.session, offered!)).toBeUndefined()
+  },
+)
 
-test('Angron is asked before the Blessings, whose dice he may re-roll', () => {
+test('the choice of Angron’s ability comes before the Blessings, whose dice it may re-roll', () => {
   const game = table({ myFactionId: 'world-eaters' }, myList('world-eaters', [{ name: 'Angron' }]))
   const rules = game.view('offeredChoices').map(({ choice }) => choice.rule)
   expect(rules).toEqual(['Wrathful Presence', 'Blessings of Khorne'])
 })
 
-test('Fulgrim is asked in the opponent’s Command phase, and keeps his ability through his next turn', () => {
+test('Fulgrim’s ability is picked in the opponent’s Command phase and lasts through his next turn', () => {
   const list = myList('emperors-children', [{ name: 'Fulgrim' }])
   const game = table({ myFactionId: list.factionId }, list)
   const offered = game.view('offeredChoices').find(({ choice }) => choice.card)!
@@ -311,7 +317,7 @@ test('a Waaagh! called by mistake can be taken back in its turn', () => {
   expect(isOpen()).toBe(false)
 })
 
-test('a teammate’s picks hold under whatever name they are kept', () => {
+test('a teammate’s picks still count if the teammate’s name has changed', () => {
   const game = table({})
   game.play('pickArmyChoice', 'Hyper-adaptations', 'A', 'me', true, 'Teammate')
   expect(activePicks(game.session, 'me', 'Equipier')).toHaveLength(1)
@@ -320,7 +326,7 @@ test('a teammate’s picks hold under whatever name they are kept', () => {
   expect(activePicks(game.session, 'me')).toEqual([])
 })
 
-test('War Cry closes once it was called, and opens again when that is taken back', () => {
+test('War Cry can be called only once, unless that is taken back', () => {
   const [waaagh] = armyChoicesFor('orks') as [ArmyChoice]
   const game = table({})
   game.play('pickArmyChoice', 'Waaagh!', 'War Cry')
@@ -345,7 +351,7 @@ test.each([
   expect([isOpen('me'), isOpen('opponent')]).toEqual(open)
 })
 
-test('a Waaagh! called in the other player’s turn lasts through my next one, and needs no row any more', () => {
+test('a Waaagh! called in the opponent’s turn lasts through my next turn, and its row disappears', () => {
   const game = table({ activeTurn: 'opponent', myFactionId: 'orks' }, myList('orks', [{ name: 'Boyz' }]))
   const rows = () => game.view('reactiveTriggers').filter(({ name }) => name === 'Waaagh!').length
   expect(rows()).toBe(1)
@@ -354,20 +360,20 @@ test('a Waaagh! called in the other player’s turn lasts through my next one, a
   expect([inForceAt(session).at(0), inForceAt(session).at(-1)]).toEqual(['1 opponent command', '2 me end'])
 })
 
-test('who uses the row of the Waaagh! has called it', () => {
+test('using the row of the Waaagh! calls it', () => {
   const game = table({ myFactionId: 'orks' }, myList('orks', [{ name: 'Boyz' }]))
   const row = game.view('triggers').find(({ name }) => name === 'Waaagh!')!
   expect(game.play('activateAbility', row)).toMatchObject({ armyChoices: [{ option: 'War Cry' }] })
   expect([game.does('activateAbility', row), game.view('triggers').includes(row)]).toEqual([false, false])
 })
 
-test('a boxed force goes by the text of its own rule', () => {
+test('a boxed force uses the text of its own rule', () => {
   const game = table({ myFactionId: 'orks', myDetachments: ["'Ardmob"] })
   const [offered] = game.view('offeredChoices')
   expect(offered?.options[0]?.text).toMatch(/at the start of your Command phase/)
 })
 
-test('one pick replaces another where there is room for one, and stands beside it elsewhere', () => {
+test('a second pick replaces the first one, or is added to it if the choice allows several', () => {
   const picks = (replace: boolean) => {
     const game = table({})
     game.play('pickArmyChoice', 'R', 'A', 'me', replace)
@@ -376,7 +382,7 @@ test('one pick replaces another where there is room for one, and stands beside i
   expect([picks(true), picks(false)]).toEqual([['B'], ['A', 'B']])
 })
 
-test('a choice for the whole round is changed in its second turn too', () => {
+test('a choice for the whole round can still be changed in the round’s second turn', () => {
   const game = table({})
   game.play('pickArmyChoice', 'Hyper-adaptations', 'A', 'me', true)
   game.play('endTurn')
@@ -395,7 +401,7 @@ test('a Vow of the 10th edition can be changed in the second turn of its round, 
   expect(active()).toEqual([])
 })
 
-test('a team that plays as one army chooses once', () => {
+test('a team that plays as one army makes a shared choice only once', () => {
   const shared = armyChoicesFor('space-wolves')
   expect([teamSharesRule(doctrines, true, shared), teamSharesRule(doctrines, false, shared)]).toEqual([
     true,
@@ -419,7 +425,7 @@ test.each([
   expect(activePicks({ ...game.session, round: 3 }, 'me')).toHaveLength(stillInRoundThree)
 })
 
-test('in a pair of the 10th edition, the teammate’s detachment alone can give a choice', () => {
+test('in 10th-edition doubles, a choice can come from the teammate’s detachment alone', () => {
   const rule = {
     name: 'Combat Doctrines',
     description: 'Choose one of these.\nFirst Way: a.\nSecond Way: b.',

@@ -4,7 +4,7 @@ import type { ArmyChoicePick } from '../records'
 import { choiceOf, isSameOwner } from '../rules/choices/armyChoicePicks'
 import type { Battle, Change } from './battle'
 
-/** What players pick where a rule of their army gives them a choice. */
+/** What players pick when an army rule gives them a choice. */
 
 type Held = Pick<ArmyChoicePick, 'rule' | 'side' | 'owner'>
 
@@ -16,8 +16,8 @@ const isOf =
 const kindOf = (option: string) => option.split(':', 1)[0]
 
 /**
- * `replace`: the pick takes the place of what was picked in the same window, a turn or the whole round. Where one option
- * of each kind is picked, it always takes that of its kind.
+ * `replace`: the pick replaces what was picked in the same window (a turn or the whole round). If a choice allows one
+ * option of each kind, a pick always replaces the one of its kind.
  */
 function pickArmyChoice(
   { session }: Battle,
@@ -47,7 +47,7 @@ function pickArmyChoice(
   }
 }
 
-/** Takes the latest such pick back. */
+/** Removes the latest pick of that option. */
 function unpickArmyChoice(
   { session: { armyChoices = [] } }: Battle,
   rule: string,

@@ -6,7 +6,7 @@ import { cpTotal } from '../rules/ledger'
 import type { RowPriorities } from '../rules/rows/rowPriorities'
 import type { BattleLink } from './link'
 
-/** The battle with all that its rules look at. A new one at every change, so views can be remembered by it. */
+/** The battle with everything that its rules need. Every change creates a new object, so views can be cached by it. */
 export interface Battle {
   session: BattleSession
   /** The player's own list. */
@@ -15,16 +15,16 @@ export interface Battle {
   priorities?: RowPriorities
 }
 
-/** What an action of the player changes; nothing where the rules refuse it. */
+/** The changes made by a player's action; undefined if the rules don't allow it. */
 export type Change = SessionPatch | undefined
 
 /** Whether a second phone follows the battle. */
 export const isLinked = ({ roomCode }: BattleSession): boolean => roomCode !== undefined
 
-/** Whose cards an operation touches: a linked phone has its own player's alone. */
+/** The side whose cards an operation changes. A linked phone only has its own player's cards. */
 export const cardSide = ({ session }: Battle, asked: Side = 'me'): Side => (isLinked(session) ? 'me' : asked)
 
-/** As on one phone: a linked one pays for both sides too, until the other one sends its own entries. */
+/** The battle as if unlinked, to add command points for both sides until the other phone sends its own. */
 export const asUnlinked = (battle: Battle): Battle => ({
   ...battle,
   session: withFields(battle.session, { roomCode: undefined }),
@@ -40,7 +40,7 @@ export const withTotals = ({ session }: Battle, cpLog: CpLogEntry[]): SessionPat
   ...(!isLinked(session) && { opponent: withCp(session.opponent, cpTotal(cpLog, 'opponent')) }),
 })
 
-/** A battle of which nothing has been played. */
+/** Initial fields of a battle in which nothing has been played yet. */
 export const UNPLAYED = {
   round: 1,
   phase: 'command',
@@ -52,7 +52,7 @@ export const UNPLAYED = {
   cpLog: [],
 } satisfies Partial<BattleSession>
 
-/** Stands in for the battle where none is open, so that no view has to ask. */
+/** Placeholder while no battle is open, so that views don't have to check for one. */
 export const NO_SESSION: BattleSession = {
   ...UNPLAYED,
   startedAt: '',

@@ -7,11 +7,11 @@ import { deckOf, heldBy } from '../rules/cards/secondaryDeck'
 import { roundSecondaries } from '../rules/cards/secondaryRounds'
 import { table } from './testing'
 
-/** The secondary cards of a player, as they lie on the table. */
+/** A player's secondary cards, as the test expects them. */
 interface Cards {
   hand: string[]
   deck: string[]
-  /** What came for a card that was replaced, and how its command points went. */
+  /** Cards that were discarded or replaced, with the cards dealt in their place and the change in command points. */
   gone: { name: string; came: string[]; cp: number }[]
   /** The round in which each has scored. */
   scored: Map<string, number>
@@ -26,7 +26,7 @@ interface Table {
 
 const without = (cards: string[], ...names: string[]) => cards.filter((name) => !names.includes(name))
 
-/** The cards that the app has dealt since, which were in the deck. */
+/** The cards that the app has dealt since the last check. They must have been in the deck. */
 function dealt({ game, cards }: Table, side: Side, most: number): string[] {
   const { hand, deck } = cards[side]
   const came = without([...heldBy(game.session, side)], ...hand)
@@ -46,7 +46,7 @@ const endTurn: Move<Table> = (at) => {
 interface Leaving {
   /** What the player's command points change by. */
   cp?: number
-  /** How many cards come for it at the most. */
+  /** The most cards that can be dealt in its place. */
   comes?: number
   isBack?: boolean
 }
@@ -96,7 +96,7 @@ const takeBack: Move<Table> = ({ game, cards }, chance) => {
   if (!rows.length) return
   const { name } = chance.oneOf(rows)
   const own = cards[side]
-  // The last time that can be taken back.
+  // The latest discard of the card that can be undone.
   const left = own.gone.findLast(
     (card) => card.name === name && card.came.every((other) => own.hand.includes(other)),
   )!

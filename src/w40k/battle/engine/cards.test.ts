@@ -19,7 +19,7 @@ const card = (name: string, fields: Partial<SecondaryEvent> = {}): SecondaryEven
 })
 const scored = (name: string, roundScored: number, points: number) => card(name, { roundScored, points })
 
-/** Holds these cards, drawn in this round. */
+/** Fields of a battle in which the player holds these cards, drawn this round. */
 const holding = (names: string[], fields: Partial<BattleSession> = {}): Partial<BattleSession> => ({
   secondaries: names,
   secondaryEvents: names.map((name) => card(name, { roundDrawn: fields.round ?? 1 })),
@@ -31,7 +31,7 @@ const withCp = (side: Side, delta: number) =>
 
 // ---- Scores ----
 
-test('a score cleared near the cap gives back what it took, and the card returns to the hand', () => {
+test('clearing a score that the cap had cut subtracts only what it had added, and returns the card', () => {
   const game = table({
     round: 4,
     secondaries: ['Outflank'],
@@ -50,7 +50,7 @@ test('a score cleared near the cap gives back what it took, and the card returns
   expect([game.vp, game.session.cpLog.length]).toEqual([45, 3])
 })
 
-test('a score that moves to the round in which it fell is told of once', () => {
+test('moving a score to another round is logged as its removal and one new score', () => {
   const game = table(holding(['Cleanse'], { round: 2 }))
   game.play('scoreSecondary', 'Cleanse', 5)
   game.play('scoreSecondary', 'Cleanse', 2, 1)
@@ -62,7 +62,7 @@ test('a score that moves to the round in which it fell is told of once', () => {
   ])
 })
 
-test('a card that scored in an earlier round after all was never discarded, and its point goes back', () => {
+test('scoring a discarded card in an earlier round undoes its discard and the command point', () => {
   const game = table(holding(['Cleanse']))
   game.play('endTurn')
   game.play('endTurn')
@@ -74,7 +74,7 @@ test('a card that scored in an earlier round after all was never discarded, and 
   expect(rounds.map((names) => names.filter((name) => name === 'Cleanse'))).toEqual([['Cleanse'], []])
 })
 
-test('a card that was swapped away and drawn again stands where it scored, also in an earlier round', () => {
+test('a card swapped away and drawn again is listed where it scored, even in an earlier round', () => {
   const game = table(holding(['Cleanse'], { deck: ['Beacon'], round: 2 }))
   const nextRound = () => ['endTurn', 'endTurn'].forEach((end) => void game.play(end as 'endTurn'))
   nextRound()
@@ -116,7 +116,7 @@ test.each<[string, Partial<BattleSession>, string, number, number]>([
   expect(table({ round: 2, ...fields }).play('scoreSecondary', name, points).me.secondary).toBe(total)
 })
 
-test('a round’s primary is replaced with its ledger entry, and no cap is passed', () => {
+test('a new primary score replaces the round’s old one and its ledger entry, within the caps', () => {
   const game = table({
     round: 5,
     primaryMission: 'Immovable Object',
@@ -132,13 +132,13 @@ test('a round’s primary is replaced with its ledger entry, and no cap is passe
   expect(game.session.me.primary).toBe(45)
 })
 
-test('points that an older phone told without their rounds stay', () => {
+test('points that an older app version sent without their rounds are kept', () => {
   const game = table({ round: 3, opponent: { primary: 12, secondary: 0, cp: 0 } })
   for (const vp of [5, 8]) game.play('scorePrimary', vp, 3, 'opponent')
   expect(game.session.opponent.primary).toBe(20)
 })
 
-test('whoever goes on by hand finds the lines ticked that the round has scored, until its score is cleared', () => {
+test('after a switch to manual tracking, the round’s scored lines are ticked until its score is cleared', () => {
   const game = table({ round: 2, primaryMission: 'Immovable Object' })
   const at = { round: 2, side: 'me' } as const
   const ticked = () => roundTicks(game.session, 'me', 2)
@@ -151,11 +151,11 @@ test('whoever goes on by hand finds the lines ticked that the round has scored, 
   expect(ticked()).toEqual({ '0-0': 0, '1-0': 2 })
   game.play('scorePrimary', 0, 2, 'me')
   expect(ticked()).toEqual({})
-  // Nor is any when the automatic tracker asks again.
+  // Nothing is ticked either when the automatic tracker asks again.
   expect(game.session.ticks?.[windowKey({ ...at, window: 'turn' })]).toEqual({})
 })
 
-test('whoever goes on by hand finds a card’s lines ticked, whenever it scored, until its score is cleared', () => {
+test('after a switch to manual tracking, a card’s scored lines are ticked until its score is cleared', () => {
   const card = { round: 2, side: 'me', name: 'Assassination' } as const
   const game = table({ round: 2, secondaryMode: 'fixed', secondaries: [card.name] })
   const score = (vp: number, ticks: TickCounts, ended?: Side) =>
@@ -180,7 +180,7 @@ test('whoever goes on by hand finds a card’s lines ticked, whenever it scored,
   })
 })
 
-test('what was ticked for a drawn card isn’t ticked any more once its points have moved to another round', () => {
+test('a drawn card’s ticks are cleared when its points move to another round', () => {
   const card = { round: 3, side: 'me', name: 'No Prisoners' } as const
   const game = table(holding([card.name], { round: 3 }))
   game.play('scoreSecondary', card.name, 2, 3, 'me', { ticks: { '0-0': 1 }, ended: 'me' })
@@ -188,7 +188,7 @@ test('what was ticked for a drawn card isn’t ticked any more once its points h
   expect(game.session.ticks?.[turnKey(card, 'me')]).toEqual({ '0-0': 0 })
 })
 
-test('a Fixed mission scores once in a round, also after its score in another one was cleared', () => {
+test('a Fixed mission scores once in a round, even after its score in another round was cleared', () => {
   const game = table({ round: 2, secondaryMode: 'fixed', secondaries: ['Assassination'] })
   const play = (vp: number, round: number) => game.play('scoreSecondary', 'Assassination', vp, round)
   play(3, 1)
@@ -197,7 +197,7 @@ test('a Fixed mission scores once in a round, also after its score in another on
   expect(play(9, 2).me.secondary).toBe(9)
 })
 
-test('only the end of the battle passes the cap of a round', () => {
+test('only points for the end of the battle can exceed a round’s cap', () => {
   const early = {
     round: 5,
     me: { primary: 10, secondary: 0, cp: 0 },
@@ -207,7 +207,7 @@ test('only the end of the battle passes the cap of a round', () => {
   expect(table(early).play('scorePrimary', 20, 5, 'me', { uncapRound: true }).me.primary).toBe(30)
 })
 
-test('missions that players bring along have the limits of their edition, and none of a round', () => {
+test('missions without cards in the app have the limits of their edition, but no limit per round', () => {
   const game = table({ edition: '10e' })
   const primary = [16, 20, 20].map((vp, at) => game.play('scorePrimary', vp, at + 1).me.primary)
   expect(primary).toEqual([16, 36, 50])
@@ -238,11 +238,11 @@ const DECK = ['Defend Stronghold', 'Beacon', 'Outflank']
 test.each([
   [1, ['Beacon', 'Outflank'], ['Defend Stronghold']],
   [2, ['Defend Stronghold', 'Beacon'], ['Outflank']],
-])('the deal of round %i', (round, hand, deck) => {
+])('a card that the first round buries is dealt only in a later one: round %i', (round, hand, deck) => {
   expect(refillHand('tactical', DECK, [], round)).toMatchObject({ secondaries: hand, deck })
 })
 
-test('nothing brings a card that the first round buries', () => {
+test('no action brings a card into the hand that the first round buries', () => {
   const held = holding(['Plunder'], { deck: ['Defend Stronghold'], cpLog: withCp('me', 1) })
   expect(table(held).play('newOrders', 'Plunder')).toMatchObject({ secondaries: [], me: { cp: 0 } })
   const pick = { replacement: 'pick', card: 'Defend Stronghold' } as const
@@ -255,7 +255,7 @@ test('nothing brings a card that the first round buries', () => {
   expect(table(later).play('recordDraw', 'Defend Stronghold').secondaries).toHaveLength(2)
 })
 
-test('New Orders costs its point once, and comes back with card and point while the new card is untouched', () => {
+test('New Orders can be used once, and undone while the new card hasn’t been scored', () => {
   const game = table(
     holding(['Plunder', 'Cleanse'], { deck: ['Beacon', 'Outflank'], cpLog: withCp('me', 1) }),
   )
@@ -277,7 +277,7 @@ test('New Orders costs its point once, and comes back with card and point while 
   ])
 })
 
-test('the card that New Orders dealt comes back from a discard of its own', () => {
+test('a card dealt by New Orders can be discarded, and that discard can be undone', () => {
   const game = table(holding(['Plunder'], { deck: ['Beacon'], cpLog: withCp('me', 1) }))
   game.play('newOrders', 'Plunder')
   game.play('discardSecondary', 'Beacon')
@@ -285,7 +285,7 @@ test('the card that New Orders dealt comes back from a discard of its own', () =
   expect([game.hand, game.session.me.cp]).toEqual([['Beacon'], 0])
 })
 
-test('a discard earns one point a round, in the own turn, for a card that the side holds', () => {
+test('a discard earns one command point a round, in the side’s own turn, for a card that it holds', () => {
   const game = table(holding(['Plunder', 'Cleanse']))
   game.play('discardSecondary', 'Beacon', true)
   expect(game.session.cpLog).toEqual([])
@@ -323,7 +323,7 @@ test('a card that was put back and drawn again scores once', () => {
   expect(roundSecondaries(game.session).map(({ undoable }) => undoable)).toEqual([false, false])
 })
 
-test('what is picked for a card once it has scored brings no second card', () => {
+test('a pick for a card that has already scored doesn’t add a second card', () => {
   const game = table(holding(['A Tempting Target']))
   game.play('scoreSecondary', 'A Tempting Target', 5)
   game.play('setSecondaryChoice', 'A Tempting Target', 'centre')
@@ -333,16 +333,19 @@ test('what is picked for a card once it has scored brings no second card', () =>
 test.each<[string, Partial<BattleSession>, number]>([
   ['none yet', {}, 2],
   ['one by hand', holding(['Plunder'], { round: 2 }), 1],
-])('a side in turn that is dealt to from now on has drawn %s', (_, fields, cards) => {
-  const deck = { round: 2, deck: ['Beacon', 'Outflank'], secondaries: [] }
-  const byHand = table({ ...deck, tracking: 'manual', ...fields })
-  expect(byHand.play('setTracking', 'automatic').secondaries).toHaveLength(cards)
-  const realCards = table({ ...deck, manualDraws: true, ...fields })
-  const patch = { manualDraws: undefined }
-  expect(realCards.play('changeSetup', { patch }).secondaries).toHaveLength(cards)
-})
+])(
+  'when the app starts dealing, a side gets this turn’s cards unless it has drawn some: %s',
+  (_, fields, cards) => {
+    const deck = { round: 2, deck: ['Beacon', 'Outflank'], secondaries: [] }
+    const byHand = table({ ...deck, tracking: 'manual', ...fields })
+    expect(byHand.play('setTracking', 'automatic').secondaries).toHaveLength(cards)
+    const realCards = table({ ...deck, manualDraws: true, ...fields })
+    const patch = { manualDraws: undefined }
+    expect(realCards.play('changeSetup', { patch }).secondaries).toHaveLength(cards)
+  },
+)
 
-test('a swap puts its card back into the deck, and is taken back whole', () => {
+test('a swap puts the card back into the deck, and can be undone completely', () => {
   const game = table(holding(['Behind Enemy Lines'], { deck: ['Beacon', 'Outflank'] }))
   game.play('swapSecondary', 'Behind Enemy Lines', 'me', { replacement: 'random' })
   expect(game.hand).toEqual(['Beacon'])
@@ -361,7 +364,7 @@ test('a card’s own swap never deals it again, and some cards are discarded by 
   expect(swapped('Bring it Down')).toMatchObject({ ...others, deck: [], cpLog: [{ said }] })
 })
 
-test('cards drawn at the table are entered and put back', () => {
+test('cards drawn at the table can be entered and put back', () => {
   const game = table({ manualDraws: true, deck: ['Beacon', 'Outflank'], round: 3, secondaries: [] })
   game.play('recordDraw', 'Beacon', 'me', 7)
   game.play('recordDraw', 'Beacon')
@@ -371,7 +374,7 @@ test('cards drawn at the table are entered and put back', () => {
   expect([game.hand, game.session.secondaryEvents, game.session.deck?.length]).toEqual([[], [], 2])
 })
 
-test('a linked phone plays its own cards, and sends its picks for the other’s', () => {
+test('a linked phone changes only its own cards, and sends its picks for the other player’s', () => {
   const game = table({ ...holding(['Outflank']), roomCode: 'R' })
   game.play('scoreSecondary', 'Outflank', 3, 1, 'opponent')
   game.play('setSecondaryChoice', 'A Tempting Target', 'obj-1', 'opponent')
@@ -388,7 +391,7 @@ test.each<[string, string[] | undefined, string[] | undefined, string[] | undefi
   ['none', ['Scout Squad'], [], []],
   ['a unit that no datasheet tells of', ['Our Own Titan'], undefined, undefined],
   ['no list', undefined, undefined, undefined],
-])('whether a new card can be swapped is read from their list: %s', (_, names, heavy, large) => {
+])('the opponent’s list decides whether a new card can be swapped: %s', (_, names, heavy, large) => {
   const opponentArmy =
     names &&
     army(

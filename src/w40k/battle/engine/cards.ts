@@ -21,7 +21,7 @@ import { type Battle, type Change, cardSide, isLinked } from './battle'
 import { keptPick } from './choices'
 import { forcesOf } from './forces'
 
-/** What players enter of the cards that they draw or choose at the table. */
+/** Cards that players draw or choose at the table and enter in the app. */
 
 const playsTactical = (session: BattleSession, side: Side) => secondaryModeFor(session, side) === 'tactical'
 
@@ -43,14 +43,14 @@ export function recordDraw(
   }
 }
 
-/** The card that a side which draws by hand gets when it lets the app draw. */
+/** A random card for a side that usually draws physical cards; null if there is none to draw. */
 export function randomCard(battle: Battle, asked?: Side): string | null {
   const { session } = battle
   const side = cardSide(battle, asked)
   return drawsByHand(session, side) ? pickRandomCard(deckOf(session, side), session.round) : null
 }
 
-/** Takes back a card that was not drawn at the table after all. */
+/** Removes a card that was entered by mistake. */
 function putBackSecondary(battle: Battle, id: string, asked?: Side): Change {
   const { session } = battle
   const side = cardSide(battle, asked)
@@ -69,7 +69,9 @@ function putBackSecondary(battle: Battle, id: string, asked?: Side): Change {
 const openCard = ({ secondaryEvents }: BattleSession, side: Side, name: string) =>
   secondaryEvents.find((event) => event.side === side && event.name === name && isActive(event))
 
-/** What this phone's player picked for a card of the other phone. It goes with the card that was open then. */
+/**
+ * What this phone's player picked for a card of the other player. It only applies to the draw for which it was picked.
+ */
 function peerChoiceFor({ session }: Battle) {
   return (name: string): string | undefined => {
     const answer = session.peerChoices?.find((pick) => pick.name === name)
@@ -79,7 +81,7 @@ function peerChoiceFor({ session }: Battle) {
   }
 }
 
-/** Keeps what a player picked for a card. */
+/** Stores what a player picked for a card. */
 function setSecondaryChoice(battle: Battle, name: string, choice: string, asked?: Side): Change {
   const { session } = battle
   if (isLinked(session) && asked === 'opponent') {
@@ -118,7 +120,7 @@ export const cardOperations = {
   removeOpponentSecondary,
 }
 
-/** The enemy units for which the side can't swap its new card, as far as the lists tell. */
+/** The enemy units because of which the side can't swap its new card, as far as the lists tell. */
 const swapBarsFor = (battle: Battle) => (name: string, side: Side) => {
   const swap = secondaryInfo(name)?.swap
   const enemy = flip(side)

@@ -26,10 +26,10 @@ import { unitChoiceLabels } from '../rules/unitLabels'
 import { type Battle, isLinked } from './battle'
 import { keepLast } from './kept'
 
-/** The choices that both players' armies have, worked out anew only when an army changes. */
+/** The choices that both players' armies offer, recomputed only when an army changes. */
 
 export interface ChoiceOption extends Option {
-  /** Other names that count as this option: those of units that stand together. */
+  /** Other names that count as this option: those of units that are attached to each other. */
   covers?: readonly string[]
 }
 
@@ -38,7 +38,7 @@ export interface OfferedChoice {
   side: Side
   /** The teammate whose army chooses; absent for the side's own army. */
   owner?: string
-  /** Made on the other phone: here it only shows what holds. */
+  /** The choice is made on the other phone; this one only shows the result. */
   isElsewhere?: true
   army: ChoosingArmy
   options: readonly ChoiceOption[]
@@ -84,7 +84,7 @@ function choosersOf({ session, roster }: Battle): Chooser[] {
   ]
 }
 
-/** Cards come first: one of Angron's abilities re-rolls the dice for the Blessings of his army. */
+/** Choices on datasheets come first, since one of Angron's abilities re-rolls the dice for his army's Blessings. */
 function choicesOf(who: Chooser, captain: Chooser): ArmyChoice[] {
   const { factionId, faction, detachments, units, owner } = who
   const names = units.map(({ name }) => name)
@@ -97,7 +97,7 @@ function choicesOf(who: Chooser, captain: Chooser): ArmyChoice[] {
 }
 
 function targetOptions(enemies: readonly ChoiceUnit[]): ChoiceOption[] {
-  // Their player doesn't know what this one calls them.
+  // Leave out nicknames, which only the units' own player knows.
   const units = enemies.map((unit) => ({ ...unit, nickname: undefined }))
   const labels = unitChoiceLabels(units)
   return unitChoiceOptions(units).map(({ label, group }) => ({
@@ -141,7 +141,7 @@ function makeChoices(battle: Battle) {
       }),
     )
   })
-  // Without anything to pick no sheet opens.
+  // A choice without options doesn't open a sheet.
   const asking = offered.filter(({ options, isElsewhere }) => options.length && !isElsewhere)
   return { offered, units, rules: new Set(asking.map(({ choice }) => norm(choice.rule))) }
 }
@@ -164,20 +164,20 @@ const choices = keepLast(makeChoices, ({ session, roster }) => [
 
 // ---- Picks for cards: a list can change while it is played, but what was picked stays picked ----
 
-/** Whether the card of this side names units of the player's own side. */
+/** Whether picks for this side's card are units of the phone's own player. */
 const namesOwn = (side: Side, name: string) =>
   (secondaryInfo(name)?.choice?.from === 'owner') === (side === 'me')
 
 const unitIds = (battle: Battle): string[] => choices(battle).units.me.map(({ uid, name }) => uid ?? name)
 
-/** Kept with an army that the other phone is told of: there its units are in this order. */
+/** Stored when an army is sent to the other phone, which then has its units in this order. */
 export const orderToldOf = (battle: Battle): SessionPatch =>
   isLinked(battle.session) ? { pickOrder: unitIds(battle) } : {}
 
 function ordersOf(battle: Battle): { now: string[]; kept: readonly string[] } {
   const now = unitIds(battle)
   const { pickOrder = [] } = battle.session
-  // Another list counts its units anew.
+  // A different list starts with its own order of units.
   return { now, kept: pickOrder.some((id) => now.includes(id)) ? pickOrder : now }
 }
 
@@ -186,7 +186,7 @@ const withNew = (kept: readonly string[], now: readonly string[]) => [
   ...now.filter((id) => !kept.includes(id)),
 ]
 
-/** A list of the player as the other phone gets it: its units stay in the places that picks name. */
+/** The player's list as sent to the other phone. Its units keep their places, since picks refer to them by index. */
 export function armyToTell(battle: Battle, roster: Roster): SharedArmy {
   const army = rosterToShared(roster, battle.session.myName)
   const { now, kept } = ordersOf({ ...battle, roster })
@@ -195,7 +195,7 @@ export function armyToTell(battle: Battle, roster: Roster): SharedArmy {
   return { ...army, units: army.units.sort((one, other) => placeOf(one) - placeOf(other)) }
 }
 
-/** What a battle keeps of a pick that was made in the list of today. */
+/** Converts a pick made in the current list to the order of units that the battle stores. */
 export function keptPick(battle: Battle, side: Side, name: string, pick: string) {
   if (!namesOwn(side, name)) return { pick }
   const { now, kept } = ordersOf(battle)
@@ -203,7 +203,7 @@ export function keptPick(battle: Battle, side: Side, name: string, pick: string)
   return { pick: inOrderOf(pick, now, pickOrder), pickOrder }
 }
 
-/** A kept pick, as the list of today tells it. */
+/** Converts a stored pick to the order of units in the current list. */
 const pickToday = (battle: Battle) => (side: Side, name: string, pick: string | undefined) => {
   if (!pick || !namesOwn(side, name)) return pick
   const { now, kept } = ordersOf(battle)
@@ -213,8 +213,8 @@ const pickToday = (battle: Battle) => (side: Side, name: string, pick: string | 
 export const choiceViews = {
   pickToday,
   offeredChoices: (battle: Battle) => choices(battle).offered,
-  /** Rules that a sheet of their own asks for, by folded name. */
+  /** Rules whose choice opens a sheet of its own, by name as `norm` returns it. */
   choiceRules: (battle: Battle): ReadonlySet<string> => choices(battle).rules,
-  /** The units of both armies of a side, at the places by which picks name them. */
+  /** The units of both armies of a side, in the order by which picks refer to them. */
   choiceUnits: (battle: Battle) => choices(battle).units,
 }

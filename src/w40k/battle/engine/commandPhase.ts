@@ -7,13 +7,13 @@ import { bonusUsed, pushCp } from '../rules/ledger'
 import { battleCommandPhaseSources, type CpSource, sumCp } from '../rules/rows/cpSources'
 import { type Battle, isLinked } from './battle'
 
-/** The command points that a Command phase brings. Each phone of a linked battle pays its own side. */
+/** The command points of a Command phase. A linked phone adds its own side's, or both with `asUnlinked`. */
 
 const paidSides = ({ session }: Battle): readonly Side[] => (isLinked(session) ? ['me'] : ['me', 'opponent'])
 
 /**
- * The ledger once the Command phase of a turn has opened: a point for each of `pointSides`, what the units of the side
- * whose turn it is give, and as a round starts what those of the other side give then.
+ * The ledger after the start of a turn's Command phase: a point for each of `pointSides`, the points given by the units
+ * of the side whose turn it is, and at the start of a round those that the other side's units give then.
  */
 export function ledgerAtTurn(
   battle: Battle,
@@ -25,7 +25,7 @@ export function ledgerAtTurn(
   if (isManualTracking(session)) return ledger
   const sources = battleCommandPhaseSources(session, roster)
 
-  /** A side that has had its bonus of this round gets no other. */
+  /** Adds the points that units give, unless the side has already had its bonus this round. */
   function payBonus(
     paid: CpLogEntry[],
     side: Side,

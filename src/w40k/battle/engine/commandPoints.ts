@@ -7,9 +7,9 @@ import { type Battle, type Change, isLinked, withTotals } from './battle'
 import { movesCards, reverseDiscard, reverseNewOrders } from './discards'
 import { canMarkDestroyed } from './losses'
 
-/** Command points that players gain by abilities or adjust by hand, and how entries of the ledger are taken back. */
+/** Command points that players gain from abilities or adjust by hand, and how ledger entries are undone. */
 
-/** Who pays and gains in a turn: its player, or the other one for a reaction. A linked phone has one player. */
+/** Who pays or gains: the player whose turn it is, or the other for a reaction; on a linked phone, its own. */
 export function payerAt(
   { session }: Battle,
   reactive = false,
@@ -34,19 +34,19 @@ const activateCpAbility = (
 const claimAbilityCp = (battle: Battle, reason: string, amount: number): Change =>
   gainBonus(battle, 'me', reason, amount)
 
-/** For an earlier round, the points held since then change too. */
+/** An adjustment in an earlier round also changes the points held since then. */
 function adjustCp(battle: Battle, side: Side, step: number, asked?: number): Change {
   const { session } = battle
   const { cpLog, round: now, activeTurn: turn, phase } = session
   if (!step || !canMarkDestroyed(battle, side) || (step < 0 && cpTotal(cpLog, side) <= 0)) return undefined
   const round = asked !== undefined && asked >= 1 && asked < now ? asked : now
   const reason = step > 0 ? 'Adjusted +' : 'Adjusted −'
-  // Whoever tracks by hand leads through no phases.
+  // Manual tracking has no phases.
   const moment = round === now && !isManualTracking(session) && { turn, phase }
   return withTotals(battle, pushCp(cpLog, { side, delta: step, reason, kind: 'manual', round, ...moment }))
 }
 
-/** Undoes an entry, or redoes it. What moved cards is undone with its cards, and never redone. */
+/** Undoes or redoes an entry. An entry that moved cards is undone together with that move, and can't be redone. */
 export function undoCp(battle: Battle, id: string): Change {
   const { cpLog, round } = battle.session
   const entryOf = (wanted: string | undefined) => cpLog.find((entry) => entry.id === wanted)

@@ -26,14 +26,14 @@ import { type Battle, type Change, cardSide, withTotals } from './battle'
 
 /** How tactical cards are discarded, replaced and swapped, and how each of these is taken back. */
 
-/** The card in the side's hand. One that the side doesn't hold can't be given away. */
+/** A tactical card in the side's hand; undefined if the side doesn't hold it. */
 const heldCard = (session: BattleSession, side: Side, name: string): SecondaryEvent | undefined =>
   secondaryModeFor(session, side) === 'tactical' && heldBy(session, side).includes(name)
     ? session.secondaryEvents.find((card) => card.side === side && card.name === name && isActive(card))
     : undefined
 
 const DISCARDED = 'Discarded: '
-/** Of a discard that no entry tells of. */
+/** For undoing a discard that has no ledger entry. */
 export const UNDISCARDED = 'Undiscarded: '
 
 function discardSecondary(battle: Battle, name: string, forCp = false, asked?: Side): Change {
@@ -56,7 +56,7 @@ function discardSecondary(battle: Battle, name: string, forCp = false, asked?: S
   }
 }
 
-/** What moves cards is undone together with them, and so never redone. */
+/** Whether the entry belongs to a move of cards. It is undone together with that move, so it can't be redone. */
 export const movesCards = ({ kind, reason }: CpLogEntry): boolean =>
   kind === 'discard' || (kind === 'stratagem' && reason.startsWith(NEW_ORDERS))
 
@@ -100,7 +100,9 @@ function newOrders(battle: Battle, name: string, asked?: Side): Change {
 // ---- Swaps ----
 
 export interface SwapOptions {
-  /** Without one, the card's own swap is taken: another is dealt for it, or none to a side that draws by hand. */
+  /**
+   * If absent, the swap printed on the card is used: another card is dealt, or none if the side draws physical cards.
+   */
   replacement?: 'random' | 'pick' | 'none'
   /** The card to pick. */
   card?: string
@@ -108,7 +110,7 @@ export interface SwapOptions {
 
 const isDiscarded = (name: string, { replacement }: SwapOptions) => !replacement && leavesWhenSwapped(name)
 
-/** What comes for a swapped card. The deck then holds that card again, unless its own swap discards it. */
+/** The hand and the deck after a swap. The swapped card goes back into the deck, unless its own swap discards it. */
 function swapDeal(session: BattleSession, side: Side, name: string, options: SwapOptions): Deal | undefined {
   const { round } = session
   const { card = '' } = options
@@ -183,7 +185,7 @@ export function keepSecondary(battle: Battle, name: string, asked?: Side): Chang
 
 // ---- Taking back ----
 
-/** The entry that paid for a discard or tells of it. */
+/** The ledger entry that records a discard. */
 function entryOf({ cpLog, secondaryEvents }: BattleSession, card: SecondaryEvent): CpLogEntry | undefined {
   const { side, name, swapId, newOrdersId, discardCpId } = card
   if (swapId) return cpLog.findLast(({ refId, kind }) => refId === swapId && kind === 'discard')
@@ -192,7 +194,7 @@ function entryOf({ cpLog, secondaryEvents }: BattleSession, card: SecondaryEvent
   return cpLog.findLast((entry) => entry.side === side && !entry.undone && entry.reason === DISCARDED + name)
 }
 
-/** Brings a discarded card back, with all that went with its discard: the point, and the cards that came for it. */
+/** Undoes a discard, including its command point and the cards drawn in its place. */
 export function takeBack(battle: Battle, card: SecondaryEvent | undefined): Change {
   const { session } = battle
   if (!card || !canUndiscard(session, card)) return undefined
@@ -221,7 +223,7 @@ export function takeBack(battle: Battle, card: SecondaryEvent | undefined): Chan
   }
 }
 
-/** The side's latest discard of that card that can be taken back: it may have been swapped away twice. */
+/** Undoes the side's latest discard of the card that can be undone: it may have been swapped away twice. */
 function undiscardSecondary(battle: Battle, name: string, asked?: Side): Change {
   const { session } = battle
   const side = cardSide(battle, asked)
@@ -233,14 +235,14 @@ function undiscardSecondary(battle: Battle, name: string, asked?: Side): Change 
   )
 }
 
-/** Takes back the New Orders of a ledger entry. */
+/** Undoes the New Orders that a ledger entry records. */
 export const reverseNewOrders = (battle: Battle, entryId: string): Change =>
   takeBack(
     battle,
     battle.session.secondaryEvents.find((card) => card.newOrdersId === entryId && card.discarded),
   )
 
-/** Takes back the discard or the swap that an entry tells of. */
+/** Undoes the discard or swap that a ledger entry records. */
 export const reverseDiscard = (battle: Battle, entry: CpLogEntry): Change =>
   takeBack(
     battle,

@@ -46,7 +46,7 @@ async function play(fields: Partial<BattleSession> = {}, link = IDLE_LINK, stora
     get session() {
       return engine.data.getState().session!
     },
-    /** One event of the player. */
+    /** Runs the work as one event of the player. */
     async tap(work: () => unknown, times = 1) {
       for (let time = 0; time < times; time++) {
         work()
@@ -73,7 +73,7 @@ test.each<[string, Partial<BattleSession>, string]>([
   expect(told(opened.cpLog)).toBe(ledger)
 })
 
-test('what a unit gives at the start of a round comes at once, whoever begins it', () => {
+test('points from a unit at the start of a round are added at once, whoever goes first', () => {
   const captain: CpSource = {
     unit: 'Captain',
     name: 'Captain',
@@ -98,7 +98,7 @@ test('a battle goes through six phases, two turns and five rounds, and stays at 
   expect(game.session.activeTurn).toBe('opponent')
 })
 
-test('going back and on again pays nothing twice', async () => {
+test('going back a phase and forward again adds no command points twice', async () => {
   const game = await play()
   await game.tap(() => game.now.endTurn(), 2)
   await game.tap(() => game.now.advancePhase())
@@ -117,7 +117,7 @@ test('going back and on again pays nothing twice', async () => {
   expect(told(game.session.cpLog.slice(before.length + 1))).toBe('me +1, opponent +1, opponent +1')
 })
 
-test('two operations of one event keep what both changed, as one step', async () => {
+test('two operations in one event both take effect, and are undone as one step', async () => {
   const game = await play()
   await game.tap(() => {
     game.now.setBattlePoints(true)
@@ -164,7 +164,7 @@ test('each turn deals its side two cards, and none that the first round buries',
   ])
 })
 
-test('a linked phone moves its own side alone, and pays the other one until that tells its own points', async () => {
+test('a linked phone only moves its own turns, and adds the opponent’s points until their phone does', async () => {
   const game = await play({ roomCode: 'R' })
   const opened = game.session.cpLog.length
   await game.tap(() => game.now.endTurn())
@@ -175,7 +175,7 @@ test('a linked phone moves its own side alone, and pays the other one until that
   expect([game.now.linked, game.session.linkRoomCode, game.now.canAdvance]).toEqual([false, 'R', true])
 })
 
-test('a phone that goes on alone keeps the cards of both players', async () => {
+test('a phone that leaves the link tracks the cards of both players', async () => {
   const theirs = (name: string, fields: Partial<SecondaryEvent> = {}): SecondaryEvent => ({
     ...newEvent('opponent', name, 1),
     ...fields,
@@ -193,7 +193,7 @@ test('a phone that goes on alone keeps the cards of both players', async () => {
   expect(game.session.oppSecondaries).toEqual([])
 })
 
-test('a corrected first turn pays what is still owed', () => {
+test('correcting the first turn adds the command points that are still missing', () => {
   const session = openBattle(battle({ opponentArmy: aeldari }), necrons)
   const patch = correctFirstTurn({ session, roster: necrons, link: IDLE_LINK }, 'opponent')
   expect(patch).toMatchObject({
@@ -212,7 +212,7 @@ test('the Colosseum turns fixed secondaries into tactical ones', () => {
   expect(openBattle(battle({ gameType: 'kotc', doubles: true })).gameType).toBeUndefined()
 })
 
-test('a battle of which no record can be made goes on, and the player is told', async () => {
+test('if no record can be made of a battle, it stays open and the player is told', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const game = await play()
   const broken = { ...aeldari, units: [null] } as never
@@ -221,7 +221,7 @@ test('a battle of which no record can be made goes on, and the player is told', 
   expect([game.now.session?.opponentArmy, game.notify.mock.calls.length]).toEqual([broken, 1])
 })
 
-test('by hand, Undo takes back a tick that gave nothing more, and not the score before it', async () => {
+test('with manual tracking, Undo removes a tick that added nothing, and not the score before it', async () => {
   const game = await play({ tracking: 'manual' })
   for (const more of [0, 1])
     await game.tap(() => game.now.scorePrimary(5, 1, 'me', { ticks: { '0-0': 1, '0-1': more } }))
@@ -229,7 +229,7 @@ test('by hand, Undo takes back a tick that gave nothing more, and not the score 
   expect([game.session.me.primary, game.session.ticks]).toEqual([5, { '1|me': { '0-0': 1, '0-1': 0 } }])
 })
 
-test('Undo takes back what was done before a choice that is only made once more', async () => {
+test('Undo skips a choice that was only repeated, and undoes the action before it', async () => {
   const game = await play()
   const choose = () => game.tap(() => game.now.setSecondaryChoice('Burden of Trust', '{"centre":0}', 'me'))
   await choose()
@@ -239,7 +239,7 @@ test('Undo takes back what was done before a choice that is only made once more'
   expect(game.session.phase).toBe('command')
 })
 
-test('a list that is deleted stays in its battle, also after an undo and a restart, and in the record', async () => {
+test('a deleted list stays in its battle, even after an undo and a restart, and in the record', async () => {
   const game = await play()
   await game.tap(() => game.now.advancePhase())
   await game.tap(() => game.engine.surround({ getRoster: () => undefined }))
@@ -251,7 +251,7 @@ test('a list that is deleted stays in its battle, also after an undo and a resta
   expect(game.store.getBattle(endBattle()!)?.myList?.units).toMatchObject([{ name: 'Imotekh the Stormlord' }])
 })
 
-test('who goes on with a battle of a Crusade has the units that fought it, also those that it has lost since', async () => {
+test('a resumed Crusade battle has the units that fought it, including those lost since', async () => {
   const army = { ...necrons, crusadeArmyOf: 'force' }
   const game = await play()
   await game.tap(() => game.engine.surround({ getRoster: () => army }))
@@ -264,7 +264,7 @@ test('who goes on with a battle of a Crusade has the units that fought it, also 
   expect(game.now.ownList?.units).toEqual(necrons.units)
 })
 
-test('a list that is deleted stays in the battle that waits beside the running one', async () => {
+test('a deleted list stays available in a battle that waits beside the running one', async () => {
   const storage = createMemoryStore()
   storage.texts.set('quorvel.battleSession.v1:user', sessionText(battle({ opponentName: 'Own' })))
   const game = await play({}, IDLE_LINK, storage)
@@ -285,7 +285,7 @@ test('a list that is deleted stays in the battle that waits beside the running o
   })
 })
 
-test('what is picked for a card stays with its unit while the list changes', async () => {
+test('a pick for a card stays with its unit when the list changes', async () => {
   const orks = myList('orks', [{ name: 'Boyz' }, { name: 'Gretchin' }, { name: 'Nobz' }])
   const [boyz, gretchin, nobz] = orks.units as [RosterUnit, RosterUnit, RosterUnit]
   const game = await play()
@@ -299,7 +299,7 @@ test('what is picked for a card stays with its unit while the list changes', asy
   await field([gretchin, nobz])
   await game.tap(() => game.now.setSecondaryChoice('Burden of Trust', '{"home":0,"centre":1}'))
   expect(picked()).toEqual(['[1]', '{"home":0,"centre":1}'])
-  // As the other phone counts, which has the list that the battle began with.
+  // By the order of units on the other phone, which has the list from the start of the battle.
   expect(game.session.secondaryEvents.map(({ choice }) => choice)).toEqual(['[2]', '{"home":1,"centre":2}'])
   await field([nobz, boyz])
   expect(picked()).toEqual(['[0]', '{"centre":0}'])

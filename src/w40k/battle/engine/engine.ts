@@ -15,7 +15,7 @@ import { OPERATIONS, VIEWS } from './features'
 import { answeredThere, type BattleLink, closedLink, IDLE_LINK } from './link'
 import { askAfter, type Outcome, PROPOSALS, type Proposal } from './proposals'
 
-/** What the engine is given from outside. */
+/** What the engine needs from the rest of the app. */
 export interface Surroundings {
   getRoster(id: string): Roster | undefined
   link: BattleLink
@@ -37,11 +37,11 @@ export interface BattleEngine extends Operations, Views, ReturnType<typeof actio
   session: BattleSession | null
   /** `undoLast` would do something. */
   canUndo: boolean
-  /** Grows when another window has changed the battle. */
+  /** Counts up whenever another window has changed the battle. */
   readings: number
 }
 
-/** What concerns the battle as a whole, and is no change of its session. */
+/** Actions on the battle as a whole, which do more than change its session. */
 function actionsOf(store: BattleStore, battle: () => Battle, notify: Surroundings['notify']) {
   return {
     endBattle({ conceded, complete }: { conceded?: Side; complete?: boolean } = {}): string | undefined {
@@ -74,21 +74,21 @@ function actionsOf(store: BattleStore, battle: () => Battle, notify: Surrounding
       const { session, link } = battle()
       if (!isLinked(session)) return
       link.notifySolo()
-      // Who has been gone for long may not have been asked.
+      // Only if connected: a phone that has been away may not have asked its player for everything due.
       store.updateSession((now) => ({ ...closedLink(now), ...(link.connected && answeredThere(now)) }))
     },
-    /** Notes that a scoring form has been answered, also where it gave nothing. */
+    /** Records that a scoring form has been answered, even if it gave no points. */
     noteAnswer: (form: string): void =>
       store.updateSession(({ ticks }) => ({ ticks: { [form]: {}, ...ticks } }), false),
     /** Declines the swap that a drawn card offers. */
     keepSecondary: (name: string, side?: Side): void =>
       store.updateSession(() => keepSecondary(battle(), name, side), false),
-    /** All that fell due while the tracker was closed has been asked for. */
+    /** Call this once the player has been asked for everything that fell due while the tracker was closed. */
     noteAsked: (): void => store.updateSession({ unaskedFrom: undefined }, false),
     reconnect: () => battle().link.reconnect(),
     answerRequest: (approved: boolean) => battle().link.answerRequest(approved),
     clearOutgoing: () => battle().link.clearOutgoing(),
-    /** For a side that draws by hand. Gives the card, or null where there is none to draw. */
+    /** For a side that draws physical cards. Returns the card, or null if there is none to draw. */
     drawRandomSecondary(side?: Side): string | null {
       const name = randomCard(battle(), side)
       if (name !== null) store.updateSession(() => recordDraw(battle(), name, side))
@@ -99,16 +99,16 @@ function actionsOf(store: BattleStore, battle: () => Battle, notify: Surrounding
 
 export type RunningEngine = ReturnType<typeof createBattleEngine>
 
-/** Turns what players do into changes of the battle in the store, and shows screens the battle as the rules see it. */
+/** Applies what players do to the battle in the store, and gives screens the battle as the rules see it. */
 export function createBattleEngine(store: BattleStore) {
   let surroundings: Surroundings = { getRoster: () => undefined, link: IDLE_LINK, notify: () => {} }
 
-  /** The lists of unfinished battles as they were last there. */
+  /** The last known version of each list that an unfinished battle uses. */
   const played = new Map<string, Roster>()
 
   /**
-   * Who deletes the list of a battle still plays it. A Crusade's list changes with each battle that is settled and each
-   * army that is mustered: who goes on with one of its battles has the units that fought it.
+   * The list of a battle, even if it has been deleted since. A Crusade's list changes whenever a battle is settled or
+   * an army is mustered, so a resumed Crusade battle uses its own copy, with the units that fought it.
    */
   function rosterOf(id: string | undefined): Roster | undefined {
     if (id === undefined) return undefined
@@ -128,7 +128,7 @@ export function createBattleEngine(store: BattleStore) {
   })
   const present = () => battleOf(store.data.getState().session ?? NO_SESSION)
 
-  /** Changes the battle as it is now, and tells the player what there is to tell. */
+  /** Applies a change to the current battle, and shows its notice if it has one. */
   function carryOut(work: (battle: Battle) => Outcome): void {
     let outcome: Outcome = {}
     store.updateSession((session) => {
@@ -139,10 +139,10 @@ export function createBattleEngine(store: BattleStore) {
     if (notice) surroundings.notify(notice.title, notice.message)
   }
 
-  /** Asks the other phone's player first, where there is one. */
+  /** Asks the other phone's player first, if that phone is connected. */
   function propose({ request, ask, late, outcome }: Proposal): void {
     const { link } = surroundings
-    // Also while the other phone is away: its answer to the open question would come on top of this change.
+    // Even while the other phone is away: its answer to the open request would be applied on top of this change.
     if (link.outgoingRequest) return
     if (!link.connected)
       carryOut((battle) => {
@@ -204,8 +204,8 @@ export function createBattleEngine(store: BattleStore) {
   }
 
   /**
-   * Once the event is over, so that what it stores itself comes first. What is kept stays: other windows of this device
-   * may know of the deletion later, and would take it back.
+   * Stores a copy of a deleted list in its battle. Runs after the event, so that what the event itself stores comes
+   * first. The copy is never removed: a window that hasn't heard of the deletion yet would remove it wrongly.
    */
   function keepLists(): void {
     const withList = ({ rosterId = '', keptList }: BattleSession): SessionPatch | undefined => {

@@ -46,7 +46,7 @@ export const VIEWS = {
   ...markedUnitViews,
   ...choiceViews,
   ...cardViews,
-  /** The player's own, also where it was deleted since. */
+  /** The player's own list, even if it has been deleted since. */
   ownList: ({ roster }: Battle) => roster,
   linked: ({ session }: Battle) => isLinked(session),
   connected: ({ link }: Battle) => link.connected,

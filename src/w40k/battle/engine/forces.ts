@@ -55,7 +55,7 @@ const opposingForce = keepLast(makeOpposingForce, ({ session }) => [
   session.gameType,
 ])
 
-/** Both sides as the rules read them. Made anew only when a list changes, not with the battle. */
+/** Both sides' forces, as the rules read them. Rebuilt only when a list changes, not with the battle. */
 export const forcesOf = (battle: Battle): Partial<BySide<BattleForce>> => ({
   me: ownForce(battle),
   opponent: opposingForce(battle),

@@ -1,9 +1,9 @@
 import { isSame } from '@/basics/fields'
 import type { Battle } from './battle'
 
-/** What views keep from one state of the battle to the next. */
+/** Caches for views, kept from one state of the battle to the next. */
 
-/** The last answer, for as long as what it was made of stays the same. */
+/** Caches the last result for as long as its inputs stay the same. */
 export function keepLast<T>(make: (battle: Battle) => T, inputsOf: (battle: Battle) => readonly unknown[]) {
   let last: { inputs: readonly unknown[]; value: T } | undefined
   return (battle: Battle): T => {
@@ -14,8 +14,8 @@ export function keepLast<T>(make: (battle: Battle) => T, inputsOf: (battle: Batt
 }
 
 /**
- * Rows of which each stays the same record while it says the same, so that screens draw only those that changed; while
- * all do, the list stays the same, too.
+ * Reuses the previous object for each row whose content hasn't changed, so that screens re-render only the changed
+ * ones. If no row has changed, the list itself is reused too.
  */
 export function keepRows<Row>(make: (battle: Battle) => readonly Row[], keyOf: (row: Row) => string) {
   let last: ReadonlyMap<string, Row> = new Map()

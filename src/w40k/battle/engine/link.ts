@@ -8,12 +8,12 @@ import { takeOverCards } from '../rules/cards/secondaryDeck'
 import { roundSecondaries } from '../rules/cards/secondaryRounds'
 import { earlierPositions, highWaterOf, positionOf } from '../rules/positions'
 
-/** A change of the setup as it travels. Sides are those of the phone that sends it. */
+/** A change of the setup, as sent to the other phone. Sides are those of the phone that sends it. */
 export interface SetupWire {
-  /** What it says of its own player, who is the opponent where it arrives. */
+  /** Fields of the sending phone's player, who is the opponent on the receiving phone. */
   mine?: {
     army?: SharedArmy
-    /** The list that the army takes the place of. */
+    /** The list that the army replaces. */
     replaces?: { listId?: string; name?: string }
     name?: string
     factionId?: string
@@ -22,7 +22,7 @@ export interface SetupWire {
     primaryMission?: string
     opponentPrimaryMission?: string
   }
-  /** What holds for both players; null clears. */
+  /** Fields that both players share; null clears one. */
   shared?: {
     pointsLimit?: number
     gameType?: GameType | null
@@ -34,7 +34,7 @@ export interface SetupWire {
   firstTurn?: Side
 }
 
-/** What the other phone's player has to agree to. */
+/** A change that the other phone's player has to agree to. */
 export interface BattleChangeRequest {
   id: string
   /** To go back to an earlier phase, or to change what was set up. */
@@ -42,9 +42,9 @@ export interface BattleChangeRequest {
   title: string
   from: string
   lines: readonly string[]
-  /** Title and lines for a reader of another language. */
+  /** Title and lines as phrases, which can be translated for the reader. */
   said?: { title: Phrase; lines: Phrase[] }
-  /** Where a rewind leads, seen from the phone that asks. */
+  /** The position that a rewind goes to, from the asking phone's point of view. */
   position?: BattlePosition
   setup?: SetupWire
 }
@@ -53,11 +53,11 @@ export interface BattleChangeRequest {
 export interface Verdict {
   id: string
   approved: boolean
-  /** The first turn that was asked for, where their phone could follow it. */
+  /** The requested first turn, if the other phone was able to apply it. */
   firstTurn?: Side
 }
 
-/** What the engine knows of a second phone that follows the battle, and tells it. */
+/** The engine's link to a second phone that follows the battle: its state, and what can be sent to it. */
 export interface BattleLink {
   /** The other phone is there. */
   connected: boolean
@@ -75,7 +75,7 @@ export interface BattleLink {
   answerRequest(approved: boolean): void
   clearOutgoing(): void
   reconnect(): void
-  /** `isAbandoned`: nothing of this battle is kept here, and its last points were not entered. */
+  /** `isAbandoned`: this phone keeps no record of the battle, and its last points were not entered. */
   notifyEnd(isAbandoned?: boolean): void
   notifyConcede(): void
   notifySolo(): void
@@ -83,7 +83,7 @@ export interface BattleLink {
 
 const nothing = () => {}
 
-/** Of a battle on one phone. */
+/** For a battle on a single phone. */
 export const IDLE_LINK: BattleLink = {
   connected: false,
   channelUp: false,
@@ -99,7 +99,7 @@ export const IDLE_LINK: BattleLink = {
   notifySolo: nothing,
 }
 
-/** The battle goes on with this phone alone, which keeps both players from now on. */
+/** Closes the link: the battle continues on this phone alone, which tracks both players from now on. */
 export const closedLink = (session: BattleSession): SessionPatch => ({
   roomCode: undefined,
   linkRoomCode: session.roomCode,
@@ -110,8 +110,8 @@ export const closedLink = (session: BattleSession): SessionPatch => ({
 })
 
 /**
- * The other phone has asked its player for all that fell due until `reached`: the points are in those of the rounds, and
- * a card that they still hold was kept.
+ * Marks everything that was due for the opponent until `reached` as answered, since their phone has asked for it: their
+ * points are already in the totals of the rounds, and a card that they still hold was kept.
  */
 export function answeredThere(session: BattleSession, reached: BattlePosition = session) {
   const side = 'opponent'

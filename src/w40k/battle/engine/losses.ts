@@ -7,13 +7,13 @@ import { type LossRow, lostTotal, stepLoss, withoutLosses } from '../rules/model
 import { type Battle, type Change, isLinked } from './battle'
 import { forcesOf } from './forces'
 
-/** What a side loses, and what it gains during the battle. */
+/** The units and models that a side loses during the battle, and the units that it gains. */
 
-/** A linked phone leaves the other player's units to that player. */
+/** On a linked phone, only the player's own units can be changed. */
 export const canMarkDestroyed = ({ session }: Battle, side: Side): boolean =>
   side === 'me' || !isLinked(session)
 
-/** The own units are known only while the battle's list is there. */
+/** The player's own units can be changed only while the battle's list is available. */
 const canChange = (battle: Battle, side: Side): boolean =>
   canMarkDestroyed(battle, side) &&
   (side === 'opponent' || battle.session.rosterId === undefined || battle.roster !== undefined)
@@ -34,7 +34,7 @@ const NO_MARKS: BySide<UnitMark[]> = { me: [], opponent: [] }
 const momentOf = ({ round, activeTurn: turn, phase }: BattleSession) => ({ round, turn, phase })
 const newId = (kind: string, length: number) => `${kind}-${Date.now().toString(36)}-${randomText(length)}`
 
-/** The entries of the log for a side's new marks, one for each unit. `now`: the battle whose armies they mark. */
+/** Log entries for each unit newly marked or unmarked. `now`: the battle whose armies the new marks are for. */
 export function destroyedRows(
   battle: Battle,
   side: Side,
@@ -81,7 +81,7 @@ const withLosses = ({ modelsLost }: BattleSession, side: Side, losses: ModelLoss
   modelsLost: { ...modelsLost, [side]: losses },
 })
 
-/** Units that come back whole: all of their models had been lost one by one. */
+/** Clears the losses of revived units that had lost all models one by one: they come back whole. */
 function revivedWhole(battle: Battle, side: Side, marks: readonly UnitMark[]): SessionPatch {
   const { session } = battle
   const losses = session.modelsLost?.[side]

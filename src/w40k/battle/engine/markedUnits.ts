@@ -13,7 +13,7 @@ import { type Battle, isLinked } from './battle'
 import { keepLast, keepRows } from './kept'
 import { instancesOf } from './losses'
 
-/** The units of both sides as players mark them: which there are, what they give while they live, which are lost. */
+/** The units that players can mark as destroyed, what they give while they are alive, and which of them are lost. */
 
 const NO_MARKS: NonNullable<BattleSession['deadCpUnits']> = { me: [], opponent: [] }
 const NO_LOSSES = { me: {}, opponent: {} }
@@ -55,7 +55,7 @@ const cpGenerators = (battle: Battle) =>
 
 const buffLeaders = (battle: Battle) => rowsOf(battle, leadersOf(battle))
 
-/** A unit that gives something comes first and once, with what it gives. */
+/** The units with labels. Those that give something come first, listed once, with what they give. */
 function nameUnits(battle: Battle) {
   const units = { me: instancesOf(battle, 'me'), opponent: instancesOf(battle, 'opponent') }
   const labels = { me: markRowLabels(units.me), opponent: markRowLabels(units.opponent) }
@@ -76,7 +76,7 @@ function nameUnits(battle: Battle) {
   })
 }
 
-/** All that a lost unit leaves as it is. */
+/** Everything that doesn't change when a unit is lost. */
 const named = keepLast(nameUnits, ({ session, roster }) => [
   dataVersion(),
   currentLanguage(),

@@ -20,11 +20,11 @@ import { orderToldOf } from './choices'
 import { ledgerAtTurn } from './commandPhase'
 import { IDLE_LINK } from './link'
 
-/** How a battle begins, and how it begins anew when the other side turns out to go first. */
+/** Opens a battle, and starts it again if the other side turns out to go first. */
 
 const BOTH: readonly Side[] = ['me', 'opponent']
 
-/** The Colosseum is played with tactical secondaries alone, and never by two pairs. */
+/** King of the Colosseum is played with Tactical secondaries only, and never as doubles. */
 function kotcOpening(session: BattleSession): BattleSession {
   if (session.gameType !== 'kotc') return session
   if (session.doubles)
@@ -48,7 +48,7 @@ function kotcOpening(session: BattleSession): BattleSession {
   return withFields(session, { ...fields, secondaryEvents: events })
 }
 
-/** Opens the battle that was set up: with the points of the first Command phase. */
+/** Opens a battle that has been set up, and adds the command points of its first Command phase. */
 export function openBattle(setUp: BattleSession, roster?: Roster): BattleSession {
   const session = patrolOpening(kotcOpening(setUp), roster)
   const { firstTurn } = session
@@ -64,7 +64,7 @@ export function openBattle(setUp: BattleSession, roster?: Roster): BattleSession
   }
 }
 
-/** Lets the other side take the first turn after all. What has been paid stays paid. */
+/** Gives the first turn to the other side after all. Command points that were already added stay. */
 export function correctFirstTurn(
   battle: Battle,
   firstTurn: Side,

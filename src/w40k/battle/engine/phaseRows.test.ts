@@ -22,7 +22,7 @@ import { turnOperations } from './turns'
 
 type Entry = Partial<RosterUnit> & { name: string }
 
-/** A list of real datasheets; a text stands for a unit as it is added. */
+/** A list of units with real datasheets. A name alone stands for the unit as it is when newly added. */
 function listOf(factionId: string, units: (string | Entry)[], more: Partial<Roster> = {}): Roster {
   const sheets = getFactionData('11e', factionId)!.units
   const entries = units.map((unit): Entry => {
@@ -51,7 +51,7 @@ const killed = (now: Battle, uid: string): Battle => {
 const everyRow = (now: Battle) => Object.values(phaseRowViews).flatMap((view) => view(now))
 const row = (now: Battle, name: string) => everyRow(now).find((other) => other.name === name)
 
-test('an ability of a squad stands once for two squads, and goes with the last of them', () => {
+test('two squads with the same ability share one row, which goes when both are destroyed', () => {
   const both = table(listOf('adepta-sororitas', ['Battle Sisters Squad', 'Battle Sisters Squad']))
   const counts = [both, killed(both, 'u1'), killed(killed(both, 'u1'), 'u2')].map((now) => {
     const found = row(now, 'Defenders of the Faith')
@@ -60,7 +60,7 @@ test('an ability of a squad stands once for two squads, and goes with the last o
   expect(counts).toEqual([2, 1, undefined])
 })
 
-test('an ability of wargear shows only while the unit has taken it', () => {
+test('a wargear ability is shown only if the unit has the wargear', () => {
   const [overlord] = listOf('necrons', ['Overlord']).units
   const shown = [0, 1].map((orbs) => {
     const comp = {
@@ -72,13 +72,13 @@ test('an ability of wargear shows only while the unit has taken it', () => {
   expect(shown).toEqual([false, true])
 })
 
-test('the cult’s ambush is due as the opponent’s Movement phase ends', () => {
+test('Cult Ambush is due at the end of the opponent’s Movement phase', () => {
   const cult = table(listOf('genestealer-cults', ['Neophyte Hybrids']), { phase: 'movement' })
   const due = (turn: Side) => row(after(cult, { activeTurn: turn }), 'Cult Ambush')?.timing
   expect([due('me'), due('opponent')]).toEqual([undefined, 'end'])
 })
 
-test('Fulgrim no longer fights first once he has another ability of his card', () => {
+test('Fulgrim no longer fights first once another of his abilities is picked instead', () => {
   const rule = 'Daemon Primarch of Slaanesh'
   const fights = (...options: string[]) => {
     const at = { side: 'me', rule, round: 1, turn: 'opponent', phase: 'command', at: '' } as const
@@ -97,7 +97,7 @@ test('Fulgrim no longer fights first once he has another ability of his card', (
   ])
 })
 
-test('a pledge is due as the round begins, and as its last turn ends', () => {
+test('a pledge is due at the start of the round and at the end of its last turn', () => {
   const list = listOf('emperors-children', ['Fulgrim'], { detachmentNames: ['Coterie of the Conceited'] })
   const due = (['me', 'opponent'] as const).map((activeTurn) =>
     PHASE_IDS.filter((phase) =>
@@ -111,19 +111,19 @@ test.each([
   [1000, [2, 3]],
   [2000, [2, 3, 4]],
   [3000, [2, 3, 4, 5]],
-])('the horde grows for as many rounds as a battle of %i points gives it', (pointsLimit, rounds) => {
+])('Numberless Horde is due in more rounds of a larger battle: %i points', (pointsLimit, rounds) => {
   const list = listOf('death-guard', ['Poxwalkers'], { detachmentNames: ['Shamblerot Vectorium'] })
   const isDue = (round: number) => Boolean(row(table(list, { pointsLimit, round }), 'Numberless Horde'))
   expect([1, 2, 3, 4, 5].filter(isDue)).toEqual(rounds)
 })
 
-test('a bombardment that reaches none of the army’s units is due in each of its rounds', () => {
+test('a rule that affects only enemy units is due in every round', () => {
   const list = listOf('adeptus-mechanicus', ['Skitarii Rangers'], { detachmentNames: ['Rad-Zone Corps'] })
   const isDue = (round: number) => Boolean(row(table(list, { round }), 'Rad-bombardment'))
   expect([1, 2, 3, 4, 5].filter(isDue)).toEqual([1, 2, 3, 4, 5])
 })
 
-test('what a character does for its unit needs a unit that it leads', () => {
+test('a character’s ability for the unit that it leads is shown only while it leads one', () => {
   const alone = listOf('adepta-sororitas', ['Hospitaller', 'Battle Sisters Squad'])
   const leading = listOf('adepta-sororitas', [
     { name: 'Hospitaller', attachedToUid: 'u2' },
@@ -135,7 +135,7 @@ test('what a character does for its unit needs a unit that it leads', () => {
   expect(shown).toEqual([false, true, false])
 })
 
-test('an ability once per battle is left to the squad that has not used it', () => {
+test('a once-per-battle ability stays available to the squad that has not used it', () => {
   const now = table(
     listOf('adeptus-custodes', ['Sagittarum Custodians Sodality', 'Sagittarum Custodians Sodality']),
     { phase: 'shooting' },
@@ -158,7 +158,7 @@ test('an ability once per battle is left to the squad that has not used it', () 
   expect(counts).toEqual([2, 1, undefined])
 })
 
-test('of abilities to pick from, only the picked one comes up', () => {
+test('once one of several abilities has been picked, the others are not shown', () => {
   const now = table(listOf('world-eaters', ['Angron']), {
     myFactionId: 'world-eaters',
     phase: 'movement',
@@ -175,13 +175,13 @@ test('of abilities to pick from, only the picked one comes up', () => {
   expect(shown.map((each) => Boolean(row(each, fear!)))).toEqual([true, true, false, true])
 })
 
-test('a stratagem says what it costs its unit besides command points', () => {
+test('the text of a stratagem includes its restrictions', () => {
   const hosts = { detachmentNames: ['Host of Ascension'] }
   const now = table(listOf('genestealer-cults', ['Neophyte Hybrids'], hosts), { phase: 'movement' })
   expect(row(now, 'Tunnel Crawlers')?.text).toContain('\nLIMITS: The unit cannot charge')
 })
 
-test('a stratagem for a dying unit is offered with only dead units left, any other one is not', () => {
+test('stratagems are no longer offered once all units are destroyed', () => {
   const roster = listOf('necrons', ['Overlord'], { detachmentNames: ['Awakened Dynasty'] })
   const shown = [table(roster), killed(table(roster), 'u1')].map((now) =>
     phaseRowViews.quickStratagems(after(now, { phase: 'fight' })).map(({ name }) => name),
@@ -190,7 +190,7 @@ test('a stratagem for a dying unit is offered with only dead units left, any oth
   expect(shown[1]).toEqual([])
 })
 
-test('in doubles a force of convenience uses each rule on the units of its own army', () => {
+test('in doubles, a force of convenience applies each army’s rules only to that army’s own units', () => {
   const marines = listOf('space-marines', ['Intercessor Squad'], { detachmentNames: ['Gladius Task Force'] })
   const partner = (faction: string, unit: string) =>
     rosterToShared({ ...listOf(faction, [unit], { detachmentNames: ['Gladius Task Force'] }), id: 'theirs' })
@@ -203,7 +203,7 @@ test('in doubles a force of convenience uses each rule on the units of its own a
   expect(doctrines('imperial-agents', 'Culexus Assassin')).toEqual(['You'])
 })
 
-test('the rows of the player who is not in turn are put away apart from the other’s', () => {
+test('dismissing a stratagem’s row for one player leaves it there for the other', () => {
   const list = listOf('adepta-sororitas', ['Canoness'])
   const now = table(list, { phase: 'fight', opponentArmy: rosterToShared(list) })
   const id = 'react:opponent:stratagem:epic challenge'
@@ -229,7 +229,7 @@ test('a linked phone shows its own player’s rows, and the other’s stratagems
   expect(opponentStratagems(now).map(({ id }) => id)).toContain('theirs:stratagem:epic challenge')
 })
 
-test('an army that names no units is offered all that its detachment has', () => {
+test('an army without known units is offered all stratagems of its detachment', () => {
   const { units: _, ...army } = rosterToShared(
     listOf('necrons', [], { detachmentNames: ['Awakened Dynasty'] }),
   )
@@ -265,7 +265,7 @@ test('the last model lost destroys the unit, and one brought back revives it', (
   expect(back.session.destroyedLog?.map((entry) => entry.dead)).toEqual([true, false])
 })
 
-test('a unit lost model by model and revived by its mark comes back whole', () => {
+test('a unit that lost its models one by one is at full strength when its mark is removed', () => {
   const roster = listOf('orks', ['Boyz'])
   const size = forcesOf(table(roster)).me!.units[0]!.models!
   const loadout = [{ key: '', count: size }]
@@ -276,7 +276,7 @@ test('a unit lost model by model and revived by its mark comes back whole', () =
   expect(killed(now, 'u1').session).toMatchObject({ deadCpUnits: { me: [] }, modelsLost: { me: {} } })
 })
 
-test('the log names each of two units of one name, also once both are gone', () => {
+test('the log distinguishes two units with the same name, even once both are destroyed', () => {
   const both = killed(killed(table(listOf('orks', ['Boyz', 'Boyz'])), 'u1'), 'u2')
   const log = killed(both, 'u1').session.destroyedLog
   expect(log?.map(({ uid, dead }) => [uid, dead])).toEqual([
@@ -286,13 +286,13 @@ test('the log names each of two units of one name, also once both are gone', () 
   ])
 })
 
-test('a linked phone leaves the opponent’s units to the opponent', () => {
+test('a linked phone can’t mark the opponent’s units or add any', () => {
   const now = table(listOf('orks', ['Boyz']), { roomCode: 'R' })
   expect(lossViews.canMarkDestroyed(now)('opponent')).toBe(false)
   expect(lossOperations.spawnUnit(now, 'opponent', 'orks', 'boyz', 'Boyz', 'u1', 'Warboss')).toBeUndefined()
 })
 
-test("an ally's Enhancement is that of its list, whatever its own faction calls by that name", () => {
+test('an ally’s Enhancement is looked up in the list’s own faction, not in the ally’s', () => {
   const rowIn = (factionId: string, detachment: string, alliedFactionId?: string) => {
     const units = [{ name: 'Shadowseer', alliedFactionId, enhancementName: 'Archraider' }]
     return row(table({ ...myList(factionId, units), detachmentNames: [detachment] }), 'Archraider')
@@ -312,7 +312,7 @@ test('a Combat Patrol shows the army rule of its box', () => {
 
 const factions = getEditionFactions('11e')
 
-/** Whether a unit of the side is left that the row speaks of. What happens at a death may be about a dead one. */
+/** Whether the row is for a living unit of the side. Rules about destroyed units may be for a dead one. */
 const isOfUse = ({ text, unit, appliesTo }: PhaseTrigger, living: readonly ForceUnit[]): boolean =>
   /\bdestroyed\b/.test(text) ||
   living.some((other) => (!unit || other.name === unit) && scopeApplies(appliesTo, other))

@@ -42,7 +42,7 @@ const optionsFor = (battle: Battle, side: Side): GatherOptions => {
 
 /** The side whose rows this phone shows as acting ones. */
 export const actingSide = ({ session }: Battle): Side => (isLinked(session) ? 'me' : session.activeTurn)
-/** On a linked phone both are the phone's own player, at different times. */
+/** The side whose rows are reactions. On a linked phone this is its own player, too. */
 export const reactingSide = ({ session }: Battle): Side =>
   isLinked(session) ? 'me' : flip(session.activeTurn)
 
@@ -52,7 +52,7 @@ const actingForce = (battle: Battle): BattleForce | undefined =>
 const reactingForce = (battle: Battle): BattleForce | undefined =>
   battle.session.activeTurn === reactingSide(battle) ? undefined : forcesOf(battle)[reactingSide(battle)]
 
-/** A side of the Colosseum has nothing left. */
+/** Whether a side has no units left in a King of the Colosseum game. */
 const isTabled = (battle: Battle): boolean =>
   isKotcGame(battle.session) &&
   (['me', 'opponent'] as const).some((side) =>
@@ -68,7 +68,7 @@ function coreRows(battle: Battle, { units, edition }: BattleForce, side: Side): 
   return [battleShockTrigger(due, edition)]
 }
 
-/** An ability that its card offers with others, of which the player has picked another. */
+/** Whether the ability is one of several on its datasheet to pick from, and the player has picked another. */
 function passedOver(session: BattleSession, side: Side, { unit, section, name }: CardAbility): boolean {
   if (!section) return false
   const picks = [undefined, 'partner'].flatMap((owner) => activePicks(session, side, owner))
@@ -84,7 +84,7 @@ const fightRows = (phase: PhaseId, force: BattleForce, session: BattleSession, s
     ? fightsFirstRows(force, marksOf(session, side), (ability) => passedOver(session, side, ability))
     : []
 
-/** Without the rows that the player has put away, and those that the side has used up or passed over. */
+/** Leaves out rows that the player has dismissed, and rules that the side has used up or not picked. */
 function left(battle: Battle, rows: readonly PhaseTrigger[], side: Side): PhaseTrigger[] {
   const { session } = battle
   const dismissed = turnViews.dismissedHere(battle)
@@ -134,12 +134,12 @@ function reactiveTriggers(battle: Battle): PhaseTrigger[] {
     ...reactiveStratagems(force, phase, options),
     ...reactiveAbilities(force, phase, options),
   ]
-  // One phone shows both sides, which may have the same rows.
+  // Without a link, one phone shows both sides, which may have the same rows.
   const own = isLinked(session) ? rows : rows.map((row) => ({ ...row, id: reactingRowId(side, row.id) }))
   return left(battle, own, side)
 }
 
-/** On a linked phone, for reference. */
+/** The opponent's stratagems, shown for reference on a linked phone. */
 function opponentStratagems(battle: Battle): PhaseTrigger[] {
   const { session } = battle
   const force = isLinked(session) ? forcesOf(battle).opponent : undefined

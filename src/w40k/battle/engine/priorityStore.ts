@@ -13,7 +13,10 @@ import {
   startOwnOrder,
 } from '../rules/rows/rowPriorities'
 
-/** The player's row priorities, which follow the account. An opponent's faction is given while it has its own order. */
+/**
+ * The player's row priorities, synced with the account. `factionId` is the opponent's faction, given if there is a
+ * separate order against it.
+ */
 
 const rowPriorities = pref({
   key: 'rowPriorities',

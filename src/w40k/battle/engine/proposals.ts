@@ -19,7 +19,7 @@ import {
 } from './setupChange'
 import { moveNote, moveTo, phaseMove } from './turns'
 
-/** What comes of a message or an answer: a change of the battle, and what the player is told. */
+/** The result of a message or an answer: a change of the battle, and a notice for the player. */
 export interface Outcome {
   patch?: SessionPatch
   notice?: { title: string; message: string }
@@ -28,11 +28,11 @@ export interface Outcome {
 /** A change that concerns both phones of a linked battle. While the other one is there, its player has to agree. */
 export interface Proposal {
   request: BattleChangeRequest
-  /** Kept with the battle until the answer comes, also over a restart. */
+  /** Stored with the battle until the answer arrives, even across a restart. */
   ask?: SetupAsk
-  /** What a phone that was away is asked once it is back. */
+  /** The request that a phone gets once it is back, if it was away. */
   late?: BattleChangeRequest
-  /** What it does here; without a verdict there was nobody to ask. */
+  /** What the change does on this phone. Without a verdict, there was nobody to ask. */
   outcome(battle: Battle, verdict?: Verdict): Outcome
 }
 
@@ -83,13 +83,13 @@ function phaseProposal(battle: Battle, phase: PhaseId): Proposal | undefined {
   }
 }
 
-/** With what a phone has missed and its player hasn't answered yet, asked as one. */
+/** Merges the request with an earlier one that the other phone has missed, so that its player is asked only once. */
 function withMissed({ unsentSetup }: BattleSession, later: BattleChangeRequest): BattleChangeRequest {
   if (!unsentSetup) return later
   const earlier = unsentSetup as BattleChangeRequest
   const [was, is] = [earlier.setup ?? {}, later.setup ?? {}]
   const mine = { ...was.mine, ...is.mine }
-  // The other phone still has the first list.
+  // The other phone still has the list from before the earlier request.
   const replaces = was.mine?.replaces ?? is.mine?.replaces
   return {
     ...later,
@@ -120,7 +120,7 @@ function whyKept({ session }: Battle, verdict: Verdict | undefined): string {
       )
 }
 
-/** Without a verdict, the other player couldn't be asked yet. */
+/** Without a verdict, the other player couldn't be asked yet, so `agreedList` keeps the list that they know of. */
 const withAgreement = (
   { patch, ...change }: SetupChange,
   { agreedList, rosterId }: BattleSession,
@@ -132,7 +132,7 @@ const withAgreement = (
     : patch,
 })
 
-/** The first turn goes to the other side only where both phones can follow that. */
+/** Changes who has the first turn only if both phones can still apply that. */
 export function setupOutcome(battle: Battle, asked: SetupChange, verdict?: Verdict): Outcome {
   const change = withAgreement(asked, battle.session, verdict)
   const { firstTurn } = change
@@ -154,9 +154,9 @@ function setupProposal(battle: Battle, change: SetupChange): Proposal {
   const { session } = battle
   const request = setupRequest(battle, change)
   const { firstTurn } = change
-  // Who begins can't be changed alone.
+  // The first turn can't be changed without asking the other player.
   const late = firstTurn ? setupRequest(battle, { ...change, firstTurn: undefined }) : request
-  // They agree to all that they have missed, too.
+  // Their agreement also covers everything that they had missed.
   const missed = session.unsentSetup !== undefined && { unsentSetup: undefined, agreedList: undefined }
   const patch = { ...change.patch, ...missed }
   return {
@@ -167,9 +167,9 @@ function setupProposal(battle: Battle, change: SetupChange): Proposal {
   }
 }
 
-/** What they have still to answer, but for what this phone has changed alone since: their yes won't undo that. */
+/** The open request, without what this phone has changed by itself since: a late yes won't undo that. */
 export const askAfter = ({ setupAsk }: BattleSession, patch: SessionPatch): SetupAsk | undefined =>
   setupAsk && { ...setupAsk, fields: setupAsk.fields.filter(([name]) => !(name in patch)) }
 
-/** By the operation that they stand for in a linked battle. */
+/** Proposals by the name of the operation that they replace in a linked battle. */
 export const PROPOSALS = { goToPhase: phaseProposal, changeSetup: setupProposal }

@@ -16,7 +16,7 @@ import {
   textsOf,
 } from '../rules/rows/rowReminders'
 
-/** Which rows remind the player: for good, which follows the account, and muted for one battle on this device. */
+/** Reminder settings: permanent ones, synced with the account, and rows muted for one battle on this device. */
 
 const rowReminders = pref({
   key: 'rowReminders',
@@ -48,7 +48,7 @@ interface Mutes {
 const MUTES = 'quorvel.battle.reminderMutes:'
 const mutes = createStore<Mutes>(() => ({ battle: '', keys: new Set(), isRead: false }))
 const inTurn = createTurns()
-/** Made since the battle was opened, and made again on what is stored once that has been read. */
+/** Changes made since the battle was opened. They are applied again to the stored keys once those have been read. */
 let changes: ((keys: Keys) => Keys)[] = []
 
 function readKeys(text: string | null): Keys {
@@ -84,7 +84,7 @@ export function muteReminder(row: Row, seat: Side, muted = true): Promise<void> 
   }).catch((error) => console.warn('A muted reminder could not be stored', error))
 }
 
-/** What is muted in the battle; undefined until that has been read. */
+/** Keys of the rows muted in the battle; undefined until they have been read. */
 export function useReminderMutes(battle: string): Keys | undefined {
   useEffect(() => void openMutes(battle), [battle])
   return useStore(mutes, (state) => (state.battle === battle && state.isRead ? state.keys : undefined))

@@ -29,13 +29,13 @@ import { takeBack } from './discards'
 const actingSide = ({ session }: Battle): Side => (isLinked(session) ? 'me' : session.activeTurn)
 
 interface WholeRound {
-  /** Only the cap of the battle holds. */
+  /** Ignores the round's cap; only the battle's cap applies. */
   uncapRound?: boolean
-  /** What is ticked to make the points; where they are entered as a number, it stays as it was. */
+  /** The boxes ticked for the points. Omit it for points typed as a number: the ticks then stay as they were. */
   ticks?: TickCounts
 }
 
-/** Sets what the side's primary mission gave in a whole round. */
+/** Sets the points of the side's primary mission for a whole round. */
 function scorePrimary(
   battle: Battle,
   vp: number,
@@ -52,7 +52,7 @@ function scorePrimary(
   }
 }
 
-/** Sets what one window of the round gave, with its ticks; a window that is scored again replaces its own points. */
+/** Sets the points and the ticks of one scoring window. If it is scored again, the new points replace its old ones. */
 function scoreWindow({ session }: Battle, vp: number, at: ScoringWindow, counts: TickCounts): Change {
   const { round, side } = at
   const base = primaryBaseFor(session, at)
@@ -67,7 +67,7 @@ function scoreWindow({ session }: Battle, vp: number, at: ScoringWindow, counts:
 
 const sum = (points: readonly number[]) => points.reduce((total, vp) => total + vp, 0)
 
-/** The points of a round, those that count with them in each round, and the entries that tell of these. */
+/** Sets a round's entered points, recalculates what counts in each round, and updates the ledger entries. */
 function primaryPatch(session: BattleSession, vp: number, round: number, side: Side): SessionPatch {
   const reason = missionOf(session, side) || 'Primary'
   const known = enteredRounds(session, side)
@@ -80,7 +80,7 @@ function primaryPatch(session: BattleSession, vp: number, round: number, side: S
       ? pushPrimary(log, { side, delta: 0, reason, kind: 'primary', vp: points, round: at + 1 })
       : log
   }, session.cpLog)
-  // An older phone tells what its player has in all, and not in which round.
+  // Older app versions only send a player's total, without the points of each round.
   const ofNoRound = Math.max(0, session[side].primary - sum(session.primaryByRound[side]))
   const primary = Math.min(missionLimits(session).primary, ofNoRound + sum(rounds))
   return {
@@ -91,7 +91,7 @@ function primaryPatch(session: BattleSession, vp: number, round: number, side: S
   }
 }
 
-/** The side's cards as they are now, its total, and the entries that tell of it. */
+/** A side's changed cards, with its new total and the ledger entries for it. */
 function scoredPatch(
   session: BattleSession,
   side: Side,
@@ -110,7 +110,7 @@ function scoredPatch(
 
 const removal = (name: string, round: number) => ({ reason: `Removed: ${name}`, vp: 0, round })
 
-/** A card that scores in a round in which it was held: then there was nothing to discard later. */
+/** A later discard of the card, to be undone: the card now scores in a round in which it was still held. */
 const discardedLater = ({ secondaryEvents }: BattleSession, side: Side, name: string, round: number) =>
   secondaryEvents.find(
     (card) =>
@@ -121,9 +121,9 @@ const discardedLater = ({ secondaryEvents }: BattleSession, side: Side, name: st
   )
 
 interface CardScore {
-  /** What is ticked to make the points; where they are entered as a number, it stays as it was. */
+  /** The boxes ticked for the points. Omit it for points typed as a number: the ticks then stay as they were. */
   ticks?: TickCounts
-  /** Whose turn is over, where they are ticked for that alone. */
+  /** The side whose turn has ended, if the ticks are for that turn only. */
   ended?: Side
 }
 
@@ -163,7 +163,7 @@ function scoreSecondary(
     ? changeEvent(events, known, score)
     : [...events, { ...newEvent(side, name, round), ...score }]
   const hand = withoutCard(heldBy(session, side), name)
-  // What was ticked for points that have moved counts no more.
+  // Clears the ticks of the round from which the points have moved.
   const left =
     before === round ? session : { ...session, ticks: ticksWith(session, { ...card, round: before }, {}) }
   return {
@@ -177,8 +177,8 @@ function scoreSecondary(
 }
 
 /**
- * Clears what a card scored in a round: a tactical card comes back to the hand. `ended`: whose turn is over, where the
- * player says that it gave nothing.
+ * Clears a card's score in a round. A tactical card returns to the hand. `ended`: the side whose turn has ended, if the
+ * player answers that the card scored nothing in it.
  */
 function unscoreSecondary(
   battle: Battle,

@@ -3,11 +3,11 @@ import { dealAfterSwitch } from '../rules/cards/secondaryDeck'
 import { applySessionPatch } from '../rules/sessionPatch'
 import type { Battle, Change } from './battle'
 
-/** What can be switched while the battle runs. */
+/** Settings that can be changed during the battle. */
 export const settingOperations = {
   setTracking({ session }: Battle, mode: TrackingMode): Change {
     if (isManualTracking(session) === (mode === 'manual')) return undefined
-    // By hand, the player enters also what has fallen due.
+    // With manual tracking, the player also enters whatever the tracker still had to ask for.
     const patch = { tracking: trackingForSession(mode), unaskedFrom: undefined }
     return { ...patch, ...dealAfterSwitch(session, applySessionPatch(session, patch)) }
   },

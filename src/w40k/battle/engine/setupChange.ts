@@ -17,22 +17,22 @@ import { orderToldOf } from './choices'
 import { destroyedRows, instancesOf } from './losses'
 import { correctFirstTurn } from './opening'
 
-/** The setup of a running battle is corrected. What has been played stays. */
+/** Corrects the setup of a running battle. What has been played stays. */
 
 export interface SetupChange {
   patch: SessionPatch
-  /** The player's own list after the change, where the device has it. */
+  /** The player's own list after the change, if the device has it. */
   list?: Roster
   firstTurn?: Side
 }
 
-/** The first turn is still being played: a change that both players want can be taken over. */
+/** Whether the first turn is still being played, so that a new turn order can be applied if both players want it. */
 export const turnOrderFollowable = (session: BattleSession): boolean =>
   [session, highWaterOf(session)].every(
     ({ round, activeTurn }) => round === 1 && activeTurn === session.firstTurn,
   )
 
-/** The battle stands in its first Command phase and has never been further. */
+/** Whether the battle is in its first Command phase and has never been further. */
 export const turnOrderEditable = (session: BattleSession): boolean =>
   turnOrderFollowable(session) && session.phase === 'command' && highWaterOf(session).phase === 'command'
 
@@ -49,7 +49,7 @@ const changedArmies = (before: Battle, after: Battle, side: Side): [first: boole
       ]
 }
 
-/** Units that were destroyed stay so in the list that takes the place of theirs. */
+/** A side's marks after its armies have changed: units that were destroyed stay destroyed in the new list. */
 function marksAfter(before: Battle, after: Battle, side: Side): UnitMark[] {
   const [first, partner] = changedArmies(before, after, side)
   const armyOf = (battle: Battle, army: 0 | 1) =>
@@ -62,7 +62,7 @@ function marksAfter(before: Battle, after: Battle, side: Side): UnitMark[] {
   return marks
 }
 
-/** The log follows: after the battle it tells who was destroyed. */
+/** Updates the log too, since it tells after the battle which units were destroyed. */
 function marksCarried(before: Battle, after: Battle): SessionPatch {
   const { session } = before
   const marks = { me: marksAfter(before, after, 'me'), opponent: marksAfter(before, after, 'opponent') }
@@ -75,7 +75,7 @@ function marksCarried(before: Battle, after: Battle): SessionPatch {
   }
 }
 
-/** What both sides play, and under which twist, makes the missions. */
+/** The missions that follow from both sides' dispositions and the twist. */
 export function missionsOf(session: BattleSession, shared = session.primaryMission): SessionPatch {
   const { myDisposition, opponentDisposition, twist } = session
   const { myMission, oppMission } = applyTwistToMissions(
@@ -87,11 +87,11 @@ export function missionsOf(session: BattleSession, shared = session.primaryMissi
   return { primaryMission: myMission, opponentPrimaryMission: oppMission }
 }
 
-/** The other player may have corrected what they play since this change was asked for. */
+/** Recalculates the missions: the other player may have changed their disposition since the request. */
 function withMissions(session: BattleSession, patch: SessionPatch): SessionPatch {
   const changed = applySessionPatch(session, patch)
   const isOfMissions = 'myDisposition' in patch || 'opponentDisposition' in patch || 'twist' in patch
-  // Boxes have missions of their own.
+  // Combat Patrols have missions of their own.
   if (!isOfMissions || isPatrolGame(changed)) return patch
   const missions = missionsOf(changed)
   return missions.primaryMission ? { ...patch, ...missions } : patch
@@ -102,7 +102,7 @@ type Note = Pick<NewEntry, 'side' | 'reason' | 'said'>
 export const SETUP_CHANGED: Phrase = phrase('Battle setup changed mid-game')
 const OWN_NOTE: Note = { side: 'me', reason: sayEnglish(SETUP_CHANGED), said: SETUP_CHANGED }
 
-/** `firstTurn`: who begins from now on. `note` tells the ledger who changed what. */
+/** `firstTurn`: who has the first turn from now on. `note`: the ledger's note of who changed what. */
 export function withSetup(
   battle: Battle,
   { patch: asked, list, firstTurn }: SetupChange,

@@ -12,11 +12,11 @@ import {
 import { type Battle, NO_SESSION } from './battle'
 import { actingSide, phaseRowViews, reactingSide } from './phaseRows'
 
-/** The rows of the phase in the order that the player gave them, without those that the player never wants to see. */
+/** The rows of the phase in the player's own order, with hidden rows listed separately. */
 
 const isOpen = ({ session }: Battle) => session !== NO_SESSION
 
-/** The opponent's faction, where the player keeps an order of its own against it. */
+/** The opponent's faction, if the player has a separate order against it. */
 function priorityScope({ session: { opponentFactionId }, priorities = NO_PRIORITIES }: Battle) {
   return hasOwnOrder(priorities, opponentFactionId) ? opponentFactionId : undefined
 }
@@ -27,7 +27,7 @@ const priorityOrder = remember(
 
 const prioritiesOn = (battle: Battle): boolean => isOpen(battle) && priorityOrder(battle).on
 
-/** Under which key each list of rows is ordered. */
+/** The keys under which the order of each list of rows is stored. */
 const priorityList = remember((battle: Battle) => {
   const keyOf = (side: Side) => (isOpen(battle) ? priorityListKey(battle.session, side) : '')
   return {

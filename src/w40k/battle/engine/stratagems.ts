@@ -21,7 +21,7 @@ import { type Battle, type Change, isLinked, withTotals } from './battle'
 import { payerAt } from './commandPoints'
 import { forcesOf } from './forces'
 
-/** What players pay for stratagems, also late for a phase that has been played. */
+/** Pays for stratagems, including those entered late for an earlier phase. */
 
 const rulesOf = (battle: Battle, name: string): StratagemRules | undefined => {
   const known = [
@@ -33,13 +33,13 @@ const rulesOf = (battle: Battle, name: string): StratagemRules | undefined => {
   return found && stratagemRules(found)
 }
 
-/** Another stratagem that keeps the unit from having one in that phase. */
+/** The stratagem already used on the unit in that phase, if the edition allows only one. */
 const unitTaken = ({ session }: Battle, side: Side, unit: string, position: BattlePosition) =>
   coreRulesOf(rosterEdition(session)).stratagems.oneForUnit
     ? stratagemOnUnit(session.cpLog, side, unit, position)
     : undefined
 
-/** `position`: where it was used, if not where the battle stands now. */
+/** `position`: when the stratagem was used, if not at the battle's current position. */
 function spendStratagem(
   battle: Battle,
   name: string,
@@ -76,7 +76,7 @@ function spendStratagem(
   )
 }
 
-/** What the button of a stratagem says. With a side given, it is judged for that side. */
+/** State and text of a stratagem's button. `asked`: the side for which it is judged. */
 const stratagemState =
   (battle: Battle) =>
   (
@@ -97,7 +97,7 @@ const stratagemState =
     })
   }
 
-/** The stratagems of any position, for those that were forgotten. */
+/** The stratagems that could be used at a position, for entering a forgotten one later. */
 const stratagemsAt =
   (battle: Battle) =>
   (position: BattlePosition): { active: PhaseTrigger[]; reactive: PhaseTrigger[] } => {
@@ -138,7 +138,7 @@ export const stratagemViews = {
       position?: BattlePosition,
     ): boolean =>
       spentLimit(reachedBy(battle, name, reactive, position), limit) !== undefined,
-  /** The stratagem that the unit has had in that phase. */
+  /** The stratagem already used on the unit in that phase. */
   unitStratagemThisPhase:
     (battle: Battle) =>
     (unit: string, reactive = false, position: BattlePosition = battle.session): string | undefined =>

@@ -11,7 +11,7 @@ type Args<N extends Name> = (typeof OPERATIONS)[N] extends (battle: never, ...ar
   ? A
   : never
 
-/** A battle at the table, on which the players act. */
+/** A battle on a single phone, on which tests can run the engine's operations. */
 export function table(fields: Partial<BattleSession>, roster?: Roster) {
   let session = battle({ secondaryMode: 'tactical', ...fields })
   const now = (): Battle => ({ session, roster, link: IDLE_LINK })
@@ -21,7 +21,7 @@ export function table(fields: Partial<BattleSession>, roster?: Roster) {
       session = applySessionPatch(session, operation(now(), ...args) ?? {})
       return session
     },
-    /** Whether it changed anything. */
+    /** Runs the operation and returns whether it changed anything. */
     does<N extends Name>(name: N, ...args: Args<N>): boolean {
       return session !== this.play(name, ...args)
     },

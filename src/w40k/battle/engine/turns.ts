@@ -19,7 +19,7 @@ import { positionPhrase } from '../rules/rows/phaseTexts'
 import { asUnlinked, type Battle, type Change, isLinked, withTotals } from './battle'
 import { ledgerAtTurn } from './commandPhase'
 
-/** The way of a battle through its phases, turns and rounds. */
+/** Moves a battle through its phases, turns and rounds. */
 
 const isLastTurn = ({ session }: Battle): boolean =>
   session.round >= LAST_ROUND && session.activeTurn !== session.firstTurn
@@ -27,8 +27,8 @@ const isLastTurn = ({ session }: Battle): boolean =>
 const atLastPhase = ({ session }: Battle): boolean => session.phase === 'end'
 
 /**
- * A linked phone moves its own turns, and the other's only once that phone has been gone for long. Nothing moves while
- * the other player is asked who begins.
+ * A linked phone can advance only its own turns, and the opponent's once their phone has been gone for long. Nobody can
+ * advance while the other player is being asked about a new turn order.
  */
 const canAdvance = ({ session, link }: Battle): boolean => {
   const asked = link.outgoingRequest?.setup?.firstTurn
@@ -39,7 +39,7 @@ const canAdvance = ({ session, link }: Battle): boolean => {
 function nextTurn(battle: Battle): SessionPatch {
   const { session } = battle
   const target = turnAfter(session, session.firstTurn)
-  // Where the battle has been before, everything has been paid and dealt.
+  // If the battle has been there before, command points and cards were already given out.
   if (!isBeyondMark(session, target)) return { ...target, dismissedTriggers: [] }
   const deals = !isLinked(session) || target.activeTurn === 'me'
   const unlinked = asUnlinked(battle)
@@ -87,7 +87,7 @@ export function moveTo(
   return { ...positionOf(target), cpLog, dismissedTriggers: [], ...markAt(highWaterOf(session)) }
 }
 
-/** The way to another phase of this turn, where it can be gone. */
+/** The move to another phase of this turn; undefined if it isn't possible. */
 export function phaseMove(battle: Battle, phase: PhaseId) {
   const { session } = battle
   if (!canReach(battle, phase)) return undefined

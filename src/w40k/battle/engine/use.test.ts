@@ -23,7 +23,7 @@ const knights = { ...myList('chaos-knights', []), detachmentNames: ['Houndpack L
 const cpOf = ({ session }: ReturnType<typeof table>) => [session.me.cp, session.opponent.cp]
 const core = (name: string) => CORE_STRATAGEMS.find((stratagem) => stratagem.name === name)!
 
-test('what the first round bars is not paid for in it', () => {
+test('a stratagem that is barred in the first round can’t be paid for in it', () => {
   const opponentArmy = army('orks', [{ name: 'Boyz' }])
   const battle = game({ round: 1, phase: 'movement', opponentFactionId: 'orks', opponentArmy })
   const ingress = battle.view('reactiveTriggers').find(({ name }) => name === 'Rapid Ingress')
@@ -34,7 +34,7 @@ test('what the first round bars is not paid for in it', () => {
   expect(battle.does('spendStratagem', 'Rapid Ingress', 1, true)).toBe(true)
 })
 
-test('a stratagem is used once a phase, and once a turn where it says so; the other turn is free again', () => {
+test('a stratagem can be used once a phase, or once a turn if it says so, and again in the next turn', () => {
   const battle = game()
   expect(battle.does('spendStratagem', 'Vox-howl', 2)).toBe(true)
   expect(battle.does('spendStratagem', 'Explosives', 1)).toBe(true)
@@ -47,7 +47,7 @@ test('a stratagem is used once a phase, and once a turn where it says so; the ot
   expect([cpOf(battle)[0], battle.view('stratagemUsedThisPhaseBy')('Vox-howl', 'me')]).toEqual([4, true])
 })
 
-test('a unit gets one stratagem in a phase, and nobody spends points that they lack', () => {
+test('a unit can have one stratagem per phase, and nobody can spend points that they don’t have', () => {
   const battle = game({ cpLog: points(2, 0) })
   battle.play('spendStratagem', 'Explosives', 1, false, 'Karnivore')
   expect(battle.does('spendStratagem', 'Epic Challenge', 1, false, 'Karnivore')).toBe(false)
@@ -57,7 +57,7 @@ test('a unit gets one stratagem in a phase, and nobody spends points that they l
   expect(battle.does('spendStratagem', 'Smokescreen', 1, true)).toBe(false)
 })
 
-test('in the 10th edition a unit gets as many as it is given', () => {
+test('in the 10th edition, a unit can have several stratagems in one phase', () => {
   const battle = game({ edition: '10e' })
   battle.play('spendStratagem', 'Grenade', 1, false, 'Karnivore')
   expect(battle.view('stratagemState')(core('Command Re-roll'), 'Karnivore').block).toBeUndefined()
@@ -65,7 +65,7 @@ test('in the 10th edition a unit gets as many as it is given', () => {
   expect(battle.does('spendStratagem', 'Grenade', 1, false, 'Karnivore')).toBe(false)
 })
 
-test('a stratagem that was forgotten counts where it was used, and says where it was entered', () => {
+test('a stratagem entered late counts for the phase of its use, and records when it was entered', () => {
   const battle = game({ phase: 'fight' })
   const shooting = { round: 2, activeTurn: 'me', phase: 'shooting' } as const
   battle.play('spendStratagem', 'Explosives', 1, false, undefined, undefined, shooting)
@@ -81,7 +81,7 @@ test('a stratagem that was forgotten counts where it was used, and says where it
   expect(cpOf(battle)).toEqual([8, 8])
 })
 
-test('a reaction is judged and paid for by the side that is not in turn; a linked phone judges for its player', () => {
+test('a reaction is paid for by the player whose turn it isn’t, and on a linked phone by its own player', () => {
   const smoke = core('Smokescreen')
   const mine = game({ cpLog: points(0, 1) })
   expect(mine.view('stratagemState')(smoke, undefined, undefined, 'opponent')).toMatchObject({
@@ -93,7 +93,7 @@ test('a reaction is judged and paid for by the side that is not in turn; a linke
   expect(linked.does('adjustCp', 'opponent', 1)).toBe(false)
 })
 
-test('a round gives one bonus: a card discarded for a point, or an ability', () => {
+test('a side gets one bonus per round: a command point for a discard, or one from an ability', () => {
   const battle = game({
     secondaries: ['Beacon'],
     secondaryEvents: [{ id: 'e', side: 'me', name: 'Beacon', roundDrawn: 2 }],
@@ -137,7 +137,7 @@ const roar = (fields: Partial<PhaseTrigger> = {}): PhaseTrigger => ({
   ...fields,
 })
 
-test('a limited ability is spent for the unit that used it, and can be taken back', () => {
+test('a limited ability is spent only for the unit that used it, and the use can be undone', () => {
   const battle = game()
   const first = { uid: 'u1', name: 'Boyz' }
   const isUsed = (uid: string) => battle.view('unitAbilityUsed')('me', uid, LIMITED.name, LIMITED.text)
@@ -151,7 +151,7 @@ test.each<[string, string[], string | undefined]>([
   ['two live', [], undefined],
   ['one lives', ['Boyz::u1::orks-list'], 'u2'],
   ['none lives', ['Boyz'], undefined],
-])('the row of an ability notes its use for the one unit that can have it: %s', (_, dead, uid) => {
+])('using an ability from its row works only if it is clear which unit used it: %s', (_, dead, uid) => {
   const opponentArmy = army('orks', [
     { name: 'Boyz', uid: 'u1' },
     { name: 'Boyz', uid: 'u2' },
@@ -161,7 +161,7 @@ test.each<[string, string[], string | undefined]>([
   expect(battle.session.cpLog.slice(2).map((entry) => entry.uid)).toEqual(uid ? [uid] : [])
 })
 
-test('a rule of the army is used once, by the side whose row it is', () => {
+test('an army rule can be used once by the side that the row belongs to', () => {
   const battle = game()
   const row = roar({ source: 'army', name: 'Waaagh!', id: 'react:opponent:army:waaagh' })
   battle.play('activateAbility', row)
@@ -170,7 +170,7 @@ test('a rule of the army is used once, by the side whose row it is', () => {
   expect(battle.does('activateAbility', { ...row, id: 'army:waaagh' })).toBe(true)
 })
 
-test('a unit that gives points is listed once, with them, and only the own side on a linked phone', () => {
+test('a unit that gives command points is listed once, and a linked phone lists only its own side', () => {
   const opponentArmy = army('aeldari', [{ name: 'Eldrad Ulthran', uid: 'e1' }])
   const roster = myList('necrons', [
     { name: 'Imotekh the Stormlord' },
@@ -190,7 +190,7 @@ test('a unit that gives points is listed once, with them, and only the own side 
   expect(units({})[1]).toBe('Eldrad Ulthran +1 CP/ROUND')
 })
 
-test('rows show in the order of the player, against one faction in its own, and hidden ones stand apart', () => {
+test('rows are shown in the player’s order, or one against a faction, and hidden rows are separate', () => {
   const roster = { ...myList('orks', [{ name: 'Boyz' }]), detachmentNames: ['War Horde'] }
   const { session } = game({ phase: 'fight', rosterId: roster.id, opponentFactionId: 'necrons' }, roster)
   const battle = { session, roster, link: IDLE_LINK }

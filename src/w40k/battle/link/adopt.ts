@@ -30,13 +30,13 @@ import { isCorrected, mayFollow } from './snapshot'
 import { beginningOf, isFresh, whoTracks } from './teamTracker'
 
 /**
- * Takes the other phone's state over: its whole side replaces what this phone knows of the opponent, and where it is
- * ahead, the battle moves on. What is the same as before stays the same value, so that nothing is drawn or stored for it.
+ * Applies the other phone's state: its whole side replaces what this phone knows of the opponent, and if it is ahead,
+ * the battle moves on. Unchanged values keep their identity, so that nothing re-renders or is saved for them.
  */
 
 const kept = <T>(before: T, now: T): T => (isSame(before, now) ? before : now)
 
-/** Several changes as one, each made of the battle as those before it leave it. */
+/** Merges several changes into one patch. Each is computed from the battle as the previous ones leave it. */
 function inOrder(battle: Battle, changes: readonly ((now: Battle) => SessionPatch)[]): SessionPatch {
   const whole: SessionPatch = {}
   let now = battle
@@ -55,7 +55,7 @@ interface Row {
   side: Side
 }
 
-/** Own rows stay; the opponent's become those received, each in its place where it is known. */
+/** Keeps our own rows and replaces the opponent's with those received. Known rows keep their position. */
 export function withTheirs<R extends Row>(rows: readonly R[], received: readonly R[]): R[] {
   const own = new Set(rows.filter(({ side }) => side === 'me').map(({ id }) => id))
   const theirs = new Map(received.filter(({ id }) => !own.has(id)).map((row) => [row.id, row]))
@@ -103,10 +103,11 @@ function takeSide({ session }: Battle, state: LiveState): SessionPatch {
       armyChoices: kept(session.armyChoices, withTheirPicks(session, state.armyChoices)),
     }),
     oppTracking: state.tracking,
-    // A phone that dies as it begins may come back without the battle, and then has to be asked again.
+    // True once their phone has got past the start. One that crashes before may come back without the battle, and is
+    // offered it again.
     oppTracked: session.doubles && (session.oppTracked || !isFresh(state)),
     oppSecondaryMode: mode === ownMode ? undefined : mode,
-    // For the time after the link, when this phone deals their cards too.
+    // Needed once the link has ended: this phone then deals their cards too.
     ...(state.setup && { oppManualDraws: draws === ownDraws ? undefined : draws }),
     ...(mode === 'fixed' &&
       state.secondaries && { oppSecondaries: kept(session.oppSecondaries, state.secondaries) }),
@@ -114,13 +115,13 @@ function takeSide({ session }: Battle, state: LiveState): SessionPatch {
 }
 
 /**
- * Of their pair, the army of whoever tracks comes first, as on that player's phone: what they pick names armies and units
- * by their places.
+ * In doubles, puts the army of the opposing pair's tracker first, as on that player's phone: their picks refer to
+ * armies and units by position.
  */
 function takeOrder({ session }: Battle, { setup }: LiveState): SessionPatch {
   const { doubles, opponentName, opponentArmy, opponentPartnerName, opponentPartnerArmy } = session
   const tracker = setup?.name
-  // Who has no name there may have one that was typed here.
+  // A player without a name sends their list's name; here, another one may have been typed.
   const isOf = (name: string | undefined, army: SharedArmy | undefined) =>
     [name, army?.name].includes(tracker)
   const isSecond = isOf(opponentPartnerName, opponentPartnerArmy) && !isOf(opponentName, opponentArmy)
@@ -134,7 +135,10 @@ function takeOrder({ session }: Battle, { setup }: LiveState): SessionPatch {
   }
 }
 
-/** Of two games both phones find the same one: that of the phone that can't follow, or else as for two phones of a pair. */
+/**
+ * Whether this phone gives up its game if the players began different ones. Both phones agree: a phone that can no
+ * longer follow keeps its game, otherwise they are ranked like two phones of a pair.
+ */
 function givesWay(session: BattleSession, state: LiveState, begun: string): boolean {
   if (!mayFollow(session) || isCorrected({ cpLog: state.log })) return false
   if (!state.mayFollow) return true
@@ -142,7 +146,7 @@ function givesWay(session: BattleSession, state: LiveState, begun: string): bool
   return tracker === 'both' ? begun < beginningOf(session) : tracker === 'partner'
 }
 
-/** Both players may have begun without an answer, each another game. Then one of the two is played. */
+/** If both players began without an answer, each with a different game, one of the two is played. */
 function takeGame(battle: Battle, state: LiveState, begun: string | undefined): SessionPatch {
   const { session } = battle
   const { setup } = state
@@ -160,9 +164,9 @@ function takeGame(battle: Battle, state: LiveState, begun: string | undefined): 
 }
 
 /**
- * This phone may have begun with another list of theirs, or, where two phones of their pair began at once, with the answer
- * of the one that gave way: what their side plays, and with it the missions, is for their phone to say. Later corrections
- * tell it themselves.
+ * Takes the disposition, and with it the missions, from the other side's phone: this one may have begun with another
+ * list of theirs or, if two phones of their pair began at once, with the answer of the one that gave way. Later
+ * corrections are sent separately.
  */
 function takeDisposition({ session }: Battle, { setup }: LiveState): SessionPatch {
   const opponentDisposition = setup?.disposition
@@ -172,7 +176,7 @@ function takeDisposition({ session }: Battle, { setup }: LiveState): SessionPatc
   return missions.primaryMission ? { opponentDisposition, ...missions } : {}
 }
 
-/** In the phase in which their player marked the unit: this phone may hear of it turns later. */
+/** Dates the entry by the phase in which their player marked the unit: this phone may hear of it turns later. */
 function whenMarked(row: DestroyedLogEntry, told: readonly DestroyedLogEntry[] = []): DestroyedLogEntry {
   const entry = told.findLast((one) => one.dead === row.dead && markToken(one) === markToken(row))
   return entry ? { ...row, round: entry.round, turn: flip(entry.turn), phase: entry.phase } : row
@@ -194,11 +198,11 @@ function takeLosses(battle: Battle, { destroyed, destroyedLog, lost }: LiveState
 
 // ---- What each chose for the other's cards ----
 
-/** Whether the card's player has had this answer already. Without its time, the same one given anew looks so too. */
+/** Whether the card already has this answer. Without its time, the same answer given again can't be told apart. */
 const hasHad = ({ answered, answeredAt }: SecondaryEvent, answer?: Answer): boolean =>
   answered === answer?.choice && !(answeredAt && answer?.at && answer.at > answeredAt)
 
-/** Their answers go to the cards that this player holds. Only a new one replaces what was corrected here. */
+/** Applies the opponent's answers to this player's cards. Only a new answer replaces a correction made here. */
 function takeChoices({ session }: Battle, { peerChoices = [] }: LiveState): SessionPatch {
   const answers = new Map(peerChoices.map((answer) => [answer.name, answer]))
   const secondaryEvents = session.secondaryEvents.map((card) => {
@@ -211,8 +215,8 @@ function takeChoices({ session }: Battle, { peerChoices = [] }: LiveState): Sess
 }
 
 /**
- * An own answer goes with its card, so that it isn't there already when the card is drawn again. One that the other phone
- * has corrected goes too, so that the same one can be given anew.
+ * Drops our own answer when its card goes, so that it isn't there already if the card is drawn again. Also drops one
+ * that the other phone has corrected, so that the same answer can be given again.
  */
 function withoutAnswered(before: BattleSession, { session }: Battle): SessionPatch {
   const { peerChoices } = session
@@ -246,7 +250,7 @@ export const isSameTurn = (one: BattlePosition, other: BattlePosition): boolean 
 /** How far the other phone is ahead, in phases. */
 function lead({ session }: Battle, state: LiveState): number {
   const { firstTurn } = session
-  // Both players take the first turn, or neither: one of the two phones is about to follow the other.
+  // The phones disagree about who begins: one of them is about to follow the other.
   if (state.round === 1 && state.activeTurn === state.firstTurn && state.firstTurn === firstTurn) return 0
   return positionIndex(theirPosition(state), firstTurn) - positionIndex(session, firstTurn)
 }
@@ -258,7 +262,7 @@ export function mustWait(battle: Battle, state: LiveState): boolean {
   return session.activeTurn === 'me' && isAhead
 }
 
-/** The points and cards of a Command phase. */
+/** The command points and cards that a new turn brings. */
 const turnOpened =
   (turn: BattlePosition) =>
   (battle: Battle): SessionPatch => ({
@@ -266,13 +270,15 @@ const turnOpened =
     ...(turn.activeTurn === 'me' && dealTurn(battle.session, 'me', turn.round)),
   })
 
-/** The tracker may be closed while the other phone leads the battle to another turn. */
+/**
+ * From here on, the tracker still has to ask for scores: it may be closed while the other phone moves the battle on.
+ */
 const leftUnasked = (session: BattleSession): SessionPatch =>
   session.unaskedFrom || isManualTracking(session)
     ? {}
     : { unaskedFrom: { ...positionOf(session), hand: [...heldBy(session, 'me')] } }
 
-/** What this player gets when the battle reaches a position through the other phone. */
+/** What this player gains when the other phone moves the battle on to a position. */
 export function openedUpTo(battle: Battle, position: BattlePosition): SessionPatch {
   const { session } = battle
   if (!isBeyondMark(session, position)) return {}
@@ -290,11 +296,11 @@ export function openedUpTo(battle: Battle, position: BattlePosition): SessionPat
 function followPosition(battle: Battle, state: LiveState): SessionPatch {
   const position = theirPosition(state)
   if (lead(battle, state) <= 0 || mustWait(battle, state)) return {}
-  // The phases of this player's own turn are this phone's.
+  // During this player's own turn, only this phone changes the phase.
   return { ...(battle.session.activeTurn === 'opponent' && position), ...openedUpTo(battle, position) }
 }
 
-/** What a received state changes in the battle. `begun` names the one on the other phone. */
+/** What a received state changes in the battle. `begun` identifies the one on the other phone, see `beginningOf`. */
 export const adoptState = (battle: Battle, state: LiveState, begun?: string): SessionPatch =>
   inOrder(battle, [
     (now) => takeGame(now, state, begun),
@@ -317,13 +323,16 @@ function sharesRows(battle: Rows, of: Side, state: Pick<LiveState, 'log' | 'seco
   return [...state.log, ...state.secondaryEvents].some(({ id }) => known.has(id))
 }
 
-/** The same battle in another window of this device: taken for the opponent, it would count this player twice. */
+/**
+ * Whether the state comes from another window of this device. Taken for the opponent's, it would count this player
+ * twice.
+ */
 export const isOwnState = (battle: Rows, state: Pick<LiveState, 'log' | 'secondaryEvents'>): boolean =>
   sharesRows(battle, 'me', state)
 
 /**
- * The next battle in the same room has other entries and cards. So has this one where nothing was heard of theirs until
- * its end, as this phone has made some itself then; but theirs began earlier.
+ * Whether the entries belong to this battle, not to the next one in the same room. If nothing was heard from the other
+ * phone before the end, the record's own entries don't match, but theirs are older than the record.
  */
 export const isOfThisBattle = (
   record: BattleRecord,

@@ -12,9 +12,9 @@ import { applySessionPatch } from '../rules/sessionPatch'
 import { isSameTurn, openedUpTo } from './adopt'
 import { setupFromWire } from './setupWire'
 
-/** This player answers what the other one asks. */
+/** Answers to the other player's requests. */
 
-/** Who is to begin, seen from here, where this phone can still follow. */
+/** The first player that is asked for, seen from this phone, if it can still follow. */
 function newFirstTurn({ session }: Battle, { setup }: BattleChangeRequest) {
   const asked = setup?.firstTurn && flip(setup.firstTurn)
   return asked && (asked === session.firstTurn || turnOrderEditable(session)) ? asked : undefined
@@ -36,10 +36,10 @@ export function requestOutcome(battle: Battle, request: BattleChangeRequest): Ou
     const note = isBack
       ? phrase('{from} went back to {target}', { from, target: place })
       : phrase('Went on to {target}', { target: place })
-    // This phone may not have been there yet.
+    // This phone may not have reached that position yet.
     const opened = openedUpTo(battle, target)
     const there = { ...battle, session: applySessionPatch(session, opened) }
-    // The other phone's own entry takes the place of this one.
+    // The note is logged for the opponent, so their phone's own entry replaces it.
     return { patch: { ...opened, ...moveTo(there, target, note, 'opponent') } }
   }
   const note = { side: 'opponent', reason: said ? sayEnglish(said.title) : title, said: said?.title } as const
@@ -51,9 +51,12 @@ export function requestOutcome(battle: Battle, request: BattleChangeRequest): Ou
   return { patch: withSetup(battle, change, note) }
 }
 
-/** Back to an approved position: before the other phone heard of the answer, its state may have led this one on. */
+/**
+ * Returns to an approved position again: the other phone's state may have moved this one on before the answer got
+ * there.
+ */
 export function stepAgain({ session }: Battle, { position }: BattleChangeRequest): SessionPatch {
   const target = position && { ...position, activeTurn: flip(position.activeTurn) }
-  // Once its turn is over here, the other phone plays it to its end alone.
+  // If that turn is already over here, the other phone plays it to its end alone.
   return target && isSameTurn(target, session) ? { ...target, ...markAt(highWaterOf(session)) } : {}
 }

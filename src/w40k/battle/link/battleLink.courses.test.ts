@@ -9,12 +9,12 @@ import { createTable, lists, newList, type Phone, sideOf } from './testing'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
-// A spy would keep every line.
+// Not a spy, which would keep every logged line.
 console.log = () => {}
 
 const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
-/** What has no window of its own stays in front. */
+/** An app that isn't in a browser window is always in front. */
 type App = Phone & Partial<InWindow<Phone>>
 
 const openings = await appInTwoWindows(async () => (await import('./testing')).createPhone)
@@ -22,10 +22,10 @@ const openings = await appInTwoWindows(async () => (await import('./testing')).c
 interface Player {
   name: 'ana' | 'bo'
   phone: Phone
-  /** A browser has two windows with it. The one in front comes first. */
+  /** Two if the battle is open in two browser windows. The one in front comes first. */
   apps: App[]
   lists: Roster[]
-  /** What their primary mission gave, by round. */
+  /** Primary mission points by round. */
   primary: number[]
 }
 
@@ -50,16 +50,17 @@ const WAYS: Partial<BattleSession>[] = [
 ]
 
 async function begin(chance: Chance) {
-  // The phones may know nothing of each other until one of them has ended the battle.
+  // In some games, the phones may hear nothing of each other until one of them has ended the battle.
   const isSilent = chance.oneIn(5)
   const way = { ...chance.oneOf(WAYS), myBattleReady: true }
   const { channels, ana, bo } = await createTable(wait, way, isSilent ? () => [] : SOUND)
-  // By hand, only what was entered tells one battle from the next: that isn't lost with the last moment.
+  // With manual tracking, only entries tell one battle from the next, so save one before the app can be killed.
   if (way.tracking) for (const phone of [ana, bo]) phone.now.adjustCp('me', 1)
   await Promise.all([ana, bo].map(({ store }) => store.saved()))
   bo.online(!isSilent)
   ana.device.ahead = chance.oneOf([0, 0, 0, -5, 5, -60, 60]) * MINUTE
-  // Only that it began earlier tells it from the next one in the room: it lasts longer than clocks are off.
+  // Only its earlier start tells such a battle from the next one in the room, so it must last longer than the clocks
+  // differ.
   if (isSilent) await wait(90 * MINUTE)
   const anas: App[] = [ana]
   if (chance.oneIn(3)) {
@@ -90,7 +91,7 @@ const byOne =
 const inBattle = (act: Act) =>
   byOne((player, chance) => (player.phone.session ? act(player, chance) : undefined))
 
-/** Whoever is alone plays on no more: nothing of that counts for both. */
+/** Only while linked: what a player does alone doesn't count for both. */
 const linked = (act: Act) =>
   inBattle((player, chance) => (player.phone.now.linked ? act(player, chance) : undefined))
 
@@ -211,7 +212,7 @@ const changesList = linked((player) => {
   return `wants to play the list ${rosterName}`
 })
 
-/** Perhaps on another device, and also one that isn't played yet. */
+/** The edit may come from another device, and may be to a list that isn't played yet. */
 const editsList = linked((player, chance) => {
   const list = chance.oneOf(player.lists)
   const [unit] = list.units as [RosterUnit]
@@ -235,7 +236,7 @@ const startsAnew = byOne(async ({ phone }) => {
   return 'opens the app anew'
 })
 
-/** Who gets there finds all that was done in the other one. */
+/** The other window must already have everything that was done in the first one. */
 const changesWindow = byOne(async (player, chance) => {
   const [front, other] = player.apps
   if (!front || !other) return undefined
@@ -253,7 +254,7 @@ const changesWindow = byOne(async (player, chance) => {
   return 'goes on in the other window, and opens the first one anew'
 })
 
-/** The last moment may be lost; what is there then is what happened. */
+/** Unsaved changes may be lost, so the expected points are read back from what is left. */
 const isKilled = byOne(async (player) => {
   await player.phone.kill()
   player.primary = [...(player.phone.session ?? recordOf(player)).primaryByRound!.me]
@@ -265,7 +266,7 @@ const ends = inBattle(({ phone }, chance) => {
   return 'ends the battle'
 })
 
-/** Nobody concedes to a player who has. */
+/** Nobody can concede once the other player has. */
 const concedes: Move<Table> = (table, chance) =>
   table.players.some((player) => recordOf(player)?.conceded)
     ? undefined
@@ -284,7 +285,7 @@ const goesOn = byOne((player) => {
 
 // ---- What holds ----
 
-/** Each turn that the battle has reached gives each player one point. */
+/** Each player gets one command point for every turn that the battle has reached. */
 const turnPoints = ({ cpLog }: BattleSession) =>
   cpLog.filter(({ side, kind }) => side === 'me' && kind === 'turn').length
 const turnsReached = ({
@@ -297,7 +298,7 @@ const turnsReached = ({
 
 const sum = (points: readonly number[] = []) => points.reduce((total, vp = 0) => total + vp, 0)
 
-/** Both phones know the same of each player, and say no more of it. */
+/** Both phones know the same about each player, and send nothing more. */
 async function expectOneBattle({ channels, players }: Table) {
   for (const { phone } of players) {
     phone.now.clearOutgoing()
@@ -326,7 +327,7 @@ async function expectOneBattle({ channels, players }: Table) {
   expect(said()).toBe(before)
 }
 
-/** What both records have to say alike, seen by one of the players. */
+/** The facts about one player on which both records must agree. */
 const toldOf = (record: BattleRecord, side: Side) => ({
   result: side === 'me' ? record.result : { win: 'loss', loss: 'win', draw: 'draw' }[record.result],
   score: side === 'me' ? record.myScore : record.opponentScore,

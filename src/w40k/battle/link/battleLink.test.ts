@@ -53,7 +53,7 @@ function expectAgreement(ana: Phone, bo: Phone) {
 
 const place = ({ round, activeTurn, phase }: BattleSession) => `${round} ${activeTurn} ${phase}`
 
-test('a turn that ends into their first turn of round 2 pays both, and deals them two cards', async () => {
+test('ending my turn gives both players command points, and deals the opponent two cards', async () => {
   const { ana, bo } = await table()
   ana.now.endTurn()
   await wait()
@@ -68,7 +68,7 @@ test('a turn that ends into their first turn of round 2 pays both, and deals the
   expectAgreement(ana, bo)
 })
 
-test('points of one scoring window arrive as those of the round, without the form they were ticked on', async () => {
+test('points of one scoring window arrive as the round’s total, without the ticks on the form', async () => {
   const { channels, ana, bo } = await table({ primaryMission: 'Immovable Object' })
   ana.now.scoreWindow(3, { round: 1, side: 'me', window: 'turn' }, { 'a line': 1 })
   await wait()
@@ -79,7 +79,7 @@ test('points of one scoring window arrive as those of the round, without the for
   expectAgreement(ana, bo)
 })
 
-test('a stratagem that they use in my turn is counted there on both phones, also once the link has ended', async () => {
+test('a stratagem that the opponent uses in my turn counts for that turn on both phones, even after the link has ended', async () => {
   const { ana, bo } = await table()
   ana.now.advancePhase()
   ana.now.advancePhase()
@@ -99,7 +99,7 @@ test('a stratagem that they use in my turn is counted there on both phones, also
   expect(bo.notices).toEqual([expect.stringMatching(/^Link closed/)])
 })
 
-test('a Waaagh! shows on the other phone while it holds, and is offered there only once the link has ended', async () => {
+test('a Waaagh! shows on the other phone while it is active, and can be called there only after the link has ended', async () => {
   const { ana, bo } = await table({ myFactionId: 'orks' })
   const seen = () => {
     const { session, offeredChoices } = bo.now
@@ -128,7 +128,7 @@ test('a Waaagh! shows on the other phone while it holds, and is offered there on
   expect(seen().open).toBe(true)
 })
 
-test('a teammate’s phone that takes over has called nothing, and the other side hears so', async () => {
+test('when a teammate’s phone takes over and nothing was picked there, the other side’s phone drops the old picks', async () => {
   const { ana, bo } = await table({ myFactionId: 'orks' })
   ana.now.pickArmyChoice('Waaagh!', 'War Cry')
   await wait()
@@ -137,7 +137,7 @@ test('a teammate’s phone that takes over has called nothing, and the other sid
   expect(bo.session.armyChoices).toEqual([])
 })
 
-test('of a pair, the army of whoever tracks comes first on the other side’s phone, too', async () => {
+test('the army of a pair’s tracker also comes first on the other side’s phone', async () => {
   const { ana, bo } = await table()
   const { opponentArmy } = bo.session
   const cys = { ...opponentArmy!, name: 'cy', listId: 'cy', faction: 'world-eaters' }
@@ -159,7 +159,7 @@ test('of a pair, the army of whoever tracks comes first on the other side’s ph
   })
 })
 
-test('a Waaagh! that a teammate calls on their page is the one of the battle', () => {
+test('a Waaagh! that a teammate calls from their own phone counts as the battle’s only one', () => {
   const call = (fields: Partial<BattleSession>) => {
     const session = battle({ myFactionId: 'orks', ...fields })
     const action = { id: 'a', kind: 'ability', name: 'Waaagh!', by: 'Cy' } as const
@@ -170,7 +170,7 @@ test('a Waaagh! that a teammate calls on their page is the one of the battle', (
   expect(call({ ...called, round: 2 })).toBeUndefined()
 })
 
-test('a phone knows that the other one asks for nothing, until that changes', async () => {
+test('a phone knows whether the other one is set to manual tracking', async () => {
   const { ana, bo } = await table()
   for (const mode of ['manual', 'automatic'] as const) {
     bo.now.setTracking(mode)
@@ -179,7 +179,7 @@ test('a phone knows that the other one asks for nothing, until that changes', as
   }
 })
 
-test('a phone that slept two turns has all of its command points, with those of its units', async () => {
+test('a phone that was offline for two turns gets all of its command points, including those from its units', async () => {
   const { ana, bo } = await table()
   bo.online(false)
   ana.now.endTurn()
@@ -195,7 +195,7 @@ test('a phone that slept two turns has all of its command points, with those of 
   expectAgreement(ana, bo)
 })
 
-test('a unit that fell while the other phone slept stands in the same turn of both logs', async () => {
+test('a unit destroyed while the other phone was offline is logged in the same turn on both', async () => {
   const { ana, bo } = await table()
   bo.online(false)
   ana.now.toggleUnitDestroyed('me', 'Nobz', 'u2', 'ana')
@@ -209,7 +209,7 @@ test('a unit that fell while the other phone slept stands in the same turn of bo
   expect(bo.session.destroyedLog).toMatchObject([{ ...fell, side: 'opponent', turn: 'opponent' }])
 })
 
-test('who plays on without their phone has the command points of all turns, once the link has ended', async () => {
+test('after playing on without the other phone, both players have the command points of all turns once the link has ended', async () => {
   const { ana, bo } = await table()
   bo.online(false)
   ana.now.endTurn()
@@ -219,7 +219,7 @@ test('who plays on without their phone has the command points of all turns, once
   expect([ana.session.me.cp, ana.session.opponent.cp]).toEqual([4, 6])
 })
 
-test('a phone that falls asleep in its own turn plays that to its end, and is then where the other one is', async () => {
+test('a phone that goes offline in its own turn plays that turn to its end, then catches up with the other one', async () => {
   const { ana, bo } = await table()
   ana.now.endTurn()
   await wait()
@@ -238,8 +238,8 @@ test('a phone that falls asleep in its own turn plays that to its end, and is th
 test.each([
   ['approved', true, '1 me command', '1 opponent command'],
   ['declined', false, '1 me shooting', '1 opponent shooting'],
-])('a phase back is %s', async (_, approved, mine, theirs) => {
-  // Who has no name goes by that of their list.
+])('going back a phase is %s by the other player', async (_, approved, mine, theirs) => {
+  // A player without a name goes by their list's name.
   const { ana, bo } = await table({ myName: undefined })
   ana.now.advancePhase()
   ana.now.advancePhase()
@@ -256,7 +256,7 @@ test.each([
   await wait()
   expect([place(ana.session), place(bo.session), ana.now.outgoingDeclined]).toEqual([mine, theirs, !approved])
   expect([ana.session.me.primary, bo.session.opponent.primary]).toEqual([5, 5])
-  // Once in each log, in words that are right for both.
+  // Noted once in each log, in words that are right for both players.
   const noted = ({ session }: Phone) =>
     session.cpLog.flatMap(({ kind, reason }) => (kind === 'change' ? reason : []))
   const once = approved ? ['Went back to Round 1 · ana’s turn · Command'] : []
@@ -264,7 +264,7 @@ test.each([
   expectAgreement(ana, bo)
 })
 
-test('a phone that is started anew while it is asked is asked again', async () => {
+test('a phone that is restarted while a question is open gets the question again', async () => {
   const { ana, bo } = await table()
   ana.now.advancePhase()
   await wait()
@@ -280,7 +280,7 @@ test('a phone that is started anew while it is asked is asked again', async () =
 test.each([
   ['at once', 5000, '1 opponent command'],
   ['once the other player has gone on to the next turn', 110_000, '1 me command'],
-])('a phone that was offline as its phase back was approved hears of it %s', async (_, offline, theirs) => {
+])('a phone that was offline when its step back was approved learns of it %s', async (_, offline, theirs) => {
   const { ana, bo } = await table()
   ana.now.advancePhase()
   ana.now.advancePhase()
@@ -298,7 +298,7 @@ test.each([
   expectAgreement(ana, bo)
 })
 
-test('a phase back that is approved in a turn that the other player has left behind leads both to the same phase', async () => {
+test('going back a phase leads both phones to the same phase, even if the player who approves is still in an earlier turn', async () => {
   const { ana, bo } = await table()
   ana.now.endTurn()
   await wait()
@@ -316,7 +316,7 @@ test('a phase back that is approved in a turn that the other player has left beh
   expectAgreement(ana, bo)
 })
 
-test('an answer to a question that was taken back moves nothing', async () => {
+test('approving a question that was withdrawn doesn’t move the battle', async () => {
   const { ana, bo } = await table()
   ana.now.advancePhase()
   await wait()
@@ -335,7 +335,7 @@ const otherBegins = {
   firstTurn: 'opponent',
 } as const
 
-test('the other side begins after all, once both players want it', async () => {
+test('the other side begins after all if both players agree', async () => {
   const { ana, bo } = await table()
   ana.now.changeSetup(otherBegins)
   await wait()
@@ -361,7 +361,7 @@ test('the other side begins after all, once both players want it', async () => {
   expectAgreement(ana, bo)
 })
 
-test('what the other player has agreed to stays with both, though the answer takes its time', async () => {
+test('an approved setup change holds on both phones, even if the answer arrives late', async () => {
   const { channels, ana, bo } = await table({ myDisposition: 'Take and Hold' })
   const patch = { pointsLimit: 1000, myDisposition: 'Reconnaissance' }
   ana.now.changeSetup({ patch, list: lists.ana })
@@ -378,7 +378,7 @@ test('what the other player has agreed to stays with both, though the answer tak
   expect([...ana.notices, ...bo.notices]).toEqual([])
 })
 
-test('what the other player agrees to is so on both phones, though the app of the player who asks was closed before', async () => {
+test('an approved setup change applies on both phones, even if the app that asked was closed before the answer', async () => {
   const { ana, bo } = await table({ round: 2, myDisposition: 'Take and Hold', twist: 'Ruinscape' })
   const patch = { myDisposition: 'Reconnaissance', pointsLimit: 1000, twist: undefined }
   ana.now.changeSetup({ patch, list: lists.ana })
@@ -395,7 +395,7 @@ test('what the other player agrees to is so on both phones, though the app of th
   for (const { session } of [ana, bo]) expect([session.pointsLimit, session.twist]).toEqual([1000, undefined])
 })
 
-test('dispositions that both players correct at once make the missions of both phones, though one sleeps meanwhile', async () => {
+test('if both players correct their dispositions at once, both phones get the right missions, even if one was offline', async () => {
   const { ana, bo } = await table({ myDisposition: 'Take and Hold', opponentDisposition: 'Take and Hold' })
   ana.now.changeSetup({ patch: { myDisposition: 'Reconnaissance' }, list: lists.ana })
   bo.now.changeSetup({ patch: { myDisposition: 'Purge the Foe' }, list: lists.bo })
@@ -430,24 +430,27 @@ test.each<[string, boolean, (phone: Phone, at: number) => void]>([
     true,
     ({ now }, at) => now.changeSetup({ patch: { pointsLimit: at ? 1000 : 3000 } }),
   ],
-])('both phones have the same where both players correct %s, and agree', async (_, areApart, correct) => {
-  const { ana, bo } = await table()
-  for (const _ of ['movement', 'shooting']) ana.now.advancePhase()
-  await wait()
-  const of = ({ session: { phase, pointsLimit } }: Phone) => ({ phase, pointsLimit })
-  const before = of(ana)
-  bo.online(!areApart)
-  await wait(50_000)
-  for (const [at, phone] of [ana, bo].entries()) correct(phone, at)
-  bo.online(true)
-  await wait(20_000)
-  for (const phone of [ana, bo]) phone.now.answerRequest(true)
-  await wait()
-  expect(of(ana)).not.toEqual(before)
-  expect(of(bo)).toEqual(of(ana))
-})
+])(
+  'both phones end up the same if both players correct %s and approve each other’s change',
+  async (_, areApart, correct) => {
+    const { ana, bo } = await table()
+    for (const _ of ['movement', 'shooting']) ana.now.advancePhase()
+    await wait()
+    const of = ({ session: { phase, pointsLimit } }: Phone) => ({ phase, pointsLimit })
+    const before = of(ana)
+    bo.online(!areApart)
+    await wait(50_000)
+    for (const [at, phone] of [ana, bo].entries()) correct(phone, at)
+    bo.online(true)
+    await wait(20_000)
+    for (const phone of [ana, bo]) phone.now.answerRequest(true)
+    await wait()
+    expect(of(ana)).not.toEqual(before)
+    expect(of(bo)).toEqual(of(ana))
+  },
+)
 
-test('while a question is open no second change is made, also with the other phone gone', async () => {
+test('no second setup change is possible while a question is open, even if the other phone is gone', async () => {
   const { ana, bo } = await table()
   ana.now.changeSetup({ patch: { pointsLimit: 1000 }, list: lists.ana })
   bo.online(false)
@@ -457,7 +460,7 @@ test('while a question is open no second change is made, also with the other pho
   expect(ana.session.pointsLimit).toBe(2000)
 })
 
-test('a list that takes the place of another arrives with its losses, and with what else was corrected', async () => {
+test('a new list reaches the other phone together with its losses and the other corrections', async () => {
   const { ana, bo } = await table({ twist: 'Ruinscape', primaryMission: 'A', opponentPrimaryMission: 'B' })
   ana.now.toggleUnitDestroyed('me', 'Nobz', 'u2', 'ana')
   await wait()
@@ -483,7 +486,7 @@ test('a list that takes the place of another arrives with its losses, and with w
   expectAgreement(ana, bo)
 })
 
-test('a first turn that has moved on keeps its player; the rest of the change is applied on both phones', async () => {
+test('once the first turn has moved on, a setup change no longer swaps who begins, but the rest of it applies on both phones', async () => {
   const { channels, ana, bo } = await table()
   channels.weather = () => []
   ana.now.advancePhase()
@@ -517,7 +520,7 @@ test.each<[string, (phones: { ana: Phone; bo: Phone }) => Promise<void>, RegExp 
   expect(bo.notices).toEqual(notice ? [expect.stringMatching(notice)] : [])
 })
 
-test('conceding closes the link once, for good', async () => {
+test('conceding closes the link once, and undoing doesn’t reopen it', async () => {
   const { ana, bo } = await table()
   bo.now.scorePrimary(4)
   await wait()
@@ -539,7 +542,7 @@ test.each<[string, (phone: Phone) => unknown, RegExp]>([
   ['has conceded', ({ now }) => now.endBattle({ conceded: 'me' }), /^Opponent conceded/],
   ['has given the battle up', ({ now }) => now.abandonBattle(), /^Battle ended/],
   ['goes on alone', ({ now }) => now.goSolo(), /^Link closed/],
-])('who was away hears it when they come back: the other phone %s', async (_, leave, notice) => {
+])('a phone that was away learns on its return that the other one %s', async (_, leave, notice) => {
   const { ana, bo } = await table()
   bo.online(false)
   ana.now.scorePrimary(7)
@@ -553,7 +556,7 @@ test.each<[string, (phone: Phone) => unknown, RegExp]>([
   expect(bo.session.opponent.primary).toBe(7)
 })
 
-test('a farewell that got lost comes again', async () => {
+test('a lost farewell is sent again', async () => {
   const { channels, ana, bo } = await table()
   channels.weather = () => []
   ana.now.endBattle()
@@ -563,7 +566,7 @@ test('a farewell that got lost comes again', async () => {
   expect(bo.notices).toEqual([expect.stringMatching(/^Battle ended/)])
 })
 
-test('a second window of the device takes what the first one says for no opponent’s', async () => {
+test('a second window of the device doesn’t take the first one’s messages for the opponent’s', async () => {
   const { channels, ana, bo } = await table()
   const window = await createPhone(channels, [lists.ana], wait)
   ends.push(() => window.stop())
@@ -571,7 +574,7 @@ test('a second window of the device takes what the first one says for no opponen
   bo.online(false)
   await wait(90_000)
   expect(window.now.connected).toBe(false)
-  // Of the farewell only the last word arrives.
+  // Only the last message of the farewell arrives.
   channels.weather = () => (channels.sent.at(-1)?.event === 'end' ? [1] : [])
   ana.now.endBattle({ conceded: 'me' })
   await wait(20_000)
@@ -582,9 +585,9 @@ test('a second window of the device takes what the first one says for no opponen
   expect([bo.session.conceded, window.notices]).toEqual(['opponent', []])
 })
 
-test('a window that has just been opened takes no question of the first one for the opponent’s', async () => {
+test('a newly opened window doesn’t take the first one’s question for the opponent’s', async () => {
   const { channels, ana } = await table()
-  // Nothing else arrives.
+  // Only requests arrive.
   channels.weather = () => (channels.sent.at(-1)?.event === 'request' ? [1] : [])
   const window = await createPhone(channels, [lists.ana], wait)
   ends.push(() => window.stop())
@@ -598,7 +601,7 @@ test('a window that has just been opened takes no question of the first one for 
   expect(window.now.incomingRequest).toBeUndefined()
 })
 
-test('a battle stays open in a window that hears of another list later than from the window where it was picked', async () => {
+test('a battle stays open in one window if another window of the device switches to a different list', async () => {
   const { channels, ana } = await table()
   const window = await createPhone(channels, [lists.ana], wait)
   ends.push(() => window.stop())
@@ -610,7 +613,7 @@ test('a battle stays open in a window that hears of another list later than from
   expect(window.session?.rosterId).toBe('ana')
 })
 
-test('of two windows, the one in front takes what the other phone says, and the other one once its player is back or it is alone', async () => {
+test('of two windows, only the one in front follows the other phone; the one behind does once it is in front or alone', async () => {
   const { channels, ana, bo } = await table()
   const { session } = ana
   ana.stop()
@@ -641,7 +644,7 @@ test('of two windows, the one in front takes what the other phone says, and the 
   expect(behind.notices).toEqual([expect.stringMatching(/^Battle ended/)])
 })
 
-test('an answer that came while the app was in the background is heard once it is back', async () => {
+test('an answer sent while the app was in the background arrives once it is back', async () => {
   const { channels, ana, bo } = await table()
   const others = activity.listeners.length
   await ana.restart()
@@ -673,7 +676,7 @@ test.each([
   ['the first one is started anew', (first: Phone) => first.restart()],
   ['their clocks are set back', async () => vi.setSystemTime(Date.now() - 2 * 3_600_000)],
   ['their clocks are set forward', async () => vi.setSystemTime(Date.now() + 2 * 3_600_000)],
-])('who ends first gets what the other one scores after that: %s', async (_, meanwhile) => {
+])('the phone that ends first still gets what the other one scores after that: %s', async (_, meanwhile) => {
   const { channels, ana, bo } = await table(LAST)
   ana.now.scorePrimary(5)
   await wait()
@@ -689,14 +692,14 @@ test.each([
     ['win', 19, 15],
   ])
   expect(recordOf(ana)).toMatchObject({ primaryByRound: { me: [0, 0, 0, 0, 5], opponent: [0, 0, 0, 0, 9] } })
-  // Both know all, and say no more.
+  // Both records are complete and no longer change.
   const said = ana.store.data.getState().battles
   await wait(90_000)
   expect(ana.store.data.getState().battles).toBe(said)
 
   bo.store.reopenBattle(recordOf(bo).id)
   bo.now.scorePrimary(4, 5, 'me')
-  // What gets lost is told again.
+  // Lost messages are sent again.
   channels.weather = () => []
   bo.now.endBattle({ complete: true })
   await wait(5000)
@@ -708,7 +711,7 @@ test.each([
   ])
 })
 
-test('who ends first gets the points of a phone that was silent from the first moment on', async () => {
+test('the phone that ends first still gets the points of a phone it had never heard from', async () => {
   const { ana, bo } = await table(LAST)
   bo.online(false)
   ana.store.startSession(openBattle(ana.session, lists.ana))
@@ -739,7 +742,7 @@ test('the next battle in the same room changes nothing in the record of the last
   expect(outcome(recordOf(ana))).toEqual(last)
 })
 
-test('scores that a player has corrected in the log stay; rounds that were played alone don’t count', async () => {
+test('scores corrected in the log are kept, and rounds played alone don’t count', async () => {
   for (const isCorrected of [true, false]) {
     const { ana, bo } = await table({ ...LAST, round: 3 })
     ana.now.endBattle()
@@ -753,7 +756,7 @@ test('scores that a player has corrected in the log stay; rounds that were playe
     await wait(5000)
     const last = ['loss', 10, isCorrected ? 12 : 14]
     expect(outcome(recordOf(ana))).toEqual(last)
-    // An organizer's ruling sets both scores, and each phone hears of it by itself.
+    // An organizer's ruling sets both scores. Each phone gets it from the event, not from the other phone.
     bo.store.updateBattle(recordOf(bo).id, { myScore: 10, opponentScore: 24, result: 'loss' })
     await wait(5000)
     expect(outcome(recordOf(ana))).toEqual(last)
@@ -770,7 +773,7 @@ test('an opponent who draws real cards is dealt none once the link has ended', a
   expect([ana.session.activeTurn, ana.session.oppSecondaries]).toEqual(['opponent', []])
 })
 
-test('a correction that was made while they were away is asked once they are back', async () => {
+test('a correction made while the opponent was away is put to them once they are back', async () => {
   const { ana, bo } = await table({ opponentDisposition: 'Take and Hold' })
   ana.now.changeSetup({ patch: { pointsLimit: 3000 }, list: lists.ana })
   await wait()
@@ -784,7 +787,7 @@ test('a correction that was made while they were away is asked once they are bac
   await ana.restart()
   bo.online(true)
   await wait(20_000)
-  // One that follows before the answer takes the first ones along.
+  // A further correction before the answer is asked together with the earlier ones.
   ana.now.changeSetup({ patch: { pointsLimit: 1500 }, list: lists.ana })
   await wait()
   expect(bo.now.incomingRequest?.lines).toEqual([
@@ -799,7 +802,7 @@ test('a correction that was made while they were away is asked once they are bac
   expect(ana.session.unsentSetup).toBeUndefined()
 })
 
-test('nothing unreadable of another phone is kept', async () => {
+test('unreadable data from another phone isn’t kept', async () => {
   const { channels, ana, bo } = await table()
   ana.online(false)
   const state = { round: 1, activeTurn: 'me', phase: 'command', me: {}, _from: 'stranger' }
@@ -823,7 +826,7 @@ test('nothing unreadable of another phone is kept', async () => {
   expect(Object.keys(bo.session.modelsLost?.opponent ?? {})).toHaveLength(1000)
 })
 
-test('the unit picked for a card is the same on both phones, though its list has changed before', async () => {
+test('the unit picked for a card is the same on both phones, even if the list was edited before', async () => {
   const { ana, bo } = await table()
   const beacon = () => {
     const card = bo.session.secondaryEvents.findLast(({ name }) => name === 'Beacon')
@@ -851,7 +854,7 @@ test('the unit picked for a card is the same on both phones, though its list has
   expect(beacon()).toBe('Nobz')
 })
 
-test('a list that is edited while it is played comes to the other phone, where the rest of the setup stays', async () => {
+test('an edit to the list during the battle reaches the other phone, and leaves the rest of the setup as it is', async () => {
   const { ana, bo } = await table()
   const detachments = ['Awakened Dynasty']
   ana.store.updateSession(({ opponentArmy }) => ({ opponentArmy: { ...opponentArmy!, detachments } }))
@@ -914,7 +917,7 @@ test.each<[string, string, (ana: Phone, bo: Phone) => unknown]>([
       ana.setLists([{ ...lists.ana, name: 'Edited', updatedAt: new Date().toISOString() }])
     },
   ],
-])('both phones have the list that is played where %s', async (_, name, play) => {
+])('both phones have the list that is being played if %s', async (_, name, play) => {
   const { ana, bo } = await table()
   await play(ana, bo)
   await wait()
@@ -924,7 +927,7 @@ test.each<[string, string, (ana: Phone, bo: Phone) => unknown]>([
 test.each([
   ['the list that it was picked for', 'bo', ['New', 'Mate']],
   ['no other one, where the players have no names', undefined, ['Mate', 'L']],
-])('in doubles, another list of whoever tracks takes the place of %s', async (_, name, armies) => {
+])('in doubles, a new list of the player who tracks replaces %s', async (_, name, armies) => {
   const { ana, bo } = await table({
     doubles: true,
     myName: name,
@@ -942,7 +945,7 @@ test.each([
 test.each([
   ['goes by that of their list', lists.ana.name, newList.name],
   ['keeps the one that was typed for them', 'Typed', 'Typed'],
-])('who has no name and picks another list %s', async (_, before, after) => {
+])('a player without a name who picks another list %s', async (_, before, after) => {
   const { ana, bo } = await table({ myName: undefined, rosterName: lists.ana.name, opponentName: before })
   ana.setLists([{ ...lists.ana, name: 'Renamed', updatedAt: new Date().toISOString() }, newList])
   await wait()
@@ -953,7 +956,7 @@ test.each([
   expect(bo.session.opponentName).toBe(after)
 })
 
-test('another list that was picked while they were away comes to the other phone only if its player agrees', async () => {
+test('a list picked while the opponent was away reaches their phone only if they agree', async () => {
   const { ana, bo } = await table()
   bo.online(false)
   await wait(50_000)
@@ -971,7 +974,7 @@ test('another list that was picked while they were away comes to the other phone
 test.each<[string, Partial<BattleSession>]>([
   ['in doubles, where another one is known for it', { doubles: true, opponentArmy: rosterToShared(newList) }],
   ['where their app is opened anew, and hasn’t read it yet', {}],
-])('their list is asked for no more once it has come, %s', async (_, fields) => {
+])('the opponent’s list isn’t requested again once it has arrived, %s', async (_, fields) => {
   const { channels, ana, bo } = await table(fields)
   const units = [...lists.bo.units, { ...lists.bo.units[0]!, uid: 'more' }]
   const edited = { ...lists.bo, units, updatedAt: new Date().toISOString() }
@@ -990,7 +993,7 @@ test.each<[string, Partial<BattleSession>]>([
   expect(ana.session.opponentArmy).toMatchObject({ listId: 'bo', units: units.map(({ uid }) => ({ uid })) })
 })
 
-test('an answer to their card goes with the card', async () => {
+test('an answer for the opponent’s card is dropped together with the card', async () => {
   const { ana, bo } = await table()
   ana.now.endTurn()
   await wait()
@@ -1011,7 +1014,7 @@ test('an answer to their card goes with the card', async () => {
 })
 
 test.each(['while this phone tracks by hand', 'and this phone, offline, asks by itself again'])(
-  'an answer that is corrected stays so, %s',
+  'a corrected answer stays corrected, %s',
   async (when) => {
     const { ana, bo } = await table()
     ana.now.endTurn()
@@ -1041,7 +1044,7 @@ test.each(['while this phone tracks by hand', 'and this phone, offline, asks by 
 test.each([
   ['before the correction has arrived', 0],
   ['right after it, with a message lost', 1],
-])('the same answer given anew counts, %s', async (_, after) => {
+])('the same answer counts when it is given again, %s', async (_, after) => {
   const { channels, ana, bo } = await table()
   ana.now.endTurn()
   await wait()
@@ -1050,7 +1053,7 @@ test.each([
   await wait()
   bo.now.setSecondaryChoice(card, 'obj-2', 'me')
   await wait(0)
-  // That the first answer is gone is never heard.
+  // The other phone never hears that the first answer is gone.
   channels.weather = () => []
   await wait(after)
   channels.weather = SOUND
@@ -1060,7 +1063,7 @@ test.each([
   expectAgreement(ana, bo)
 })
 
-test('what a teammate uses from another phone is paid once, by the pair', async () => {
+test('what a teammate uses from another phone is paid for once, by their pair', async () => {
   const { channels, ana, bo } = await table()
   ana.store.updateSession({ doubles: true, myRoomTeam: 'host' })
   await wait()
@@ -1069,7 +1072,7 @@ test('what a teammate uses from another phone is paid once, by the pair', async 
   await wait()
   const spent = (phone: Phone) => phone.session.cpLog.filter(({ by }) => by === 'Cy').map(({ side }) => side)
   expect([spent(ana), spent(bo)]).toEqual([['me'], ['opponent']])
-  // Their page was opened anew and counts from the start; they are another client then.
+  // A reopened page is a new client, and its ids start again.
   ana.now.adjustCp('me', 1)
   ana.now.advancePhase()
   channels.shout('act', { ...ask, _team: 'host', _from: 'cy-again' })

@@ -24,8 +24,8 @@ import { hasTheirList, takeArmy } from './theirArmy'
 import { followTurnOrder } from './turnOrder'
 
 /**
- * Keeps the running battle in step with the one on the other phone. Whatever changes the battle, this phone's side is
- * sent once the event is over, and only if the other phone doesn't know it yet.
+ * Keeps the running battle in sync with the one on the other phone. After any change, this phone's side is sent once
+ * the current event is over, unless the other phone already knows it.
  */
 export function createBattleLink(
   store: BattleStore,
@@ -33,11 +33,11 @@ export function createBattleLink(
   client: Channels,
   storage: TextStore,
 ) {
-  /** The battle as it was last while linked. */
+  /** The linked battle as it last was: still there for the farewell right after its end. */
   let linked: BattleSession | undefined
-  /** What the other phone has been told. */
+  /** What the other phone was last told, as text. */
   let told = ''
-  /** Their latest state, while this player still plays a turn that they have left behind. */
+  /** The other phone's latest state, held back while this player still plays a turn that the other one has left. */
   let waiting: LiveState | undefined
   const teamActions = new Set<string>()
   let isSettling = false
@@ -71,35 +71,35 @@ export function createBattleLink(
 
   // ---- What this phone tells ----
 
-  /** Without `always` only where it says something new. */
+  /** Sends this phone's side, but only if it is new, unless `always` is set. */
   function tell(always = false): void {
     if (!linked) return
     const state = liveSnapshot(linked, engine.rosterOf(linked.rosterId))
-    // The other player may have agreed to another one, and this phone not have heard of it yet.
+    // The other player may have agreed to a new disposition without this phone knowing yet.
     if (linked.setupAsk) delete state.setup?.disposition
-    // The phases of their own turn they know best.
+    // A new phase in the opponent's turn isn't news: their phone knows it best.
     const news = JSON.stringify(state.activeTurn === 'me' ? state : { ...state, phase: undefined })
     if (news === told && !always) return
     told = news
     sync.push(state)
   }
 
-  /** The other phone is here again. One that was started anew has forgotten what it was asked. */
+  /** The other phone is back. If it was restarted, it has forgotten what it was asked. */
   function welcome(): void {
     tell(true)
-    // First what they wait for: an own question that follows their answered one doesn't cross it.
+    // Answer first, so that our own question doesn't cross with theirs.
     questions.answerAgain()
     questions.askAgain()
   }
 
-  /** After the last points. */
+  /** Sends the last points, then the farewell. */
   function leave(how: Parting): void {
     if (!linked) return
     tell()
     sync.part(how, farewell.say(linked, how), liveSnapshot(linked))
   }
 
-  /** Once the event is over. */
+  /** Runs once per event, after all of its changes. */
   function settle(): void {
     isSettling = false
     const { session } = store.data.getState()
@@ -143,14 +143,14 @@ export function createBattleLink(
     if (!linked) return
     const tracker = whoTracks(linked, state, begun)
     if (tracker === 'partner') store.giveWay()
-    // What the other side heard last was theirs.
+    // The other side last heard the partner's state, so send ours again.
     if (tracker === 'me') tell(true)
   }
 
   const part = (how: Parting) =>
     engine.carryOut((battle) => partingOutcome(battle, how, waiting && theirPosition(waiting)))
 
-  /** Another phone, or the same one after its page was opened anew, counts its asks from the start. */
+  /** Runs each teammate's action once. Ids are unique only per client: a reopened page counts from the start again. */
   function recordOnce(action: TeamAction, from: string): void {
     const ask = `${from} ${action.id}`
     if (teamActions.has(ask)) return
@@ -159,12 +159,12 @@ export function createBattleLink(
   }
 
   const ends = [
-    // The answer may have come while the player was away.
+    // An answer may have been missed in the background.
     onForeground(questions.askAgain),
     store.data.subscribe((now, before) => {
       if (now.session !== before.session) onChange()
     }),
-    // It can be edited while it is played, also on another device.
+    // The list can be edited during the battle, even on another device.
     engine.data.subscribe((now, before) => {
       if (now.ownList !== before.ownList) onChange()
     }),
@@ -179,7 +179,7 @@ export function createBattleLink(
   link.setState({
     propose,
     answerRequest(approved) {
-      // They leave the place where they waited.
+      // The other phone leaves the position that was held back.
       if (approved && link.getState().incomingRequest?.position) waiting = undefined
       questions.answerRequest(approved)
     },

@@ -9,7 +9,7 @@ import { createTable, type Phone } from './testing'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
 vi.mock('@/platform/appState', () => ({ onAppActivity: () => () => {}, appActivity: () => 'active' }))
-// A spy would keep every line.
+// Not a spy, which would keep every logged line.
 console.log = () => {}
 
 const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
@@ -27,7 +27,7 @@ const forces = {
 interface Player {
   phone: Phone
   force: Roster
-  /** By uid. */
+  /** Uids of destroyed units. */
   fallen: Set<string>
 }
 
@@ -61,7 +61,7 @@ const losesUnit = inBattle(({ phone, force, fallen }, chance) => {
   return `${fallen.has(uid) ? 'loses' : 'has back'} ${name} ${uid}`
 })
 
-/** Later rounds, which one plays alone, don't count. */
+/** Only while linked: rounds that one player plays alone don't count. */
 const playsOn = inBattle(({ phone }) => {
   if (!phone.now.linked) return undefined
   phone.now.endTurn()

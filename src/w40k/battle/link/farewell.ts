@@ -14,22 +14,22 @@ import { liveSnapshot } from './snapshot'
 import { beginningOf } from './teamTracker'
 
 /**
- * A phone that is away doesn't hear that the other one has left the battle. So who leaves stays in the room for a while,
- * where it no longer counts as a player, and tells whoever comes back its last points and the farewell.
+ * A phone that is away doesn't hear that the other one has left the battle. So a phone that leaves stays in the room
+ * for a while without counting as a player, and sends its last points and the farewell to whoever comes back.
  */
 
 const KEY = 'quorvel.battleFarewell.v1'
-/** As long as the players may still be at their table. */
+/** How long the farewell is repeated: the players may still be at their table. */
 const STAYS_MS = 4 * 60 * 60_000
 
 interface Farewell {
   room: string
   seat?: Seat
-  /** Names the battle, by which other windows of this device know it for their own. */
+  /** Identifies the battle, so that other windows of this device recognise it as their own. */
   begun?: string
-  /** The sender's side, as others read it. */
+  /** The sender's side, in the form in which it is sent. */
   state: object
-  /** Who concedes also ends the battle. */
+  /** Conceding also ends the battle, so there can be two. */
   partings: Parting[]
   until: number
 }
@@ -71,11 +71,11 @@ export function createFarewell(storage: TextStore, client: Channels) {
       (begun === undefined || begun !== last?.begun),
     handlers: { [WATCHING]: () => tell({ _left: true }) },
     onWant: () => {},
-    // This phone may have been away itself while others asked.
+    // Others may have asked while this phone was away.
     onJoined: () => tell({ _left: true }),
-    // With each sign of life of a phone that still plays, as the last farewell may have been lost.
+    // Repeat it at each heartbeat of a phone that still plays: the last farewell may have been lost.
     onHere: () => tell(),
-    // This phone is in the room for the next battle, which the last one's end would end, too.
+    // This phone has joined the room for the next battle, which the old farewell would end too.
     onReplaced() {
       keep(undefined)
       look()
@@ -101,7 +101,7 @@ export function createFarewell(storage: TextStore, client: Channels) {
   function look(): void {
     clearTimeout(timer)
     const left = last ? last.until - Date.now() : 0
-    // It is over, the clock has been set to another day, or the room has another battle now.
+    // Its time is up, the clock was set to another day, or this phone plays another battle in the room.
     if (last && (left <= 0 || left > STAYS_MS || last.room === playing)) keep(undefined)
     if (last) timer = setTimeout(look, left)
     room.follow(last?.room)
@@ -116,7 +116,7 @@ export function createFarewell(storage: TextStore, client: Channels) {
     .catch(() => {})
 
   return {
-    /** This phone leaves its battle. Returns all that it has left it with. */
+    /** Records that this phone has left the battle. Returns every way in which it has left it so far. */
     say(session: BattleSession, how: Parting): readonly Parting[] {
       const { roomCode, myRoomTeam: seat } = session
       if (roomCode === undefined) return [how]
@@ -126,7 +126,7 @@ export function createFarewell(storage: TextStore, client: Channels) {
       keep(everyField<Farewell>({ room: roomCode, seat, begun, state, partings, until }))
       return partings
     },
-    /** To be called once the battle's own link has left its room: a client has one channel of a name. */
+    /** Call this only after the battle's own link has left the room: a client can have only one channel of a name. */
     stay(now: string | undefined): void {
       playing = now
       look()

@@ -16,11 +16,11 @@ import type { Ending } from './messages'
 import { readEnding } from './readers'
 
 /**
- * Of two linked phones one ends the battle first, and keeps its record without what the other side scores after that. So
- * each phone that has ended tells the room its own side once more, and puts the other one's into its record.
+ * Of two linked phones, one ends the battle first, so its record lacks what the other side scores after that. Each
+ * phone that has ended therefore sends its own side to the room once more, and adds the other one's to its record.
  */
 
-/** Whoever hasn't ended by then isn't waited for. */
+/** How long to wait for the other player to end the battle. */
 const WAIT_MS = 60 * 60_000
 
 const isMine = ({ side }: { side: string }) => side === 'me'
@@ -32,16 +32,16 @@ function missionPoints(record: BattleRecord): number {
   return primary + secondaryTotal({ edition: recordEdition(record), secondaryEvents }, 'opponent')
 }
 
-/** What else is in their score. */
+/** The rest of their score, such as for a painted army. */
 function otherPoints(record: BattleRecord, { battleReady }: Ending): number {
   if (battleReady === undefined) return record.opponentScore - missionPoints(record)
   return battleReady ? BATTLE_READY_VP : 0
 }
 
-/** When the record got the scores that it has. */
+/** When the record's scores were last set. */
 const timeOf = ({ scoredAt, createdAt }: BattleRecord): string => scoredAt ?? createdAt
 
-/** This phone's own side as its record has it. */
+/** This phone's own side, taken from its record. */
 export const endingOf = (record: BattleRecord): Ending =>
   everyField<Ending>({
     log: (record.cpLog ?? []).filter(isMine),
@@ -58,8 +58,8 @@ export const endingOf = (record: BattleRecord): Ending =>
 const hasRows = ({ log, secondaryEvents }: Ending): boolean => log.length + secondaryEvents.length > 0
 
 /**
- * What changes in the record of a battle that ended here first. What the other player scored alone after that doesn't
- * count, but this phone may have been away for the last rounds before it.
+ * What the other phone's ending changes in the record of a battle that ended here first. Points that the other player
+ * scored alone after that don't count, but this phone may have missed the last rounds before it.
  */
 export function withEnding(record: BattleRecord, ending: Ending): Partial<BattleRecord> {
   const last = Math.max(record.roundsPlayed ?? LAST_ROUND, ending.rounds ?? 0)
@@ -84,7 +84,7 @@ export function withEnding(record: BattleRecord, ending: Ending): Partial<Battle
     me: record.myScore,
     opponent: missionPoints({ ...record, ...scored }) + otherPoints(record, ending),
   }
-  // Whoever has conceded there can take it back.
+  // The other player can take their concession back.
   const known = record.followsOpponent === 'conceded' ? undefined : record.conceded
   const conceded = known ?? (ending.conceded && 'opponent')
   return {
@@ -104,7 +104,10 @@ const isChanged = (record: BattleRecord, next: Partial<BattleRecord>): boolean =
 
 export function createLastWord(store: BattleStore, client: Channels) {
   const clientId = randomText(10)
-  /** Times of the scores that the other phone has heard of: a player can go on with the battle, and end it again. */
+  /**
+   * Times of the scores that the other phone has confirmed. A battle can have several, since it can be resumed and
+   * ended again.
+   */
   const known = new Set<string>()
   /** By record: the time of the last scores that came from the other phone. */
   const latest = new Map<string, string>()
@@ -113,7 +116,10 @@ export function createLastWord(store: BattleStore, client: Channels) {
   let record: BattleRecord | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
 
-  /** Goes on whatever the clock is set to. Nothing where it had been set to another day when the app was opened. */
+  /**
+   * Time left to wait for the other phone, whatever happens to the clock meanwhile. 0 if the clock was far off when the
+   * app was opened.
+   */
   function leftFor({ id, createdAt }: BattleRecord): number {
     const now = performance.now()
     const age = Date.now() - Date.parse(createdAt)
@@ -138,7 +144,7 @@ export function createLastWord(store: BattleStore, client: Channels) {
     if (record) room.send('ending', { ...endingOf(record), _from: clientId })
   }
 
-  /** What was told before may have got lost. */
+  /** Sends this side again, unless the other phone has confirmed it. */
   function tellUnknown(): void {
     if (record && !known.has(timeOf(record))) tell()
   }
@@ -150,7 +156,7 @@ export function createLastWord(store: BattleStore, client: Channels) {
 
   function hear(ending: Ending): void {
     if (!record || isOwnState(record, ending) || !isOfThisBattle(record, ending)) return
-    // Where neither has entered anything, it may be this player's own, from another window.
+    // If neither side has any entries, this may be the player's own record from another window.
     if (!hasRows(ending) && !hasRows(endingOf(record))) return
     const { id, awaitsOpponent, followsOpponent } = record
     const { at = '', isSettled } = ending
@@ -161,7 +167,7 @@ export function createLastWord(store: BattleStore, client: Channels) {
     if (awaitsOpponent || (followsOpponent && isChanged(record, next))) store.updateBattle(id, next)
     if (at) void store.saved().then(() => room.send('heard', { at }))
     if (at || !isSettled) return
-    // It may have been away when this side was corrected.
+    // The other phone may have been away when this side was corrected.
     tellUnknown()
     learn(timeOf(record))
   }

@@ -49,7 +49,7 @@ function join(channels: ReturnType<typeof createChannels>, team?: Seat) {
 
 const state = liveSnapshot(battle())
 
-test('a partner’s phone is no opponent', async () => {
+test('a partner’s phone isn’t taken for the opponent’s', async () => {
   const channels = createChannels()
   const [mine, partner] = [join(channels, 'host'), join(channels, 'host')]
   await wait()
@@ -67,7 +67,7 @@ test('a partner’s phone is no opponent', async () => {
   expect([mine.flags().connected, mine.heard.slice(-2)]).toEqual([true, ['onState', 'onConcede']])
 })
 
-test('a phone that falls silent is missed, and after a minute the other one may go on', async () => {
+test('a phone that falls silent counts as disconnected, and after a minute the other one may move on alone', async () => {
   const channels = createChannels()
   const [mine, theirs] = [join(channels), join(channels)]
   await wait(30_000)
@@ -84,7 +84,7 @@ test('a phone that falls silent is missed, and after a minute the other one may 
   expect(mine.flags()).toMatchObject({ connected: true, handBack: false })
 })
 
-test('a channel that fails is opened again, ever more slowly, and at once when the app comes back', async () => {
+test('a failed channel is reopened with growing delays, and at once when the app returns to the foreground', async () => {
   const channels = createChannels()
   const mine = join(channels)
   await wait()
@@ -106,7 +106,7 @@ test('a channel that fails is opened again, ever more slowly, and at once when t
   expect(mine.flags()).toMatchObject({ channelUp: true, relinking: false, failing: false })
 })
 
-test('a channel that goes dead without a word is opened anew', async () => {
+test('a channel that dies silently is reopened', async () => {
   const channels = createChannels()
   const [mine] = [join(channels), join(channels)]
   await wait()
@@ -117,7 +117,7 @@ test('a channel that goes dead without a word is opened anew', async () => {
   expect(mine.flags().connected).toBe(true)
 })
 
-test('a phone without a network says so at once, instead of the other one being away', async () => {
+test('a phone that loses its network says so at once, instead of showing the other one as away', async () => {
   const channels = createChannels()
   const [mine] = [join(channels), join(channels)]
   expect(mine.flags()).toMatchObject({ channelUp: false, relinking: true })
@@ -129,7 +129,7 @@ test('a phone without a network says so at once, instead of the other one being 
   expect(mine.flags()).toMatchObject({ connected: true, channelUp: true, relinking: false })
 })
 
-test('a phone that only the presence shows is met there', async () => {
+test('a phone that shows only in the channel’s presence counts as connected', async () => {
   const channels = createChannels()
   const mine = join(channels)
   await wait()

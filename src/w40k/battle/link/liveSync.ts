@@ -32,23 +32,25 @@ const PARTINGS: Record<Parting, { event: string; payload?: object }> = {
 
 export const isParting = (value: unknown) => typeof value === 'string' && Object.hasOwn(PARTINGS, value)
 
-/** One of these messages. What came before it may be lost: so it has the last points, and tells who has conceded. */
+/** The message for one way of leaving. Earlier messages may be lost, so it repeats the last points and a concession. */
 export function partingMessage(how: Parting, partings: readonly Parting[], last: object) {
   const { event, payload } = PARTINGS[how]
   return { event, payload: { ...payload, last, ...(partings.includes('concede') && { conceded: true }) } }
 }
 
-/** With it a phone that only watches asks those that have left the battle, as it may have been away then. */
+/**
+ * Sent by a phone that only watches: asks phones that have left the battle for the farewell that it may have missed.
+ */
 export const WATCHING = 'watching'
 
 export interface LiveSyncEvents {
-  /** `begun` names their battle. */
+  /** `begun` identifies their battle, see `beginningOf`. */
   onState(state: LiveState, begun?: string): void
   onStateRequest(): void
   onArmyRequest(): void
   onArmy(army: SharedArmy): void
   onTeamAction(action: TeamAction, from: string): void
-  /** A teammate tracks the same side. */
+  /** The state of a teammate's phone that tracks the same side. */
   onPartner(state: LiveState, begun: string): void
   onEnd(isAbandoned: boolean): void
   onConcede(): void
@@ -61,14 +63,14 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
   const clientId = randomText(10)
   let room: string | undefined
   let seat: Seat | undefined
-  /** Tells the battle of this device from those of other phones. */
+  /** Identifies this device's battle, see `beginningOf`. */
   let begun: string | undefined
-  /** Whose side other phones play in doubles, by their client ids. */
+  /** The pairs of other phones in doubles, by client id. */
   const seats = new Map<string, Seat>()
-  /** Other windows of this device, by theirs: they have the same battle. */
+  /** Client ids of other windows on this device, which have the same battle. */
   const windows = new Set<string>()
 
-  /** A partner's phone is no opponent. */
+  /** In doubles, whether this is the phone's own pair. */
   const isPartner = (team: unknown) => seat !== undefined && team === seat
 
   /** Whether the message comes from the other side. */
@@ -81,7 +83,7 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
     return !(id && windows.has(id)) && !isPartner(stated ?? (id && seats.get(id)))
   }
 
-  /** A message that the battle can't take must not keep the next one from it. */
+  /** An error in handling one message must not block the next. */
   function deliver<Name extends keyof LiveSyncEvents>(
     name: Name,
     ...args: Parameters<LiveSyncEvents[Name]>
@@ -96,7 +98,9 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
 
   const isTheirs = ({ _from, _team, _begun }: Fields) => isOpposing(_from, _team, _begun)
 
-  /** Whether the other side leaves. Nothing else may have come from that phone before. */
+  /**
+   * Whether the farewell comes from the other side. It may be that phone's first message, so look at the state in it.
+   */
   function isTheirParting({ _from, last }: Fields): boolean {
     const { _team, _begun } = asRecord(last) ?? {}
     return isOpposing(_from, _team, _begun)
@@ -110,7 +114,7 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
         return logSync('drop: my own state came back (sent before the channel joined)')
       const isOpponent = isTheirs(payload)
       const battle = asText(payload._begun)
-      // A battle's name has the list in it: a window where another one was picked has a new name, but is no teammate.
+      // `begun` contains the list, so it changes in a window that has picked another one: that window isn't a teammate.
       if (!isOpponent && (!battle || battle === begun || windows.has(String(payload._from)))) return
       const state = normalizeLiveState(payload)
       if (isOpponent) link.hear(payload._from)
@@ -173,14 +177,16 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
     handlers,
     onWant: () => deliver('onStateRequest'),
   })
-  /** Another window of this device may hear nothing else of this one before. */
+  /** Sends `_begun` every time: another window of this device may hear nothing else from this one. */
   const send = (event: string, payload: object = {}) =>
     link.send(event, { ...payload, _begun: begun, _from: clientId })
   const wireState = (state: LiveState) => ({ ...state, _begun: begun, _team: seat, _from: clientId })
 
   return {
     data: link.data,
-    /** Goes to the room of the running battle, or leaves it. `battle` tells it from one that another phone has begun. */
+    /**
+     * Joins the room of the running battle, or leaves it. `battle` identifies this phone's battle, see `beginningOf`.
+     */
     follow(code: string | undefined, team?: Seat, battle?: string): void {
       seat = team
       begun = battle
@@ -197,7 +203,7 @@ export function createLiveSync(client: Channels, events: LiveSyncEvents) {
     },
     askForArmy: () => send('want-army'),
     sendArmy: (army: SharedArmy, listAt: string) => send('army', { army, listAt }),
-    /** `partings`: all with which this phone leaves the battle. */
+    /** `partings`: every way in which this phone has left the battle. */
     part(how: Parting, partings: readonly Parting[], state: LiveState): void {
       const { event, payload } = partingMessage(how, partings, wireState(state))
       send(event, payload)

@@ -20,15 +20,15 @@ import type {
 export const SEATS = ['host', 'away'] as const
 export type Seat = (typeof SEATS)[number]
 
-/** What the sender chose for a card of the receiver. */
+/** The sender's choice for one of the receiver's cards. */
 export interface Answer {
   name: string
   choice: string
-  /** When it was given: the same choice can be made anew. Earlier versions don't tell it. */
+  /** When it was given, since the same choice can be made again. Missing from earlier versions. */
   at?: string
 }
 
-/** The sender's whole side, and where its battle stands. */
+/** The sender's whole side, and its position in the battle. */
 export interface LiveState extends BattlePosition {
   me: SideScore
   firstTurn?: Side
@@ -38,19 +38,22 @@ export interface LiveState extends BattlePosition {
   secondaries?: string[]
   mode?: SecondaryMode
   peerChoices?: Answer[]
-  /** What the rules of the sender's armies let them choose. */
+  /** Options that the sender has picked for their army rules. */
   armyChoices?: ArmyChoicePick[]
-  /** That phone asks for nothing. */
+  /** Set if the sender's phone is on manual tracking. */
   tracking?: 'manual'
-  /** In doubles, where a phone of the other pair tracks the battle, too: whether it has played on. */
+  /** In doubles, once the other pair's phone was heard: whether it has got past the start of the battle. */
   oppTracked?: boolean
   setup?: LiveSetup
-  /** It can still take over the receiver's game, where both players have begun one. Earlier versions never can. */
+  /**
+   * Whether the sender can still switch to the receiver's game, if both players have begun one. Never set by earlier
+   * versions.
+   */
   mayFollow?: true
-  /** When the sender's list was last edited, which can be in the middle of the battle. Earlier versions don't tell it. */
+  /** When the sender's list was last edited, which can be during the battle. Missing from earlier versions. */
   listAt?: string
   destroyed?: string[]
-  /** When the sender's units were marked, and when a mark was taken back. Earlier versions don't tell it. */
+  /** When the sender's units were marked as destroyed, or a mark was removed. Missing from earlier versions. */
   destroyedLog?: DestroyedLogEntry[]
   lost?: ModelLossMap
 }
@@ -80,23 +83,25 @@ export interface Ending {
   log: CpLogEntry[]
   secondaryEvents: SecondaryEvent[]
   primaryRounds: number[]
-  /** Of their own units. Earlier versions don't tell it. */
+  /** Only the sender's own units. Missing from earlier versions. */
   destroyedLog?: DestroyedLogEntry[]
-  /** So many were played together. Earlier versions don't tell it. */
+  /** How many rounds were played while linked. Missing from earlier versions. */
   rounds?: number
-  /** Whether their army has earned the points of a painted one. Earlier versions don't tell it. */
+  /** Whether the sender's army has earned the points for being painted. Missing from earlier versions. */
   battleReady?: boolean
-  /** They have conceded. */
+  /** The sender has conceded. */
   conceded?: true
-  /** Since when it has been so: with this the receiver answers that it has heard it. Earlier versions don't tell it. */
+  /** When the scores were set. The receiver sends it back to confirm them. Missing from earlier versions. */
   at?: string
-  /** That phone knows all of the receiver's side: for earlier versions, which say this in place of that answer. */
+  /**
+   * The sender already has the receiver's last points. For earlier versions, which use this instead of confirming `at`.
+   */
   isSettled?: true
 }
 
-/** A teammate who follows the battle on another phone uses something of their army. */
+/** A stratagem or ability that a teammate uses from a phone that only follows the battle. */
 export interface TeamAction {
-  /** One for each ask: a message can arrive twice. */
+  /** Unique for each use: a message can arrive twice. */
   id: string
   by?: string
   kind: 'stratagem' | 'ability'
@@ -106,7 +111,7 @@ export interface TeamAction {
   triggerId?: string
 }
 
-/** In English, for phones that don't know the phrases. */
+/** The request with its texts in English, for phones that don't know the phrases. */
 export const wireRequest = (request: BattleChangeRequest): BattleChangeRequest =>
   request.said
     ? { ...request, title: sayEnglish(request.said.title), lines: request.said.lines.map(sayEnglish) }

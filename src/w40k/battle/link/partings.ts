@@ -7,9 +7,9 @@ import { windowKey } from '../rules/cards/primaryWindows'
 import { isKotcGame } from '../rules/formats/gameTypes'
 import { LAST_ROUND } from '../rules/positions'
 
-/** The other phone leaves the battle: this one keeps both players from then on. */
+/** When the other phone leaves the battle, this one tracks both players from then on. */
 
-/** Who ends or concedes has entered their last points; who abandons has not. */
+/** A player who ends or concedes has entered their last points; one who abandons the battle hasn't. */
 export type Parting = 'end' | 'abandon' | 'concede' | 'solo'
 
 function noticeOf(how: Parting, { session }: Battle): Outcome['notice'] {
@@ -50,7 +50,7 @@ export function partingOutcome(battle: Battle, how: Parting, reached?: BattlePos
   if (!isLinked(session)) return {}
   const { ticks } = answeredThere(session, reached)
   const { round } = reached ?? session
-  // The points that end the battle are in what they told last, so this phone doesn't ask for them again.
+  // Their last state already includes the points for the end of the battle, so don't ask for them here.
   if (round >= LAST_ROUND && (how === 'end' || how === 'concede'))
     ticks[windowKey({ round: LAST_ROUND, side: 'opponent', window: 'endgame' })] ??= {}
   return {

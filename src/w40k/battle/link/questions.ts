@@ -10,7 +10,7 @@ import { requestOutcome, stepAgain, verdictOn } from './answers'
 import { normalizeChangeRequest } from './readers'
 import { lateVerdict } from './turnOrder'
 
-/** Tells the other phone. */
+/** Sends to the other phone. */
 interface Say {
   request(request: BattleChangeRequest): void
   verdict(verdict: Verdict): void
@@ -26,11 +26,11 @@ const lateDeclined = (name: string | undefined) => ({
   ),
 })
 
-/** What a question would settle for both players. */
+/** Names of the shared fields that a question would change. */
 const settledBy = ({ position, setup }: BattleChangeRequest): readonly string[] =>
   Object.keys(withFields<object>({ position, firstTurn: setup?.firstTurn, ...setup?.shared }))
 
-/** What the two players ask of each other. Each has one open question at most. */
+/** The questions that the two players put to each other. Each can have only one open. */
 export function createQuestions(
   link: StoreApi<BattleLink>,
   store: BattleStore,
@@ -38,7 +38,7 @@ export function createQuestions(
   say: Say,
 ) {
   let onApproval: ((verdict: Verdict) => void) | undefined
-  /** By the question, for a phone that has missed the answer. */
+  /** Our answers by question id, kept for a phone that has missed one. */
   const answered = new Map<string, Verdict>()
   let lastOnSetup: Verdict | undefined
 
@@ -47,15 +47,15 @@ export function createQuestions(
     link.setState({ outgoingRequest: undefined, outgoingDeclined: false })
   }
 
-  /** Without an open one, the other player is asked for what was changed while they were away. */
+  /** The open question or, if there is none, the one about changes made while the other player was away. */
   const ownQuestion = () =>
     link.getState().outgoingRequest ?? normalizeChangeRequest(store.data.getState().session?.unsentSetup)
 
-  /** The phones are together again: the open question may have got lost, or its answer. */
+  /** Call this when the phones are connected again: the open question or its answer may have been lost. */
   function askAgain(): void {
     const { session } = store.data.getState()
     const { position } = link.getState().outgoingRequest ?? {}
-    // A step within a turn that was played to its end meanwhile is wanted no more.
+    // Drop a phase change if its turn has been finished since.
     if (session && position && !isSameTurn(position, session)) clearOutgoing()
     const request = ownQuestion()
     if (request) say.request(request)
@@ -69,14 +69,17 @@ export function createQuestions(
       const verdict = verdictOn(battle, request, approved)
       answered.set(request.id, verdict)
       if (request.kind === 'setup') lastOnSetup = verdict
-      // Too late to let the other side begin: this phone's state tells theirs why.
+      // Too late to change who begins: send our state first, so that the other phone can tell why.
       if (approved && request.setup?.firstTurn && !verdict.firstTurn) say.state()
       say.verdict(verdict)
       return approved ? requestOutcome(battle, request) : {}
     })
   }
 
-  /** If both players asked for the same and agreed, each would get what the other one wanted: only one question stays. */
+  /**
+   * If both players asked about the same thing and both agreed, each would get what the other one wanted. So only one
+   * question stays open.
+   */
   function keepFirst(): void {
     const [own, theirs] = [ownQuestion(), link.getState().incomingRequest]
     if (!own || !theirs || own.id > theirs.id) return
@@ -84,7 +87,10 @@ export function createQuestions(
   }
 
   return {
-    /** The players have begun to correct the game: of what is agreed, one phone knows before the other. */
+    /**
+     * Whether the players have begun to correct the game. From then on, one phone can know of an agreement before the
+     * other.
+     */
     haveBegun: () => link.getState().outgoingRequest !== undefined || answered.size > 0,
     propose(request: BattleChangeRequest, approved: (verdict: Verdict) => void): void {
       onApproval = approved
@@ -101,13 +107,13 @@ export function createQuestions(
         keepFirst()
         return
       }
-      // A message can come twice, and an answer get lost; what was answered stays answered.
+      // A message can arrive twice and an answer can get lost, so the same answer is sent again.
       if (verdict.approved) engine.carryOut((battle) => ({ patch: stepAgain(battle, request) }))
       say.verdict(verdict)
     },
     answerRequest,
     askAgain,
-    /** Who was started anew keeps waiting for it, but asks no more. */
+    /** Repeats the last answer about the setup: a phone that was restarted waits for it, but no longer asks. */
     answerAgain(): void {
       if (lastOnSetup) say.verdict(lastOnSetup)
     },
@@ -129,12 +135,12 @@ export function createQuestions(
         onApproval = undefined
         link.setState({ outgoingRequest: undefined, outgoingDeclined: !verdict.approved })
         if (verdict.approved) approved?.(verdict)
-        // It had taken the place of what they have missed.
+        // Now ask about the changes that they missed.
         askAgain()
         return
       }
       if (isAsk) engine.carryOut((battle) => lateVerdict(battle, ask, verdict, engine.rosterOf))
-      // The question was taken back, and they have gone back alone: this brings them here again.
+      // The question had been withdrawn, but the other phone has gone back: our state brings it here again.
       if (verdict.approved) say.state()
     },
     forget(): void {

@@ -43,7 +43,7 @@ test.each<[object, object, string]>([
     { log: [{ id: 'a', side: 'me', delta: 1, reason: 'r', kind: 'x', round: 1 }] },
     'log phrase',
   ],
-])('of the state with %j the rest is kept', (fields, read, notes) => {
+])('only the invalid parts of a state are dropped: %j', (fields, read, notes) => {
   const got = normalizeLiveState({ ...state, ...fields })
   for (const [field, value] of Object.entries(read)) expect(got).toHaveProperty(field, value)
   expect(noteOf()).toBe(`state coerced: ${notes}`)
@@ -78,7 +78,7 @@ test.each<[string, object, object | undefined]>([
     },
     { setup: { mine: { name: 'Bo' }, shared: { pointsLimit: 20_000, gameType: null } } },
   ],
-])('a request %s', (_, fields, read) => {
+])('only the valid parts of a request are used: %s', (_, fields, read) => {
   const got = normalizeChangeRequest({ ...request, ...fields })
   if (read) expect(got).toMatchObject(read)
   else expect(got).toBeUndefined()
@@ -97,7 +97,7 @@ test.each<[object, object | undefined]>([
     { id: 'a', kind: 'ability', name: 'x' },
   ],
   [{ kind: 'ability', name: 'x' }, undefined],
-])('the team action %j', (action, read) => {
+])('a team action is read only if it is valid: %j', (action, read) => {
   expect(normalizeTeamAction(action)).toEqual(read)
 })
 
@@ -113,6 +113,6 @@ test('only another phone of the same pair acts for this one', () => {
   expect(acceptsTeamAction({ from: 'you' }, { clientId: 'me' })).toBe(false)
 })
 
-test('an answer that is not plainly a yes is a no', () => {
+test('an answer that isn’t clearly a yes counts as a no', () => {
   expect(normalizeVerdict({ id: 'r', approved: 'true' })).toEqual({ id: 'r', approved: false })
 })

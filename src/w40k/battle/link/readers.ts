@@ -31,9 +31,9 @@ import {
   type TeamAction,
 } from './messages'
 
-/** The one door for messages of other phones: a record that can be trusted, or nothing. */
+/** Validates messages from other phones. Readers return a record that can be trusted, or undefined. */
 
-/** Of any list the newest; no battle has more. */
+/** Limit for every list: the newest entries stay. No battle has more. */
 const ENTRIES_AT_MOST = 1000
 const LINES_AT_MOST = 40
 
@@ -150,7 +150,7 @@ export function normalizeLiveState(payload: unknown): LiveState | undefined {
   if (!me) return drop('state: missing me score')
 
   const notes: string[] = []
-  /** Reads a field that may be missing, and notes where something of it had to be left out. */
+  /** Reads an optional field, and notes its name if part of it had to be left out. */
   function take<T extends object | string>(
     field: string,
     read: (value: unknown) => T | undefined,
@@ -239,7 +239,7 @@ function readReplaced(value: unknown): NonNullable<SetupWire['mine']>['replaces'
   return Object.keys(replaces).length ? replaces : undefined
 }
 
-/** Null clears, anything but a value of the right type is left out. */
+/** Null clears the field; a value of the wrong type is ignored. */
 const orCleared = <T>(value: unknown, read: (value: unknown) => T | undefined): T | null | undefined =>
   value === null ? null : read(value)
 
@@ -277,7 +277,7 @@ function readSetupWire(value: unknown): SetupWire | undefined {
   })
 }
 
-/** In the language of this phone. */
+/** The texts come out in this phone's language. */
 export function normalizeChangeRequest(payload: unknown): BattleChangeRequest | undefined {
   const request = asRecord(payload) ?? {}
   const { id, title } = request
@@ -313,7 +313,7 @@ interface Sender {
   from?: unknown
 }
 
-/** Only a teammate may use what is this player's: another phone of the same pair. */
+/** Only a teammate, on another phone of the same pair, may use this player's stratagems and abilities. */
 export const acceptsTeamAction = (
   { team, from }: Sender,
   receiver: { team?: Seat; clientId: string },
@@ -343,5 +343,5 @@ export function normalizeTeamAction(payload: unknown): TeamAction | undefined {
   })
 }
 
-/** The phone's own message, which came back to it. */
+/** Whether the phone's own message came back to it. */
 export const sentByMe = (payload: unknown, clientId: string): boolean => asRecord(payload)?._from === clientId

@@ -9,7 +9,7 @@ import type { BattleSession, SessionPatch } from '../records'
 import { manualDrawsFor } from '../rules/cards/secondaryDeck'
 import { applySessionPatch } from '../rules/sessionPatch'
 
-/** What a correction of the setup changes, told to the player of the other phone. */
+/** Describes a correction of the setup to the player of the other phone. */
 
 interface Both {
   before: BattleSession
@@ -149,7 +149,7 @@ const GAME = [
   'firstTurn',
 ] as const
 
-/** This player had begun another game than the one that is played: they read it as if the other one had corrected it. */
+/** Tells a player who had begun a different game what has changed, as if the other player had corrected it. */
 export function gameNotice(battle: Battle, next: SessionPatch): Outcome['notice'] {
   const changed = GAME.filter((field) => field in next && next[field] !== battle.session[field])
   if (!changed.length) return undefined

@@ -9,9 +9,12 @@ import type { BattleSession, SessionPatch } from '../records'
 import { opponentSlotFor } from '../rules/forces'
 import { kotcTableOf } from '../rules/formats/kotcBattle'
 
-/** A correction of the setup on its way from one phone to the other, where the sender's side is the opponent's. */
+/**
+ * Converts a correction of the setup for sending, and back. The sender's side is the opponent on the phone that
+ * receives it.
+ */
 
-/** An empty text clears: other versions know no other way. */
+/** Clears a field with an empty text, the only way that other versions understand. */
 const orEmpty = (
   patch: SessionPatch,
   field: 'myDisposition' | 'primaryMission' | 'opponentPrimaryMission',
@@ -50,13 +53,13 @@ export function setupToWire(battle: Battle, change: SetupChange): SetupWire | un
   return Object.keys(wire).length ? wire : undefined
 }
 
-/** What the other phone's change makes of this phone's battle. Who begins is settled apart from it. */
+/** The patch that the other phone's change makes here. Who begins is settled separately. */
 export function setupFromWire(session: BattleSession, { mine = {}, shared = {} }: SetupWire): SessionPatch {
   const slot = opponentSlotFor(session, mine.replaces)
   const isPartner = slot === 'opponentPartnerArmy'
   const nameField = isPartner ? 'opponentPartnerName' : 'opponentName'
   const name = session[nameField]
-  // Who has no name goes by that of their list, which may have been renamed since.
+  // A player without a name goes by their list's name, and the list may have been renamed since.
   const isOfList = name && [session[slot]?.name, mine.replaces?.name].includes(name)
   const army = mine.army ?? session[slot]
   const details: Partial<SharedArmy> = {
@@ -71,7 +74,7 @@ export function setupFromWire(session: BattleSession, { mine = {}, shared = {} }
       [slot]: army && isOther ? withFields(army, details) : undefined,
       [nameField]: mine.name || (isOfList ? mine.army?.name : undefined),
       opponentFactionId: isPartner ? undefined : mine.factionId,
-      // The box goes with the army.
+      // A Combat Patrol box goes with its army.
       patrols:
         session.patrols && mine.army?.patrolId
           ? { ...session.patrols, opponent: mine.army.patrolId }

@@ -35,7 +35,7 @@ export function wireSetup(session: BattleSession): LiveSetup | undefined {
   })
 }
 
-/** What was changed since the battle began, the players ask of each other. */
+/** Whether the setup was corrected after the battle began. The players have to agree on such changes. */
 export const isCorrected = ({ cpLog }: Pick<BattleSession, 'cpLog'>): boolean =>
   cpLog.some(({ kind }) => kind === 'change')
 
@@ -43,7 +43,7 @@ export const isCorrected = ({ cpLog }: Pick<BattleSession, 'cpLog'>): boolean =>
 export const mayFollow = (session: BattleSession): boolean =>
   turnOrderFollowable(session) && !isCorrected(session)
 
-/** When a list was last edited: by this the other phone knows whether it has it as it is now. */
+/** When a list was last edited. It tells the other phone whether its copy is up to date. */
 export const listTime = ({ editedAt, updatedAt }: Roster): string => editedAt ?? updatedAt
 
 const isMine = ({ side }: { side: string }) => side === 'me'
@@ -66,7 +66,7 @@ export const liveSnapshot = (session: BattleSession, list?: Roster): LiveState =
     oppTracked: session.oppTracked,
     setup: wireSetup(session),
     mayFollow: mayFollow(session) || undefined,
-    // The other phone would ask for it, and show it before its player has agreed.
+    // Left out for a list that the other player hasn't agreed to: their phone would request it and show it.
     listAt: list && list.id === (session.agreedList ?? list.id) ? listTime(list) : undefined,
     destroyed: session.deadCpUnits?.me ?? [],
     destroyedLog: (session.destroyedLog ?? []).filter(isMine),

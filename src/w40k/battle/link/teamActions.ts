@@ -6,7 +6,9 @@ import { turnViews } from '../engine/turns'
 import { activePhaseTriggers, reactiveAbilities } from '../rules/rows/gathering'
 import type { TeamAction } from './messages'
 
-/** In doubles, a teammate who follows the battle on another phone uses something: this phone keeps it for the pair. */
+/**
+ * Records what a teammate uses from a phone that only follows the battle. In doubles, this phone tracks for the pair.
+ */
 export function teamActionPatch(battle: Battle, action: TeamAction): Change {
   const { kind, name, cost = 0, reactive, by, triggerId } = action
   const force = forcesOf(battle).me

@@ -3,11 +3,11 @@ import { playerTotal } from '../rules/results'
 import type { LiveState } from './messages'
 import { liveSnapshot } from './snapshot'
 
-/** Two phones of one pair have begun to track it in the same moment. One is enough. */
+/** Settles which phone goes on if two phones of one pair have started to track the battle at the same time. */
 
 /**
- * Tells the battle of one phone from that of a teammate's, and which of the two goes on. Where several proposals were
- * confirmed at once, both pairs go on with the same one, whatever their clocks say.
+ * Identifies a phone's battle, and ranks it against a teammate's. The proposer comes first in it: if several proposals
+ * were confirmed at once, both pairs go on with the same one, whatever their clocks say.
  */
 export const beginningOf = ({ proposer, startedAt, rosterId }: BattleSession): string =>
   [proposer, startedAt, rosterId].join(' ')
@@ -15,17 +15,19 @@ export const beginningOf = ({ proposer, startedAt, rosterId }: BattleSession): s
 export const isFresh = ({ round, phase, activeTurn, firstTurn, me }: LiveState): boolean =>
   round === 1 && phase === 'command' && activeTurn === firstTurn && playerTotal(me) === 0
 
-/** A turn brings command points by itself, also those of the army's units. */
+/** Whether a player made the entry. Command points from turns and from units come automatically. */
 const isEntered = ({ kind, delta }: CpLogEntry): boolean =>
   kind !== 'turn' && !(kind === 'ability' && delta > 0)
 
-/** Whether its player has entered anything there: a battle also moves on with the other side's. */
+/**
+ * Whether the player has entered anything there. The position doesn't tell: the other side's phone also moves it on.
+ */
 const hasEntries = ({ me, log, destroyed = [] }: LiveState): boolean =>
   playerTotal(me) > 0 || log.some(isEntered) || destroyed.length > 0
 
 /**
- * Which phone goes on, as both of them find: whoever has played on already, or else whose beginning comes first. Both
- * where both have entered something, since nothing of it is thrown away.
+ * Which phone goes on tracking; both find the same. It is the one that has played on already, otherwise the one that
+ * ranks first. "both" if both have entries, since none are thrown away.
  */
 export function whoTracks(
   session: BattleSession,

@@ -13,14 +13,14 @@ import { battle, myList } from '../testing'
 import { createBattleLink } from './battleLink'
 import { createLastWord } from './lastWord'
 
-/** Phones at one table. For tests that run on false time. */
+/** Phones at one table, for tests with fake timers. */
 
 const rosterOf = (lists: readonly Roster[]) => (id: string) => lists.find((list) => list.id === id)
 
-/** Hands the time on to whatever waits. */
+/** Advances the fake time, and lets pending work run. */
 export type Wait = (ms: number) => Promise<unknown>
 
-/** What the windows of a browser share. `ahead`: that of its clock, in milliseconds. */
+/** What the windows of one browser share. `ahead`: by how many milliseconds its clock is fast. */
 const createDevice = () => ({ texts: createMemoryStore(), ahead: 0 })
 
 export async function createPhone(
@@ -79,7 +79,7 @@ export async function createPhone(
     get session(): BattleSession {
       return running.store.data.getState().session!
     },
-    /** Lists are changed or deleted while they are played. */
+    /** Lists can be edited or deleted during a battle. */
     setLists(next: readonly Roster[]): void {
       held = next
       running.engine.surround({ getRoster: rosterOf(next) })
@@ -92,7 +92,7 @@ export async function createPhone(
       running = start()
       await wait(10)
     },
-    /** The app is killed: what isn't written yet is lost, and nobody hears of it. */
+    /** Kills the app: unsaved changes are lost, and the other phones aren't told. */
     async kill() {
       running.kill()
       running = start()
@@ -119,7 +119,7 @@ export const newList = {
   updatedAt: '2026-02-01T00:00:00.000Z',
 }
 
-/** Ana begins; both phones are in one room. */
+/** Two linked phones in one room. Ana has the first turn. */
 export async function createTable(
   wait: Wait,
   fields: Partial<BattleSession> = {},
@@ -159,7 +159,7 @@ const flipped = ({ turn, recordedIn, ...entry }: CpLogEntry): CpLogEntry => ({
   ...(recordedIn && { recordedIn: { ...recordedIn, turn: flip(recordedIn.turn) } }),
 })
 
-/** One player's side as a phone knows it: the owner's, or the other one's. */
+/** One player's side in a form that can be compared between the two phones. */
 export function sideOf(session: BattleSession, side: Side) {
   const bySide = <Row extends { side: Side }>(rows: readonly Row[]) =>
     rows.filter((row) => row.side === side).map(({ side: _, ...row }) => row)

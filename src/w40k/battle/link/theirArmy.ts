@@ -5,17 +5,20 @@ import type { LiveState } from './messages'
 import { setupFromWire } from './setupWire'
 
 /**
- * The list that the other player plays is for their phone to say: they can edit it in the middle of the battle, or have
- * picked another one just before it. This phone asks for it after each state that tells of one that isn't here.
+ * The other player's list comes from their phone: they can edit it during the battle, or may have picked another one
+ * just before it. This phone requests it after each state that refers to a list it doesn't have.
  */
 
 const ARMIES = ['opponentArmy', 'opponentPartnerArmy', 'myPartnerArmy'] as const
 
-/** When it was last edited tells a list from all others. */
+/** A list is recognised by the time of its last edit. */
 export const hasTheirList = (session: BattleSession, { listAt }: LiveState): boolean =>
   !listAt || ARMIES.some((place) => session[place]?.editedAt === listAt)
 
-/** An army as its player has edited the list since. On what else the setup says of it, the players agree. */
+/**
+ * The army with its player's latest edits to the list. Its other fields belong to the setup, on which the players
+ * agree.
+ */
 export const editedArmy = (
   army: SharedArmy,
   { name, points, order, units, crusade, editedAt }: SharedArmy,
@@ -24,9 +27,10 @@ export const editedArmy = (
 export function takeArmy(session: BattleSession, army: SharedArmy): SessionPatch {
   const place = ARMIES.find((one) => session[one] && session[one].listId === army.listId)
   if (place) return { [place]: editedArmy(session[place]!, army) }
-  // Who only watches a doubles game tells of their list, too, but not when it was edited.
+  // A phone that only watches a doubles game also sends its list, but not when it was edited.
   if (!army.editedAt) return {}
-  // Of a pair, the one who tracks comes first as far as names tell. Without one it may be the other player's place.
+  // In a pair, the army of the player who tracks comes first, which only names can tell. Without a name, this could be
+  // the partner's place.
   if (session.opponentPartnerArmy && !army.displayName) return {}
   const { accent } = session.opponentArmy ?? {}
   return setupFromWire(session, { mine: { army: withFields(army, { accent }), factionId: army.faction } })

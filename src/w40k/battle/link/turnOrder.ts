@@ -10,7 +10,10 @@ import type { SessionPatch, SetupAsk } from '../records'
 import type { LiveState } from './messages'
 import { gameNotice } from './setupLines'
 
-/** This player has asked for another setup, perhaps that the other side begins, and the answer comes late or not at all. */
+/**
+ * Handles an answer that comes late, or never, after this player has asked for a setup change such as another first
+ * turn.
+ */
 
 const nameOf = ({ session }: Battle) => session.opponentName || tr('Your opponent')
 
@@ -30,7 +33,10 @@ const tooLateNotice = (battle: Battle): Outcome['notice'] => ({
   ),
 })
 
-/** The other phone's state shows that its player has agreed. `isWaiting`: the question is still on the screen. */
+/**
+ * Takes over a first turn that the other phone's state shows as agreed. `isWaiting`: the question is still on the
+ * screen.
+ */
 export function followTurnOrder(battle: Battle, { firstTurn }: LiveState, isWaiting: boolean): Outcome {
   const { session } = battle
   const asked = session.setupAsk?.firstTurn
@@ -39,7 +45,7 @@ export function followTurnOrder(battle: Battle, { firstTurn }: LiveState, isWait
   return { patch: correctFirstTurn(battle, asked), notice: isWaiting ? undefined : appliedNotice(battle) }
 }
 
-/** The answer to a question that was taken back, or that the app has forgotten over a restart: it holds on both phones. */
+/** Applies the answer to a question that was withdrawn, or forgotten in a restart: it counts on both phones. */
 export function lateVerdict(
   battle: Battle,
   { firstTurn, fields }: SetupAsk,

@@ -27,7 +27,7 @@ test('the scores decide the result until the player does', () => {
   expect(withScore(form(), 'me', '1a2b34').scores.me).toBe('123')
 })
 
-test('two players of a side are named together, and never in a format of its own', () => {
+test('two players on one side are named together, except in formats that are always one against one', () => {
   const names = { doubles: true, partnerName: 'Ann', opponentName: ' Bo ', opponentPartnerName: 'Cy' }
   expect(saved(names)).toMatchObject({ doubles: true, myName: 'You & Ann', opponentName: 'Bo & Cy' })
   expect(saved({ doubles: true })).toMatchObject({ myName: 'You', opponentName: '' })
@@ -66,7 +66,7 @@ test('a damaged list does not keep its game out of the log', () => {
   expect(record).not.toHaveProperty('myList')
 })
 
-test('a Combat Patrol is logged with its boxes, and needs a list that is one', () => {
+test('a Combat Patrol game is logged with its boxes, and needs a Combat Patrol list', () => {
   const patrol = list([], { id: 'box', factionId: 'orks', gameType: 'combat-patrol', patrolId: 'none' })
   const lists = [orks, patrol]
   const chosen = withArmy(form({ doubles: true, opponentFactionId: 'orks' }), patrol)
@@ -92,31 +92,39 @@ test.each([
   ['9', 5],
   ['x', 3],
   ['0', 3],
-])('a game of a tournament with two rounds played, asked for round %s', (asked, round) => {
-  const run = {
-    id: 'gt',
-    name: 'GT',
-    date: '2026-03-01',
-    armyId: 'orks',
-    armyName: '',
-    factionId: 'orks',
-    pointsLimit: 1000,
-    mode: 'tactical',
-    rounds: 5,
-    edition: '11e',
-    createdAt: '',
-  } as const
-  const games = [1, 2].map((n) => ({
-    ...saved({ tournament: { id: 'gt', name: 'GT', rounds: 5, round: n } }),
-    id: String(n),
-    myDetachments: ['War Horde'],
-    createdAt: String(n),
-    updatedAt: '',
-  }))
-  const [view] = runViews([run], games)
-  const filled = view && withTournament(emptyForm(undefined), view, asked, [orks])
-  expect(filled).toMatchObject({ army: { id: 'orks' }, pointsLimit: 1000, tournament: { round, rounds: 5 } })
-  // Its list has been deleted, and another one is active.
-  const late = view && withTournament(emptyForm({ ...orks, id: 'b', factionId: 'necrons' }), view, asked, [])
-  expect(late).toMatchObject({ army: { id: 'orks', factionId: 'orks' }, detachments: ['War Horde'] })
-})
+])(
+  'the form for a tournament with two rounds played picks a valid round, asked for round %s',
+  (asked, round) => {
+    const run = {
+      id: 'gt',
+      name: 'GT',
+      date: '2026-03-01',
+      armyId: 'orks',
+      armyName: '',
+      factionId: 'orks',
+      pointsLimit: 1000,
+      mode: 'tactical',
+      rounds: 5,
+      edition: '11e',
+      createdAt: '',
+    } as const
+    const games = [1, 2].map((n) => ({
+      ...saved({ tournament: { id: 'gt', name: 'GT', rounds: 5, round: n } }),
+      id: String(n),
+      myDetachments: ['War Horde'],
+      createdAt: String(n),
+      updatedAt: '',
+    }))
+    const [view] = runViews([run], games)
+    const filled = view && withTournament(emptyForm(undefined), view, asked, [orks])
+    expect(filled).toMatchObject({
+      army: { id: 'orks' },
+      pointsLimit: 1000,
+      tournament: { round, rounds: 5 },
+    })
+    // The tournament's list has been deleted, and another one is active.
+    const late =
+      view && withTournament(emptyForm({ ...orks, id: 'b', factionId: 'necrons' }), view, asked, [])
+    expect(late).toMatchObject({ army: { id: 'orks', factionId: 'orks' }, detachments: ['War Horde'] })
+  },
+)

@@ -23,7 +23,7 @@ export interface GameForm {
   result: BattleResult
   army?: { id: string; name: string; factionId: string; edition: EditionId }
   detachments: string[]
-  /** Empty where not known, like all texts here. */
+  /** Empty if unknown, like all texts here. */
   disposition: string
   pointsLimit: number
   gameType?: GameType
@@ -45,7 +45,7 @@ export interface GameForm {
   firstTurn?: Side
   defender?: Side
   place: PlayedAt
-  /** A name that is still being typed; it counts where no other place is chosen. */
+  /** A venue's name that is still being typed. It counts if no other place is chosen. */
   typedPlace: string
   tournament?: TournamentTag
 }
@@ -55,9 +55,9 @@ export type PlayedAt = Pick<
   'venueId' | 'venueName' | 'organizerKind' | 'organizerId' | 'organizerName'
 >
 
-/** What the form is filled in against. */
+/** What the choices in the form depend on. */
 export interface FormSurroundings {
-  /** Holds until a list is chosen. */
+  /** Applies until a list is chosen. */
   edition: EditionId
   lists: readonly Roster[]
 }
@@ -97,7 +97,10 @@ export const emptyForm = (active: Roster | undefined): GameForm => ({
 
 // ---- Choices that bring others with them ----
 
-/** A format of its own is played one against one, and each edition has detachments of its own. */
+/**
+ * Chooses a list. Turns doubles off for a special format, which is one against one, and clears the opponent's
+ * detachments if the edition changes.
+ */
 export const withArmy = (form: GameForm, list: Roster): GameForm => ({
   ...form,
   ...(form.army?.edition !== rosterEdition(list) && { opponentDetachments: [] }),
@@ -125,7 +128,7 @@ export function withScore(form: GameForm, side: Side, typed: string): GameForm {
   return { ...form, scores, result: decided ? resultFromScores(mine, theirs) : form.result }
 }
 
-/** The form for a round of a tournament; without a round that can be read, for the next one. */
+/** Fills in the form for a round of a tournament, or for the next one if `round` can't be read. */
 export function withTournament(
   form: GameForm,
   { run, nextRound, games }: TournamentRunView,
@@ -136,7 +139,7 @@ export function withTournament(
   const inRound = Math.min(run.rounds, asked > 0 ? asked : (nextRound ?? 1))
   const { armyId: id, armyName: name, factionId, edition } = run
   const list = lists.find((each) => each.id === id)
-  // It may have been deleted since: the run has its name and faction, and an earlier game its detachments.
+  // If the list has been deleted, the run still has its name and faction, and an earlier game its detachments.
   const played = games.findLast(({ rosterId }) => rosterId === id)
   return {
     ...form,
@@ -155,13 +158,13 @@ export function withTournament(
 
 export interface FormGame {
   edition: EditionId
-  /** The format that is played; other editions have none. */
+  /** The special format, if the edition has it. */
   format?: GameType
   list?: Roster
   boxes: { me?: CombatPatrol; opponent?: CombatPatrol; offered: CombatPatrol[] }
   missions: Partial<BySide<string>>
   doubles: boolean
-  /** Combat Patrol is chosen, and the list is none. */
+  /** Combat Patrol is chosen, but the list isn't one. */
   needsPatrol: boolean
   canSave: boolean
 }

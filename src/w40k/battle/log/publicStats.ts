@@ -6,9 +6,9 @@ import { byWinRate, mean, type StatsRow, type Tally, table, tallyOf } from './st
 
 /** What wins in the games of all players. */
 
-/** A side fields several armies, which count for no faction. */
+/** In these games a side fields several armies, so they count for no faction. */
 export const MULTI_ARMY_SOURCES: ReadonlySet<string> = new Set(['doubles', 'teams', 'dominatus'])
-/** Games of their own: they count for factions only where they are looked at alone. */
+/** Separate games, which count for factions only if they are the selected kind. */
 export const OWN_GAME_SOURCES: ReadonlySet<string> = new Set(['combat-patrol'])
 
 export interface FactionStats extends Tally {
@@ -31,7 +31,7 @@ interface SidePlayed {
   mission?: string
   score: number
   against: number
-  /** Of its game. */
+  /** The kind of the game. */
   source: string
 }
 
@@ -40,7 +40,7 @@ const resultFor = (result: SideResult, side: SideResult): BattleResult => {
   return result === side ? 'win' : 'loss'
 }
 
-/** Without the opponent's faction, a game has one side. */
+/** Both sides of a game, or only one if the opponent's faction is unknown. */
 function sidesOf(game: PublicGameStat): SidePlayed[] {
   const first: SidePlayed = {
     result: resultFor(game.result, 'a'),
@@ -69,9 +69,9 @@ function sidesOf(game: PublicGameStat): SidePlayed[] {
 const allSides = remember((games: readonly PublicGameStat[]) => games.flatMap(sidesOf))
 
 interface Asked {
-  /** The kind of games that is looked at alone. */
+  /** The selected kind of games. */
   source?: string
-  /** Only the sides that played it count. */
+  /** Counts only the sides that played this mission. */
   mission?: string
 }
 
@@ -106,7 +106,7 @@ export const aggregateDetachmentStats = (games: readonly PublicGameStat[], asked
     detachments.map((name) => ({ key: `${factionId}|${name}`, factionId, name })),
   )
 
-/** Here all games count. */
+/** Counts all games, of whatever kind. */
 export const aggregateMissionStats = (games: readonly PublicGameStat[]): StatsRow[] =>
   table(allSides(games), ({ mission }) => named(mission))
 

@@ -9,7 +9,7 @@ import type { TournamentRun } from '../records'
 import type { BattleStore } from '../store/battleStore'
 import { healTournamentRun, newRunId, runViews, untagRun } from './tournamentRuns'
 
-/** They stay on the device: what other devices know of a tournament, they know from its games. */
+/** Tournament runs stay on the device. Other devices rebuild them from their games. */
 const RUNS: ItemKind<TournamentRun, never> = {
   name: 'quorvel.tournaments',
   read: healTournamentRun,
@@ -20,10 +20,10 @@ const RUNS: ItemKind<TournamentRun, never> = {
   }),
 }
 
-/** What a player says of a tournament at its start. */
+/** What a player enters to start a tournament. */
 export type NewRun = Omit<TournamentRun, 'id' | 'createdAt' | 'updatedAt' | 'finishedAt' | 'edition'>
 
-/** A store that the device refused to read has loaded too, but holds only what was made since. */
+/** A store that the device couldn't read counts as loaded too, but holds only what was made since. */
 const isRead = ({ loaded, trouble }: Pick<StoreData<unknown, never>, 'loaded' | 'trouble'>): boolean =>
   loaded && trouble !== 'unread'
 
@@ -34,7 +34,7 @@ export function createRunStore(storage: TextStore, log: Pick<BattleStore, 'data'
     const { items, offer } = device.data.getState()
     const loaded = isRead(device.data.getState())
     const views = runViews(items, log.data.getState().battles)
-    // A tournament known from its games alone may be one that is still to be read.
+    // Until the stored ones are read, leave out tournaments rebuilt from their games: they may be among them.
     return { loaded, views: loaded ? views : views.filter(({ local }) => local), offer }
   }
   const data = createStore(view)
@@ -45,7 +45,7 @@ export function createRunStore(storage: TextStore, log: Pick<BattleStore, 'data'
     }),
   ]
 
-  /** A tournament known from its games alone is kept from then on. */
+  /** Changes a tournament. One that was rebuilt from its games is stored from then on. */
   function change(id: string, fields: Partial<TournamentRun>): void {
     const run = data.getState().views.find((known) => known.run.id === id)?.run
     if (!run) return
@@ -54,7 +54,7 @@ export function createRunStore(storage: TextStore, log: Pick<BattleStore, 'data'
     device.change({ items: [changed, ...others] })
   }
 
-  /** Calls back once the log is there: games that are not read yet would bring the tournament back. */
+  /** Calls back once the log has been read: games that aren't read yet would bring the tournament back. */
   function whenLogged(then: () => void): void {
     if (isRead(log.data.getState())) {
       then()

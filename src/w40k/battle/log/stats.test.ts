@@ -25,7 +25,7 @@ test('streaks follow the order in which the games were made', () => {
   })
 })
 
-test('a matchup played four times stands below one played five times, however it went', () => {
+test('a matchup played four times ranks below one played five times, whatever the results', () => {
   const lost = against('orks', 'loss', 'loss', 'loss', 'loss', 'loss')
   const won = against('necrons', 'win', 'win', 'win', 'win')
   const { vsFaction } = computeBattleLogStats([...won, ...lost])
@@ -35,7 +35,7 @@ test('a matchup played four times stands below one played five times, however it
   ])
 })
 
-test('roles and detachments count only where a game names them', () => {
+test('roles and detachments are counted only in games that name them', () => {
   const [first, second] = games('win', 'loss') as [BattleRecord, BattleRecord]
   const stats = computeBattleLogStats([
     { ...first, defender: 'me', myFactionId: 'orks', myDetachments: ['War Horde', 'Bully Boyz'] },

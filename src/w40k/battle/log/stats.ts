@@ -1,9 +1,9 @@
 import { remember } from '@/basics/remember'
 import type { BattleRecord, BattleResult } from '../records'
 
-/** What the log says of its player: how often they win, with what, against whom and from where. */
+/** Statistics from the player's own log: how often they win, with what, against whom and in which role. */
 
-/** The games that a row needs before its win rate ranks it. */
+/** Number of games from which a row is ranked by its win rate. */
 export const MIN_RANKED_GAMES = 5
 
 export interface Tally {
@@ -17,7 +17,7 @@ export interface Tally {
 
 export interface StatsRow extends Tally {
   key: string
-  /** Undefined for a row that no faction plays. */
+  /** Undefined for a row that isn't about a faction, such as a mission. */
   factionId?: string
   name: string
 }
@@ -38,7 +38,7 @@ export const byWinRate = <Row extends Pick<Tally, 'games' | 'winRate'>>(a: Row, 
 
 type RowHead = Omit<StatsRow, keyof Tally>
 
-/** A row for each thing that games have in common; a game can count in several. */
+/** A row for each head that `headsOf` gives the games. A game can count in several rows. */
 export function table<Game extends { result: BattleResult }>(
   battles: readonly Game[],
   headsOf: (battle: Game) => RowHead[],

@@ -47,11 +47,11 @@ test('a tournament knows its record and its next round', () => {
   expect(view && recordLine(view)).toBe('1-1-0')
 })
 
-test('a tournament of another device is rebuilt from its games, and is over with the last round', () => {
+test('a tournament of another device is rebuilt from its games, and is over after the last round', () => {
   const all = [4, 3, 2, 1].map((round) => game(round))
   expect(runViews([], all.slice(1))).toMatchObject([{ local: false, finished: false, nextRound: 4 }])
   expect(runViews([], all)).toMatchObject([{ run: { name: 'GT', pointsLimit: 2000 }, finished: true }])
-  // Kept here, it is over when the player says so.
+  // A tournament stored here is over only when the player says so.
   expect(runViews([run()], all)).toMatchObject([{ local: true, finished: false }])
 })
 
@@ -59,7 +59,7 @@ test.each([
   ['tomorrow', '2026-03-09', 'gt'],
   ['three days ago', '2026-03-13', 'gt'],
   ['four days ago', '2026-03-14', undefined],
-])('a tournament of %s is offered or not', (_, today, offered) => {
+])('a tournament is offered from the day before it to three days after: %s', (_, today, offered) => {
   expect(activeRunForSetup(runViews([run()], []), today)?.run.id).toBe(offered)
   expect(activeRunForSetup(runViews([run({ finishedAt: 'x' })], []), today)).toBeUndefined()
 })

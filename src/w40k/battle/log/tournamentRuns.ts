@@ -58,9 +58,9 @@ export const tagFor = ({ id, name, rounds }: TournamentRun, round: number): Tour
 
 export interface TournamentRunView {
   run: TournamentRun
-  /** Kept on this device; the others are known from their games alone. */
+  /** Stored on this device. The others are rebuilt from their games. */
   local: boolean
-  /** The oldest first, like those of each round. */
+  /** The oldest first, as in `byRound`. */
   games: BattleRecord[]
   byRound: ReadonlyMap<number, BattleRecord[]>
   tally: Record<BattleResult, number>
@@ -97,7 +97,7 @@ function viewOf(run: TournamentRun, played: readonly BattleRecord[], local: bool
   }
 }
 
-/** A tournament that another device keeps, as far as its games tell. */
+/** Rebuilds a tournament that is stored on another device, as far as its games tell. */
 function rebuiltView(tag: TournamentTag, games: readonly BattleRecord[]): TournamentRunView | undefined {
   const [oldest] = [...games].sort(
     (a, b) => a.date.localeCompare(b.date) || a.createdAt.localeCompare(b.createdAt),
@@ -147,7 +147,7 @@ export function runViews(
   )
 }
 
-/** Not a number where a text is no date. */
+/** NaN if either text isn't a date. */
 const daysBetween = (from: string, to: string): number =>
   isDate(from) && isDate(to)
     ? (Date.parse(`${to}T00:00Z`) - Date.parse(`${from}T00:00Z`)) / DAY_MS
@@ -167,7 +167,7 @@ export function activeRunForSetup(
     .sort((a, b) => b.run.date.localeCompare(a.run.date) || b.run.createdAt.localeCompare(a.run.createdAt))[0]
 }
 
-/** The games that a removed tournament leaves in the log, without its tag. */
+/** The changes that take a removed tournament's tag off its games. The games stay in the log. */
 export const untagRun = (battles: readonly BattleRecord[], runId: string) =>
   battles
     .filter(({ tournament }) => healTournamentTag(tournament)?.id === runId)

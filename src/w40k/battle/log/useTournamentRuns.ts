@@ -10,7 +10,7 @@ tieToAccount(tournamentRuns.follow)
 
 type RunsState = ReturnType<typeof tournamentRuns.data.getState>
 
-/** The player's tournaments. The caller is redrawn only when what it selects changes. */
+/** The player's tournaments. The caller re-renders only when the selected part changes. */
 export function useTournamentRuns<T>(select: (state: RunsState) => T): T {
   return useStore(tournamentRuns.data, useShallow(select))
 }

@@ -22,7 +22,7 @@ function log(what: string, error: unknown): undefined {
 
 // ---- Lists ----
 
-/** Gives the list's id once it is published, whoever did it. */
+/** Returns the list's id once it is published, whether by this player or somebody else. */
 export async function publishList(list: ArchivedList | undefined): Promise<string | undefined> {
   if (!list?.id || !list.faction) return undefined
   const row = {
@@ -45,7 +45,7 @@ export async function publishList(list: ArchivedList | undefined): Promise<strin
   }
 }
 
-/** Of the ids that fit into the address of one request. */
+/** How many characters of ids fit into the address of one request. */
 const ADDRESS_LETTERS = 8000
 
 /** Notes which of the published lists are the player's own. */
@@ -77,7 +77,7 @@ export async function syncOwnedLists(userId: string, rosters: readonly Roster[])
 export interface PublicBattle {
   id: string
   playedOn: string
-  /** Where the next page begins. */
+  /** Pass the last game's as `before` to get the next page. */
   createdAt: string
   source: string
   pointsLimit?: number
@@ -116,7 +116,7 @@ function readList(value: unknown): ArchivedList | undefined {
     id,
     edition: edition ?? UNNAMED_EDITION,
     faction: faction ?? '',
-    // Whoever published the list first wrote the name beside it.
+    // The stored name comes from whoever published the list first.
     factionName: Factions[faction ?? '']?.name ?? factionName ?? '',
     detachments: asTexts(detachments) ?? [],
     disposition: asText(disposition),
@@ -145,7 +145,7 @@ function toPublicBattle(row: Record<string, unknown>): PublicBattle {
 
 export interface ArchiveOptions {
   limit?: number
-  /** The `createdAt` of the last game that is there. */
+  /** The `createdAt` of the last game already loaded. */
   before?: string
   faction?: string
   source?: string

@@ -5,8 +5,8 @@ import { entersPublicStats, toStatsRow } from './publicGame'
 import type { createTeller } from './untold'
 
 /**
- * What the service is told when the log has been read. Battles that ended offline go first, with their lists: the archive
- * keeps a game as it came first.
+ * Tells the service what it has missed, once the log has been read. Battles that ended offline go first, with their
+ * lists: the archive keeps a game as it was first sent.
  */
 export async function catchUp(
   storage: TextStore,
@@ -20,7 +20,7 @@ export async function catchUp(
   await sendOlderGames(storage, identity, older)
 }
 
-/** Games that were logged before there were public statistics go out once, without lists and names. */
+/** Sends games that were logged before there were public statistics, once, without lists and names. */
 export async function sendOlderGames(
   storage: TextStore,
   identity: string,

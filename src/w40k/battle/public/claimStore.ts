@@ -8,13 +8,13 @@ import type { BattleStore } from '../store/battleStore'
 import { acceptClaimPatch, type GameClaim, isAskedAbout, pendingClaims } from './claims'
 import { gameKeyFor } from './publicGame'
 
-/** An answer is good for this long, unless something has happened. */
+/** How long an answer counts as current, unless something has happened. */
 const FRESH_MS = 15_000
 
-/** The other phone may take its time to end the battle, or to follow a correction. */
+/** When to ask again: the other phone may take its time to end the battle, or to follow a correction. */
 const ASK_AGAIN_MS = [5000, 30_000, 120_000]
 
-/** Whoever accepts a tally waits no longer for what the service knows by then. */
+/** How long accepting a tally waits for the service's latest answer. */
 const LATEST_MS = 5000
 
 const DISPUTED = ['myScore', 'opponentScore', 'result', 'disputeDismissedAt', 'organizerRuled'] as const
@@ -27,7 +27,7 @@ const tallyOf = ({ myScore, opponentScore, result }: GameClaim): string =>
 /** Linked games on whose result the other phone disagrees. */
 export function createClaimStore(battles: BattleStore) {
   const data = createStore<{ pending: readonly GameClaim[] }>(() => ({ pending: [] }))
-  /** Nobody while an account that was here last isn't signed in. */
+  /** Null while the account last used here is signed out. */
   let player: string | null = null
   let askedAt = 0
   /** The games of the latest request. */
@@ -48,7 +48,10 @@ export function createClaimStore(battles: BattleStore) {
     for (const wait of ASK_AGAIN_MS) setTimeout(() => void refresh(true), wait)
   }
 
-  /** Of a record that says something else now, the other phone may do so, too: only the next answer tells. */
+  /**
+   * Drops the claims on records that have changed. The other phone may have changed too, which only the next answer
+   * tells.
+   */
   function followLog(before: readonly BattleRecord[]): void {
     const known = new Map(before.map((battle) => [battle.id, battle]))
     const changed = linkedGames().filter((battle) => !saysTheSame(battle, known.get(battle.id) ?? battle))
@@ -58,7 +61,7 @@ export function createClaimStore(battles: BattleStore) {
     askAgain()
   }
 
-  // Games of other devices come later than those of this one, and so does what was settled there.
+  // Games from other devices, and disputes settled there, arrive later than this device's own.
   battles.data.subscribe((state, before) => {
     if (!state.loaded) return
     if (state.battles !== before.battles) followLog(before.battles)
@@ -78,8 +81,8 @@ export function createClaimStore(battles: BattleStore) {
     },
     refresh,
     /**
-     * The record takes the other phone's tally, and the service hears that both agree. Answers whether the other player
-     * has taken this phone's tally meanwhile: then that one stays, or both would have swapped theirs.
+     * Takes the other phone's tally into the record, which tells the service that both agree. Returns whether the other
+     * player has accepted this phone's tally in the meantime: then that one stays, or both would have swapped theirs.
      */
     async accept(battleId: string): Promise<boolean> {
       const shown = data.getState().pending.find((one) => one.battleId === battleId)
@@ -87,7 +90,7 @@ export function createClaimStore(battles: BattleStore) {
       if (!shown || !battle) return false
       const rows = await withTimeout(fetchGameClaims([gameKeyFor(battle)]), LATEST_MS, [])
       const now = battles.getBattle(battleId)
-      // Of a record that says something else by now, the next answer tells.
+      // If the record has changed by now, only the next answer tells whether the phones still disagree.
       if (!now || !saysTheSame(now, battle)) return false
       const claim = rows.length ? pendingClaims([now], rows)[0] : shown
       if (claim && tallyOf(claim) === tallyOf(shown))
@@ -95,7 +98,7 @@ export function createClaimStore(battles: BattleStore) {
       else await refresh(true)
       return !claim
     },
-    /** The player keeps their own result, and isn't asked again. */
+    /** Keeps the player's own result, and doesn't ask about it again. */
     dismiss(battleId: string): void {
       battles.updateBattle(battleId, { disputeDismissedAt: new Date().toISOString() })
     },

@@ -26,7 +26,7 @@ test.each<[string, Partial<BattleRecord>, object, boolean]>([
   ['a dispute that was set aside', { disputeDismissedAt: 'x' }, { score_a: 55 }, false],
   ['what the organizer has overruled', { organizerRuled: true }, { score_a: 55 }, false],
   ['King of the Colosseum', { gameType: 'kotc' }, { score_a: 55 }, false],
-])('the other phone sends %s: asked %s', (_, mine, claim, asked) => {
+])('given %s from the other phone, the player is asked: %s', (_, mine, claim, asked) => {
   expect(pendingClaimFor({ ...battle, ...mine }, row({ ...theirs, ...claim })) !== undefined).toBe(asked)
 })
 
@@ -34,11 +34,11 @@ test.each([
   ['2026-12-01', true],
   ['2026-11-20', false],
   ['soon', false],
-])('a game of %s is asked about: %s', (startedOn, asked) => {
+])('a game from %s is asked about: %s', (startedOn, asked) => {
   expect(isAskedAbout({ ...battle, startedOn }, Date.parse('2026-12-21'))).toBe(asked)
 })
 
-test('an accepted tally brings its rounds and cards along, where they can be read', () => {
+test('an accepted tally includes its rounds and cards if they can be read', () => {
   const card = { name: 'Assassination', round: 2, points: 4 }
   const claim = {
     ...theirs,
@@ -64,11 +64,11 @@ test('an accepted tally brings its rounds and cards along, where they can be rea
   expect(withoutCards).toMatchObject({ primaryByRound: { opponent: [10] }, secondaryEvents: [] })
   const bare = { id: 'free', side: 'me', name: 'Secondary Points', roundDrawn: 1, roundScored: 1 } as const
   expect(accept({}, { secondaryEvents: [bare] })).not.toHaveProperty('secondaryEvents')
-  // Who conceded has lost, where the other phone says nothing of it.
+  // A player who conceded has lost, even if the other phone doesn't say so.
   expect(accept({ result: null })).toMatchObject({ result: 'win', conceded: 'opponent' })
 })
 
-test('an accepted tally leaves the record its draws, its held and its discarded cards', () => {
+test('an accepted tally keeps the record’s own draws, and its held and discarded cards', () => {
   const drawn = { side: 'me', roundDrawn: 1 } as const
   const secondaryEvents = [
     { ...drawn, id: 'out', name: 'Plunder', discarded: true, roundDiscarded: 1 },

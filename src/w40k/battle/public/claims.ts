@@ -9,20 +9,20 @@ import { isFreeSecondary } from '../rules/cards/secondaryEvents'
 import { isKotcGame } from '../rules/formats/gameTypes'
 import { gameKeyFor } from './publicGame'
 
-/** Two linked phones end a battle with different results: what the other one says, seen from here. */
+/** The other phone's result of a linked battle, if it differs from this phone's. Sides are as seen from here. */
 export interface GameClaim {
   battleId: string
   myScore: number
   opponentScore: number
   result?: BattleResult
   conceded?: Side
-  /** Where their phone told how the points came about. */
+  /** How the points were scored, if their phone has sent that. */
   breakdown?: Required<Pick<BattleRecord, 'primaryByRound' | 'secondaryEvents'>>
 }
 
 const ASKED_FOR_MS = 30 * 24 * 60 * 60_000
 
-/** Older games are left at what they are. */
+/** Whether the battle is recent enough to ask about. */
 export const isRecent = ({ startedOn, date }: BattleRecord, now = Date.now()): boolean =>
   now - Date.parse(startedOn ?? date) < ASKED_FOR_MS
 
@@ -42,7 +42,10 @@ const SIDES = new Map<unknown, Side>([
 const isRounds = isListOf(isNumber)
 const isSecondaries = isListOf(rowOf({ name: isText, round: isNumber, points: isNumber }))
 
-/** A tally names scored cards alone: when they were drawn, and those held or discarded, stay as the record has them. */
+/**
+ * Merges a tally's cards into the record's. It only has scored cards: draws, and held or discarded cards, stay as
+ * recorded.
+ */
 function mergeCards(own: readonly SecondaryEvent[], told: BySide<ScoredSecondary[]>): SecondaryEvent[] {
   const left: BySide<ScoredSecondary[]> = { me: [...told.me], opponent: [...told.opponent] }
   const known = own.flatMap((event): SecondaryEvent[] => {
@@ -73,7 +76,7 @@ function mergeCards(own: readonly SecondaryEvent[], told: BySide<ScoredSecondary
 
 function readBreakdown(claim: Fields, own: readonly SecondaryEvent[] = []): GameClaim['breakdown'] {
   const rounds = [claim.primary_rounds_b, claim.primary_rounds_a]
-  // Who plays without cards has none to tell.
+  // A player without cards sends none.
   const none = own.length ? undefined : []
   const cards = [claim.secondaries_b ?? none, claim.secondaries_a ?? none]
   if (!rounds.every(isRounds) || !cards.every(isSecondaries)) return undefined
@@ -85,7 +88,10 @@ function readBreakdown(claim: Fields, own: readonly SecondaryEvent[] = []): Game
   }
 }
 
-/** The opponent's claim, where it says something else than the record. Between equal factions it can't be told apart. */
+/**
+ * The opponent's claim, if it differs from the record. If both play the same faction, it can't be told from the
+ * player's own.
+ */
 export function pendingClaimFor(battle: BattleRecord, row: ClaimsRow | undefined): GameClaim | undefined {
   const { myFactionId, opponentFactionId } = battle
   if (!row || battle.disputeDismissedAt || battle.organizerRuled || isKotcGame(battle)) return undefined
@@ -103,7 +109,7 @@ export function pendingClaimFor(battle: BattleRecord, row: ClaimsRow | undefined
     opponentScore === battle.opponentScore &&
     (result === undefined || result === battle.result)
   if (agrees) return undefined
-  // Points without a card are in nobody's tally.
+  // Tallies leave out points without a card, so their breakdown would be incomplete.
   const isWhole = !battle.secondaryEvents?.some(({ name }) => isFreeSecondary(name))
   return withFields<GameClaim>({
     battleId: battle.id,
@@ -120,7 +126,7 @@ export function pendingClaims(battles: readonly BattleRecord[], rows: readonly C
   return battles.flatMap((battle) => pendingClaimFor(battle, byKey.get(gameKeyFor(battle))) ?? [])
 }
 
-/** What makes the record say what the opponent's phone says. */
+/** The changes that make the record match the opponent's claim. */
 export function acceptClaimPatch(
   { myScore, opponentScore, result: told, conceded: gaveUp, breakdown }: GameClaim,
   conceded: Side | undefined,

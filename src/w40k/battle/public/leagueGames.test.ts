@@ -60,7 +60,7 @@ test('league games that ended without a connection are reported later, each once
   expect(await games()).toEqual(['60:50', '70:50'])
 })
 
-test('a league game whose first report was heard, but not answered, takes its last scores', async () => {
+test('a league game takes its latest scores, even if the answer to its first report got lost', async () => {
   const { battles, tell, games } = await playedOffline()
   await by(ann, () => tell(battles[0]!), 'deaf')
   expect(await games()).toEqual(['60:50'])
@@ -68,7 +68,7 @@ test('a league game whose first report was heard, but not answered, takes its la
   expect(await games()).toEqual(['65:50'])
 })
 
-test('a league game that the opponent has reported first takes what was corrected without a connection', async () => {
+test('a league game that the opponent has reported first still takes a correction made offline', async () => {
   const { eventId, player, battles, tell, tellAgain } = await playedOffline()
   const [battle] = battles as [BattleRecord]
   const theirs = { ...battle, id: 'theirs', result: 'loss' as const }
@@ -82,7 +82,7 @@ test('a league game that the opponent has reported first takes what was correcte
 })
 
 test.each(['player', 'organizer'])(
-  'a league game that its %s has typed in meanwhile counts once',
+  'a league game that its %s has entered by hand in the meantime counts only once',
   async (who) => {
     const { eventId, player, opponent, battles, tell, tellAgain, games } = await playedOffline()
     for (const battle of battles) await offline(() => tell(battle))
@@ -98,7 +98,7 @@ test.each(['player', 'organizer'])(
   },
 )
 
-test('a league game counts once, also where the clock of one phone was set back during the battle', async () => {
+test('a league game counts once, even if the clock of one phone was set back during the battle', async () => {
   const { eventId, player, battles, tell, games } = await playedOffline()
   const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString()
   await by(ann, () => tell({ ...battles[0]!, startedAt: hoursAgo(-22) }))
@@ -107,7 +107,7 @@ test('a league game counts once, also where the clock of one phone was set back 
   expect(await games()).toEqual(['60:50'])
 })
 
-test('a league game whose round the organizer took back while it was played counts all the same', async () => {
+test('a league game still counts if the organizer took back its round while it was being played', async () => {
   const { eventId, player, opponent, battles, tell, games } = await playedOffline()
   const pairs = [{ p1: player, p2: opponent }]
   const [round] = await got(host, () => createRoundPairings(eventId, 1, pairs))
@@ -117,7 +117,7 @@ test('a league game whose round the organizer took back while it was played coun
   expect(await games()).toEqual(['65:50'])
 })
 
-test('a league game that the opponent’s phone has told of, and the organizer corrected, is known by its battle', async () => {
+test('a late report is matched to the game that the opponent has reported and the organizer has corrected', async () => {
   const { eventId, player, battles, tell, tellAgain } = await playedOffline()
   const [battle] = battles as [BattleRecord]
   await offline(() => tell(battle))
@@ -129,7 +129,7 @@ test('a league game that the opponent’s phone has told of, and the organizer c
   expect(pairings).toMatchObject([{ p2Score: 61, organizerRuled: true, p2Report: { battleId: battle.id } }])
 })
 
-test('two league games that a phone without a connection took for the same round’s count once each', async () => {
+test('two league games that an offline phone took for the same round’s count once each', async () => {
   const { eventId, player, opponent, battles, tell, tellAgain, games } = await playedOffline()
   const [round] = await got(host, () => createRoundPairings(eventId, 1, [{ p1: player, p2: opponent }]))
   battles.splice(0, 2, ...battles.map((battle) => ({ ...battle, eventPairingId: round!.id })))
@@ -140,7 +140,7 @@ test('two league games that a phone without a connection took for the same round
   expect(await games()).toEqual(['60:50', '75:50'])
 })
 
-test('a league game counts also where another phone of the player has told of the next one', async () => {
+test('a league game counts even if another phone of the player has already reported the next one', async () => {
   const { eventId, opponent, battles, tell, tellAgain, games } = await playedOffline()
   const next = { ...battles.pop()!, id: 'elsewhere' }
   await offline(() => tell(battles[0]!))
@@ -149,7 +149,7 @@ test('a league game counts also where another phone of the player has told of th
   expect(await games()).toEqual(['60:50', '70:50'])
 })
 
-test('of two league games one is the game that the organizer has entered meanwhile with other scores', async () => {
+test('of two league games reported late, one is matched to the game that the organizer has entered with other scores', async () => {
   const { eventId, player, opponent, battles, tell, tellAgain, games } = await playedOffline()
   for (const battle of battles) await offline(() => tell(battle))
   await by(host, () => recordLeagueGame(eventId, 1, [player, opponent], [65, 50]))

@@ -10,9 +10,9 @@ import { readArmy } from '@/w40k/sharing/sharedArmy'
 import type { FactionStats } from '../log/publicStats'
 import { byWinRate } from '../log/stats'
 
-/** Tournament results from outside sources, where whoever runs the service has them copied. */
+/** Tournament results from outside sources, if whoever runs the service has them copied. */
 
-/** The sources ask to be named so, in every language. */
+/** The sources ask for exactly this wording, in every language. */
 export const META_ATTRIBUTION = 'Tournament win rates via Warp Friends'
 export const LH_ATTRIBUTION = 'Tournament matchups via Listhammer'
 export const TOURNEY_ATTRIBUTION = 'Results and lists via 40kstats (Tabletop Battles / Goonhammer)'
@@ -22,7 +22,7 @@ export const TOURNEY_ATTRIBUTION_URL = process.env.EXPO_PUBLIC_TOURNEY_SOURCE ??
 
 let enabled = false
 
-/** Asked before anything here is read or shown. Without an answer, what was known last holds. */
+/** Whether there are any results. Ask before reading or showing them. Without an answer, the last known one counts. */
 export async function fetchTournamentsEnabled(): Promise<boolean> {
   const { data, error } = await attempt(() =>
     dataOf<{ value: unknown } | null>(
@@ -35,11 +35,11 @@ export async function fetchTournamentsEnabled(): Promise<boolean> {
 
 // ---- Weekly results of factions ----
 
-/** A week of a faction: all its games, or those with one force disposition. */
+/** A faction's results in one week: all its games, or those with one force disposition. */
 export interface MetaFactionRow {
   /** The first day. */
   periodStart: string
-  /** None for a faction that was not recognised. */
+  /** Undefined for a faction that wasn't recognised. */
   factionId?: string
   /** Empty for all games. */
   disposition: string
@@ -60,7 +60,7 @@ const total = (rows: readonly MetaFactionRow[]) => {
   return { games, wins, losses: games - wins, winRate: games ? wins / games : 0 }
 }
 
-/** A week of games that nobody has won yet is still being counted. */
+/** Leaves out weeks in which nobody has won yet: their games are still being counted. */
 export function completeWeeks(rows: readonly MetaFactionRow[]): readonly MetaFactionRow[] {
   const weeks = groupBy(rows.filter(isOverall), ({ periodStart }) => periodStart)
   const open = new Set(
@@ -74,9 +74,9 @@ export function completeWeeks(rows: readonly MetaFactionRow[]): readonly MetaFac
 
 const MOST_WEEKS = 20_000
 
-/** The newest week first; none where they can't be read. */
+/** The newest week first; empty if they can't be read. */
 export async function fetchMetaFactionStats(): Promise<readonly MetaFactionRow[]> {
-  // All one way, as their index has them.
+  // The same direction for all columns, to match the database index.
   const newestFirst = { ascending: false }
   const page = (from: number, to: number) =>
     backend
@@ -95,7 +95,7 @@ export async function fetchMetaFactionStats(): Promise<readonly MetaFactionRow[]
   )
 }
 
-/** Each game stands in the rows of both its players. */
+/** Each game is counted in the rows of both its players. */
 export const metaGamesPlayed = (rows: readonly MetaFactionRow[]): number =>
   Math.round(total(rows.filter(isOverall)).games / 2)
 
@@ -107,7 +107,7 @@ export interface DispositionStat {
   winRate: number
 }
 
-/** Of all factions, or of one; the most played first. */
+/** Results by disposition, of all factions or one; the most played first. */
 export const dispositionStats = (rows: readonly MetaFactionRow[], factionId?: string): DispositionStat[] =>
   [
     ...groupBy(
@@ -118,7 +118,10 @@ export const dispositionStats = (rows: readonly MetaFactionRow[], factionId?: st
     .map(([name, its]) => ({ name, ...total(its) }))
     .sort((a, b) => b.games - a.games)
 
-/** The games of the app's players and those of the mirrored weeks. Scores and splits stay those of the former. */
+/**
+ * Adds the mirrored weeks to the results of the app's own players. Average scores and breakdowns still cover only the
+ * app's players.
+ */
 export function mergeMetaIntoFactions(
   factions: FactionStats[],
   rows: readonly MetaFactionRow[],
@@ -158,7 +161,7 @@ export function mergeMetaIntoFactions(
 
 // ---- Factions against each other ----
 
-/** A faction's season against another one. */
+/** One faction's results against another this season. */
 export interface FactionMatchup {
   factionId: string
   opponentId: string
@@ -231,7 +234,7 @@ export function marginLabel(value: number | undefined): string {
 // ---- Tournaments and their best lists ----
 
 export interface TourneyPlacing {
-  /** Names the placing within its tournament. */
+  /** Identifies the placing within its tournament. */
   slot: number
   ranking: number
   playerName: string
@@ -239,7 +242,7 @@ export interface TourneyPlacing {
   factionId?: string
   detachments: string[]
   record?: string
-  /** What is known of the list: nothing, its text, or its units, all of them or some. */
+  /** What is known of the list: nothing, only its text, or some or all of its units. */
   parseStatus: 'none' | 'raw' | 'partial' | 'full'
   parseMatched?: number
   parseTotal?: number

@@ -76,7 +76,7 @@ const THEIRS: Game = {
 
 let phones = 0
 
-/** A phone with its battle log, which tells the service of its games as the app's own does. */
+/** A phone with its battle log, which reports its games to the service as the app does. */
 async function newPhone(signedIn = true) {
   const client = connect(server)
   const userId = signedIn ? await signUp(server, client, `phone${phones++}@example.com`) : null
@@ -116,11 +116,11 @@ async function newPhone(signedIn = true) {
 const counted = async () =>
   (await fetchGameStats()).data?.map(({ factionA, scoreA, scoreB }) => `${factionA} ${scoreA}:${scoreB}`)
 
-test('two linked phones: one game; they disagree: none, until one accepts the other’s tally', async () => {
+test('two linked phones count as one game, and as none while they disagree', async () => {
   const [ann, bob, eve] = [await newPhone(), await newPhone(), await newPhone()]
   const roomCode = 'ABCDEF'
   await ann.end({ ...GAME, roomCode, myList: armyOf('orks') })
-  // The other phone may never answer.
+  // Counted at once, since the other phone may never report it.
   expect(await counted()).toEqual(['orks 60:50'])
   const id = await bob.end({
     ...THEIRS,
@@ -131,7 +131,8 @@ test('two linked phones: one game; they disagree: none, until one accepts the ot
   })
   expect(await counted()).toEqual([])
   expect([await ann.asked(), await bob.asked()]).toEqual([['55:50'], ['50:60']])
-  // What the player settles on another device comes with the record alone. Whether it does, the next answer tells.
+  // A dispute settled on another device shows only in the record. So any change hides the question until the service's
+  // next answer.
   for (const opponentScore of [60, 55]) {
     await bob.change(id, { opponentScore })
     expect(bob.isAsked()).toBe(false)
@@ -155,7 +156,7 @@ test('two linked phones: one game; they disagree: none, until one accepts the ot
   expect(data![0]).not.toHaveProperty('playerA')
 })
 
-test('both accept the other’s tally: the first one’s choice stands, and they don’t swap them', async () => {
+test('if both players accept the other’s tally, the first one’s choice stands', async () => {
   const [ann, bob] = [await newPhone(), await newPhone()]
   const roomCode = 'GHJKLM'
   const ids = [
@@ -168,7 +169,7 @@ test('both accept the other’s tally: the first one’s choice stands, and they
   expect([bob.isAsked(), await ann.asked(), await bob.asked()]).toEqual([false, [], []])
 })
 
-test('points that came from the other phone after the end count', async () => {
+test('points that arrive from the other phone after the end are counted', async () => {
   const [ann, bob] = [await newPhone(), await newPhone()]
   const id = await ann.end({ ...GAME, roomCode: 'BCDEFG', opponentScore: 45, awaitsOpponent: true })
   await bob.end({ ...THEIRS, roomCode: 'BCDEFG' })
@@ -177,7 +178,7 @@ test('points that came from the other phone after the end count', async () => {
   expect(await counted()).toEqual(['orks 60:50'])
 })
 
-test('equal scores with another result are a dispute; who keeps their own is asked no more', async () => {
+test('equal scores with different results are a dispute, and a player who keeps their own isn’t asked again', async () => {
   const [ann, bob] = [await newPhone(), await newPhone()]
   const id = await ann.end({ ...GAME, roomCode: 'GHJKLM' })
   await bob.end({ ...THEIRS, roomCode: 'GHJKLM', result: 'win', conceded: 'opponent' })
@@ -198,7 +199,7 @@ test('two phones hear of each other’s result in the 10th edition, too', async 
 test.each([
   ['signed in', true],
   ['signed out', false],
-])('a game of one phone counts with its corrected scores, %s', async (_, signedIn) => {
+])('an unlinked game counts with its corrected scores, %s', async (_, signedIn) => {
   const ann = await newPhone(signedIn)
   const id = await ann.end({ ...GAME, myList: armyOf('orks') })
   await ann.change(id, { myScore: 45, result: 'loss' })
@@ -227,7 +228,7 @@ test('signed out, the two phones are told apart by their factions', async () => 
   expect([await counted(), await ann.asked(), await bob.asked()]).toEqual([['orks 61:50'], [], []])
 })
 
-test('names of entries show in a public event in which the sender plays, and no others', async () => {
+test('players are named only in a public event in which the sender plays, and only if they have entered it', async () => {
   const ann = await newPhone()
   for (const [name, hidden] of [
     ['Cup', false],
@@ -257,7 +258,7 @@ test('names of entries show in a public event in which the sender plays, and no 
   expect((await browseBattles({ source: 'league', before: data![1]!.createdAt })).data).toHaveLength(3)
 })
 
-test('what isn’t the player’s to tell stays on the phone', async () => {
+test('uncounted games and other people’s lists stay on the phone', async () => {
   const ann = await newPhone()
   await server.db.exec('truncate public.army_lists cascade')
   await ann.end({ ...GAME, gameType: 'kotc', myList: armyOf('orks') })
@@ -269,7 +270,7 @@ test('what isn’t the player’s to tell stays on the phone', async () => {
   expect((await ann.client.from('game_stats').select('game_key')).error).not.toBeNull()
 })
 
-test('a list is one row under its own hash', async () => {
+test('a list is stored once, under its own hash', async () => {
   const [ann, bob] = [await newPhone(false), await newPhone()]
   const army = armyOf('orks')
   expect([await ann.by(() => publishList(army)), await bob.by(() => publishList(army))]).toEqual([
@@ -298,7 +299,7 @@ test('a list is one row under its own hash', async () => {
   expect(await ann.by(() => publishList(full))).toBe(full.id)
 })
 
-test('500 older games go out once, signed out too, and change none that is there', async () => {
+test('500 older games are sent once, even signed out, and don’t change existing ones', async () => {
   const phone = await newPhone(false)
   const cards = (side: 'me' | 'opponent') =>
     Array.from({ length: 10 }, (_, n) => ({
@@ -327,7 +328,7 @@ test('500 older games go out once, signed out too, and change none that is there
   const storage = createMemoryStore()
   await phone.by(() => sendOlderGames(storage, 'anon', battles))
   const { data } = await fetchGameStats()
-  // One has a score that no game can have, and one is known already.
+  // One is rejected for its impossible score, and one is known already.
   expect(data).toHaveLength(500)
   expect(data!.filter(({ scoreA }) => scoreA === 60)).toHaveLength(2)
   const times = await server.db.query('select distinct created_at from public.game_stats')
@@ -337,7 +338,7 @@ test('500 older games go out once, signed out too, and change none that is there
   expect(await counted()).toEqual([])
 })
 
-test('the statistics get as many rows as they ask for', async () => {
+test('the statistics get all rows that they ask for, even over several pages', async () => {
   await server.db.exec(`
     insert into public.game_stats
         (created_at, source, edition, faction_a, score_a, score_b, result, played_on, game_key)
@@ -355,7 +356,7 @@ const unreachable = {
   rpc: async () => UNREACHED,
 } as unknown as SupabaseClient
 
-test('a battle that ends without a connection is told of later, also after a restart', async () => {
+test('a battle that ends offline is reported later, even after a restart', async () => {
   const storage = createMemoryStore()
   const battle: BattleRecord = { ...GAME, id: 'offline', createdAt: '', updatedAt: '' }
   session.client = unreachable

@@ -13,7 +13,7 @@ import { isKotcGame, isPatrolGame, recordEdition } from '../rules/formats/gameTy
 const isEventKind = (kind: string | undefined): kind is EventKind =>
   kind !== undefined && Object.hasOwn(EVENT_KIND_LABEL, kind)
 
-/** Whose rules make it another game isn't counted. */
+/** King of the Colosseum is a game of its own, and isn't counted. */
 export const entersPublicStats = (battle: BattleRecord): boolean =>
   battle.myFactionId !== '' && !isKotcGame(battle)
 
@@ -23,11 +23,11 @@ function sourceOf(battle: BattleRecord): GameSource {
   return isPatrolGame(battle) ? 'combat-patrol' : 'personal'
 }
 
-/** Both phones of a linked game make the same one of it. */
+/** Identifies the game. Both phones of a linked game get the same key. */
 export const gameKeyFor = ({ id, roomCode, startedOn, date }: BattleRecord): string =>
   roomCode ? `room:${roomCode}:${startedOn ?? date}` : `solo:${id}`
 
-/** Undefined where the points were entered without cards. */
+/** Undefined if the points were entered without cards. */
 function secondariesOf({ secondaryEvents }: BattleRecord, side: Side): ScoredSecondary[] | undefined {
   if (!secondaryEvents?.length) return undefined
   return secondaryEvents.flatMap(({ side: whose, name, roundScored, discarded, points = 0 }) =>
@@ -40,7 +40,7 @@ function secondariesOf({ secondaryEvents }: BattleRecord, side: Side): ScoredSec
 const RESULTS = { win: 'a', loss: 'b', draw: 'draw' } as const
 const SIDES = { me: 'a', opponent: 'b' } as const
 
-/** Without its lists, which have to be published first. Names go along in event games alone. */
+/** The row without its lists, which have to be published first. Players are named only in event games. */
 export const toStatsRow = (battle: BattleRecord): GameStatsRow =>
   withFields<GameStatsRow>({
     source: sourceOf(battle),

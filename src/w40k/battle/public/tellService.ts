@@ -6,7 +6,7 @@ import type { BattleRecord } from '../records'
 import { publishList } from './archive'
 import { entersPublicStats, gameKeyFor, opponentListToPublish, toStatsRow } from './publicGame'
 
-/** What the service hears of a finished battle without a tap: the public statistics and the event. */
+/** Reports finished battles without a tap: to the public statistics, and to the event. */
 
 async function submitGame(battle: BattleRecord): Promise<boolean> {
   if (!entersPublicStats(battle)) return true
@@ -21,7 +21,7 @@ async function reportEventResult(battle: BattleRecord): Promise<boolean> {
   const paired = eventPairingId
     ? await reportPairingResult(eventPairingId, myScore, opponentScore, battle)
     : undefined
-  // Of a round that the organizer took back while they played, the game of two players in a league still counts.
+  // If the organizer took back the round while it was being played, a league game still counts, without a round.
   const isFree = !paired || /not a player in this pairing/i.test(paired.error ?? '')
   const free =
     isFree && eventId && eventOpponentId
@@ -35,8 +35,8 @@ async function reportEventResult(battle: BattleRecord): Promise<boolean> {
 const inTurn = createTurns()
 
 /**
- * Told again after its scores have changed, a battle counts as it is then. Nothing waits for this. Answers whether the
- * service has heard of it.
+ * Reports a battle, or its changed scores, to the service. Runs in the background. Returns whether the service has
+ * received it.
  */
 export const tellService = (battle: BattleRecord): Promise<boolean> =>
   inTurn(async () => {

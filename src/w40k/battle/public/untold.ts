@@ -3,7 +3,7 @@ import type { TextStore } from '@/platform/textStore'
 import type { BattleRecord } from '../records'
 import { tellService } from './tellService'
 
-/** Battles that end without a connection: the service hears of them later. */
+/** Keeps track of battles that ended offline, to report them later. */
 
 const KEPT_MS = 7 * 86_400_000
 
@@ -23,7 +23,7 @@ function readUntold(text: string | null): Untold[] {
   }
 }
 
-/** `send` answers whether the service has heard of the battle. What is still to be sent is noted under the key. */
+/** `send` returns whether the service has received the battle. Battles still to be sent are stored under `key`. */
 export function createTeller(
   storage: TextStore,
   log: () => readonly BattleRecord[],
@@ -41,7 +41,7 @@ export function createTeller(
 
   async function tell(battle: BattleRecord): Promise<void> {
     const since = Date.now()
-    // First, since the app may be closed before the service answers.
+    // Noted before sending, since the app may be closed before the service answers.
     await change((untold) => [...others(battle, untold), { id: battle.id, since }])
     if (await send(battle)) await change((untold) => others(battle, untold))
   }
@@ -61,7 +61,7 @@ export function createTeller(
   }
 
   let running: Promise<ReadonlySet<string>> | undefined
-  /** Tells again of each battle that the service has not heard of; answers those of which it still hasn't. */
+  /** Sends every battle that the service hasn't received yet. Returns the ids of those that it still hasn't. */
   function tellAgain(): Promise<ReadonlySet<string>> {
     running ??= tellOfEach().finally(() => {
       running = undefined

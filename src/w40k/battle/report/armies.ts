@@ -8,16 +8,16 @@ import type { Roster } from '@/w40k/lists/records'
 import type { BattleRecord } from '../records'
 import { playerNames } from './facts'
 
-/** The two armies of a logged battle, and the opponent's list where the player adds it afterwards. */
+/** The two armies of a logged battle, and the opponent's list if the player adds it after the game. */
 
 export interface PlayedArmy {
   roster: Roster
-  /** The list as it stands today, at today's prices; else the copy that the battle keeps. */
+  /** True for the player's list as it is now, at today's points; false for the copy kept with the battle. */
   live: boolean
   loadoutFor?: (uid: string) => string[] | undefined
 }
 
-/** In the format of the game: the units of a box have no points. */
+/** The battle's copy of a list, in the format of the game: units of a Combat Patrol box have no points. */
 function copyOf(
   list: ArchivedList,
   name: string,
@@ -33,7 +33,7 @@ function copyOf(
   }
 }
 
-/** `current`: the player's list as it stands, if it still does. */
+/** `current`: the player's list as it is now, if it still exists. */
 export function myArmy(
   battle: BattleRecord,
   current: Roster | undefined,
@@ -58,7 +58,7 @@ export const canAddListAfterGame = ({ opponentList, doubles }: BattleRecord): bo
 export const listAddedAfterGame = ({ opponentList, opponentListAdded }: BattleRecord): boolean =>
   Boolean(opponentList && opponentListAdded)
 
-/** What changes in the record. The list fills in only what the record does not say itself. */
+/** The changes that add the list to the record. It fills in only what the record doesn't say itself. */
 export function withListAfterGame(battle: BattleRecord, army: SharedArmy): Partial<BattleRecord> {
   const { opponentFactionId: factionId, opponentDetachments: detachments } = battle
   const { battleReady: _, ...list } = army
@@ -71,7 +71,7 @@ export function withListAfterGame(battle: BattleRecord, army: SharedArmy): Parti
   }
 }
 
-/** What changes in the record: it says again what it said before the list came. */
+/** The changes that remove the list, and restore what the record said before. */
 export function withoutListAfterGame({ opponentListAdded }: BattleRecord): Partial<BattleRecord> {
   if (!opponentListAdded) return {}
   return {

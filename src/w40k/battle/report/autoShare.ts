@@ -7,11 +7,11 @@ import { createTeller } from '../public/untold'
 import type { BattleRecord } from '../records'
 import { gamePayloadFor } from './sharedGame'
 
-/** Games go to the player's friends as they end, for players who have asked for that. */
+/** Shares games with the player's friends as they end, if the player has asked for that. */
 
 const running = new Map<string, Promise<void>>()
 
-/** Like the next one, answers whether the service was reached. */
+/** Shares a finished game. Like `updateCard`, returns whether the service was reached. */
 async function share(battle: BattleRecord, userId: string): Promise<boolean> {
   const isOn = await shareEachGameOn(userId)
   if (!isOn) return isOn === false
@@ -22,7 +22,7 @@ async function share(battle: BattleRecord, userId: string): Promise<boolean> {
   return (await shareGame(card)).error !== notReached()
 }
 
-/** The card of a game that has other scores now. What the player has taken off stays off. */
+/** Updates the card of a game whose scores have changed. A card that the player has removed isn't made again. */
 async function updateCard(battle: BattleRecord, userId: string): Promise<boolean> {
   const { data: shares } = await listMyShares(userId)
   const share = shares?.get(battle.id)
@@ -33,14 +33,17 @@ async function updateCard(battle: BattleRecord, userId: string): Promise<boolean
   return (await shareGame(card)).error !== notReached()
 }
 
-/** Without a connection both happen later. Nothing tells of another failure: the game can be shared from its summary. */
+/**
+ * Shares finished games and updates their cards; without a connection, later. Other failures aren't shown: the game can
+ * be shared from its summary.
+ */
 export function createSharer(storage: TextStore, log: () => readonly BattleRecord[]) {
   const sender = (work: typeof share, key: string) =>
     createTeller(
       storage,
       log,
       async (battle) => {
-        // Without a network a session can run out; its user is still known.
+        // Offline, the session can expire while its user is still known. The game is then shared later.
         const id = account.getState().session?.user.id
         return id !== undefined && work(battle, id)
       },
@@ -68,7 +71,7 @@ export function createSharer(storage: TextStore, log: () => readonly BattleRecor
   }
 }
 
-/** Resolves once a share that the end of this game has started is over. */
+/** Resolves once the automatic sharing of this game is over, if any was started. */
 export function pendingAutoShare(gameKey: string): Promise<void> {
   return running.get(gameKey) ?? Promise.resolve()
 }

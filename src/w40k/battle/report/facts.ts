@@ -33,14 +33,14 @@ export function wtcLine(battle: BattleRecord): string | undefined {
   return points && tr('WTC {me} to {opponent}', { ...points })
 }
 
-/** How the result came about, where the scores alone don't tell. */
+/** How the result came about, if the scores alone don't tell. */
 export function outcomeLines(battle: BattleRecord, isDisputed = false): string[] {
   const { conceded, reconciledAt, disputeDismissedAt } = battle
   const oppName = playerNames(battle).opponent
   const lines: (string | undefined)[] = []
   if (conceded === 'me') lines.push(tr('By concession: you conceded the battle.'))
   if (conceded === 'opponent') lines.push(tr('By concession: {oppName} conceded the battle.', { oppName }))
-  // A tally that was accepted may have been corrected since, and that one not be accepted.
+  // This comes first: the opponent may have corrected an accepted tally, and the correction been rejected.
   if (disputeDismissedAt)
     lines.push(tr('Result disputed: {oppName} reported a different final score.', { oppName }))
   else if (reconciledAt && !isDisputed)

@@ -9,7 +9,7 @@ import { cpEntryText, cpKindLabel } from '../rules/ledgerTexts'
 import { positionIndex } from '../rules/positions'
 import { outOfPhaseNote, phaseTitle } from '../rules/rows/phaseTexts'
 
-/** A battle move by move, from the logs that its record keeps. Texts are made where a row is shown. */
+/** A battle move by move, from the logs in its record. Texts are made only when a row is shown. */
 
 export const MOST_ROUNDS = 8
 
@@ -23,7 +23,7 @@ export type ReportMove = Source & {
   id: string
   side: Side
   round: number
-  /** Points scored, and others that no phase is known of, stand before the turns of their round. */
+  /** Scored points, and moves without a known phase, are listed before the turns of their round. */
   place: { turn: Side; phase: PhaseId } | 'scoring' | 'other'
 }
 
@@ -72,7 +72,8 @@ const inTime = <T>(items: readonly T[], entryOf: (item: T) => { at?: unknown }):
 
 function movesOf({ cpLog = [], destroyedLog = [], armyChoices = [] }: BattleRecord): ReportMove[] {
   const sources: Source[] = [
-    // What was undone is struck through where it happened, and each turn's command points go without saying.
+    // An undone entry is struck through, so the undo itself is left out. So are each turn's command points, which go
+    // without saying.
     ...cpLog
       .filter(({ kind }) => kind !== 'undo' && kind !== 'turn')
       .map((entry) => ({ kind: 'cp', entry }) as const),
@@ -107,7 +108,7 @@ function groupsOf(moves: readonly ReportMove[], round: number, firstTurn: Side):
   return [...groups.values()].sort((a, b) => order(a) - order(b))
 }
 
-/** How many units the log leaves destroyed: one that came back and fell again counts once. */
+/** How many units are destroyed at the end of the log. One that came back and fell again counts once. */
 function unitsDestroyed(log: readonly DestroyedLogEntry[] = []): number {
   const units = new Map<string, boolean>()
   for (const { side, name, uid, list, dead } of inTime(log, (entry) => entry))

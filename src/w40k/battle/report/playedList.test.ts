@@ -25,7 +25,7 @@ const sheet = (name: string) => getFactionData('11e', 'orks')!.units.find((unit)
 const unit = (uid: string, name: string) =>
   entry(uid, { unitId: sheet(name).id, name, tierIndex: 0, points: 0 })
 
-/** Nobz of which some carry what they don't come with, led by a Warboss. */
+/** Nobz of which some have other than their standard wargear, led by a Warboss. */
 function army(): Roster {
   const { composition, size } = rosterShape(sheet('Nobz'))
   const options = composition!.models.flatMap(({ weaponGroups }) =>
@@ -45,7 +45,7 @@ function army(): Roster {
 
 const gearOf = (roster: Roster) => archiveRoster(roster, 0).units.map(({ name, wargear }) => [name, wargear])
 
-test('a list that is gone comes back from its battle with weapons and leaders', () => {
+test('a deleted list is restored from its battle with weapons and leaders', () => {
   const roster = army()
   const played = playedList(logged(listAsPlayed(roster)))!
   expect(gearOf(played.roster)).toEqual(gearOf(roster))
@@ -55,7 +55,7 @@ test('a list that is gone comes back from its battle with weapons and leaders', 
   expect(rosterPoints(played.roster)).toBe(rosterPoints(roster))
 })
 
-test('a list that comes back whole names the units that the data no longer has', () => {
+test('a fully restored list names the units that the data no longer has', () => {
   const roster = army()
   const gone = entry('gone', { unitId: 'old-gargant', name: 'Old Gargant', points: 100 })
   const played = playedList(logged(listAsPlayed({ ...roster, units: [gone, ...roster.units] })))!
@@ -63,7 +63,7 @@ test('a list that comes back whole names the units that the data no longer has',
   expect(played).toMatchObject({ lost: ['Old Gargant'], whole: true })
 })
 
-test('where only the names of the weapons were kept, they are fitted, and what is unknown is told', () => {
+test('if only the names of the weapons were kept, matching loadouts are found, and units with unknown weapons are named', () => {
   const roster = army()
   const { myList } = listAsPlayed(roster)
   const played = playedList(logged({ myList }))!
@@ -73,7 +73,7 @@ test('where only the names of the weapons were kept, they are fitted, and what i
   expect(playedList(logged({ myList: { ...myList!, units } }))?.lost).toEqual(['Nobz'])
 })
 
-test('a boxed army comes back as its box', () => {
+test('a Combat Patrol army is restored as its box', () => {
   const [box] = patrolsFor('11e', 'orks')
   const units = box!.box.map(({ unitId }, at) => entry(`u${at}`, { unitId, name: unitId, points: 0 }))
   const myList = archiveRoster(list(units, { factionId: 'orks', detachmentNames: [box!.detachment.name] }), 0)

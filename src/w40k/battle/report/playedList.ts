@@ -11,14 +11,14 @@ import { type CompactList, compactToRoster, decodeRosterShare } from '@/w40k/lis
 import { unitsLeftOut } from '@/w40k/sharing/import/codedArmy'
 import type { BattleRecord } from '../records'
 
-/** Makes a list again of the copy that a battle keeps of the player's own. */
+/** Restores the player's list from the copy that a battle keeps of it. */
 
 export interface PlayedList {
   /** Not yet stored. */
   roster: Roster
-  /** Units that are gone, or of which it can't be told what they carried. */
+  /** Names of units that no longer exist, or whose wargear can't be restored. */
   lost: string[]
-  /** The record holds the whole list, not just the names of its weapons. */
+  /** Set if the record had the whole list, not just the names of its weapons. */
   whole?: true
 }
 
@@ -52,7 +52,7 @@ export function playedList({ myListCode, myList, gameType, patrols }: BattleReco
   return { roster, lost: gameType === 'combat-patrol' ? [] : lostIn(myList, roster) }
 }
 
-/** Units whose weapons go by other names now, each once. */
+/** Units that are missing from the restored list, or have other weapons there. Each name once. */
 function lostIn({ units }: ArchivedList, roster: Roster): string[] {
   const told = ({ unitId, name, wargear }: ArchivedUnit) => [unitId ?? name, ...(wargear ?? [])].join('|')
   const found = new Set(archiveRoster(roster, 0).units.map(told))
@@ -71,8 +71,8 @@ function loadoutOf(unit: ArchivedUnit, list: ArchivedList): UnitComp | undefined
 const keysOf = ({ weaponGroups }: CompModel) => weaponGroups.flatMap(({ options }) => options.map(optKey))
 
 /**
- * A loadout with just these options. How many models had each isn't known: what differs from the usual weapon is carried
- * by one model, or by all where the usual one isn't named.
+ * A loadout with just these options. How many models had each isn't known: a weapon other than the usual one goes to
+ * one model, or to all if the usual one isn't named.
  */
 export function loadoutNamed(composition: Composition, size: number, names: ReadonlySet<string>): UnitComp {
   const counts = { ...defaultComp(composition, size).counts }

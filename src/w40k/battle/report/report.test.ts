@@ -63,7 +63,7 @@ describe('the full report', () => {
       groups.map((group) => `${round} ${groupTitle(group)}: ${group.moves.map(moveText).join(', ')}`),
     )
 
-  test('a round reads in the order of play: scores, what has no phase, then the first player’s turn', () => {
+  test('a round lists its scores first, then moves without a phase, then the turns in the order of play', () => {
     const battle = record({
       firstTurn: 'opponent',
       cpLog: [
@@ -91,7 +91,7 @@ describe('the full report', () => {
     ])
   })
 
-  test('what was taken back is listed and counts nowhere; a unit that falls twice counts once', () => {
+  test('undone moves are listed but not counted, and a unit destroyed twice counts once', () => {
     const battle = record({
       roundsPlayed: 3,
       cpLog: [paid('Grenade', { undone: true }), paid('Smoke', { unit: 'Boyz', by: 'Ana' })],
@@ -157,7 +157,7 @@ describe('scores by round', () => {
     expect(sums.me).toMatchObject({ primary: 10, secondary: 5, ...totals })
   })
 
-  test('cards beyond what a battle gives count no further', () => {
+  test('secondary points beyond the battle’s limit don’t count', () => {
     const secondaryEvents = [1, 2, 3, 4, 5].map((round) =>
       card(`Card ${round}`, { roundScored: round, points: 10 }),
     )
@@ -183,7 +183,7 @@ describe('scores by round', () => {
 })
 
 describe('the transcript', () => {
-  test('of a game logged by hand', () => {
+  test('describes a game logged by hand', () => {
     expect(reportTranscript(record({ startedOn: '2026-03-07' }))).toBe(`Battle Report · Sat 7 Mar 2026
 You 75 : 60 Opponent · Victory
 
@@ -201,7 +201,7 @@ Entered by hand, so there is no move-by-move log.
 Generated with Quorvel`)
   })
 
-  test('of a tracked game that was conceded', () => {
+  test('describes a tracked game that was conceded', () => {
     const battle = record({
       opponentName: 'Ana',
       opponentFactionId: 'orks',
@@ -260,14 +260,14 @@ Generated with Quorvel`)
       { gameType: 'combat-patrol', layoutRoll: 3, terrainLayout: 'B' },
       ['Game size: Combat Patrol', 'Battlefield: Rolled 3: Layout B'],
     ],
-  ])('the game of %s', (_, fields, lines) => {
+  ])('describes a game of %s', (_, fields, lines) => {
     const text = reportTranscript(record(fields))
     expect(text).toContain(['Game', ...lines.map((line) => `  ${line}`), '', 'Matchup'].join('\n'))
   })
 })
 
 describe('the summary picture', () => {
-  test('is as high as what it holds', () => {
+  test('is as high as its content', () => {
     expect(summaryPicture(record()).height).toBe(443)
     const battle = record({
       myScore: 15,
@@ -281,7 +281,7 @@ describe('the summary picture', () => {
   })
 })
 
-test('a list added after the game comes off again without a trace', () => {
+test('a list added after the game can be removed again without a trace', () => {
   const battle = record()
   const pasted = { ...army('orks', [{ name: 'Boyz' }]), detachments: ['War Horde'], battleReady: true }
   const added = withFields(battle, withListAfterGame(battle, pasted))

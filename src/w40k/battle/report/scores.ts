@@ -16,7 +16,7 @@ export interface SideRoundScore {
 export interface SideTotals {
   primary: number
   secondary: number
-  /** What the final score holds beyond the two. */
+  /** Points in the final score beyond primary and secondary ones. */
   bonus: number
   bonusIsBattleReady: boolean
   score: number
@@ -123,7 +123,7 @@ export function secDetail(event: SecondaryEvent): string {
   }
 }
 
-/** "Battle Ready" or "Adjusted"; undefined where the rounds explain the score. */
+/** "Battle Ready" or "Adjusted"; undefined if the rounds add up to the score. */
 export function bonusLabel({ bonus, bonusIsBattleReady }: SideTotals): string | undefined {
   if (bonus <= 0) return undefined
   return bonusIsBattleReady ? tr('Battle Ready') : tr('Adjusted')

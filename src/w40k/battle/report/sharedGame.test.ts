@@ -35,7 +35,7 @@ const item: FeedItem = {
 }
 const card = readGamePayload(item.payload)
 
-test('a card tells of the game and of nothing else', () => {
+test('a card contains only data about the game itself', () => {
   expect(gamePayloadFor(battle)).toEqual({
     gameKey: 'b1',
     date: '2026-05-03',
@@ -56,7 +56,7 @@ test('a card tells of the game and of nothing else', () => {
   expect(gamePayloadFor({ ...patrol, doubles: true })).toMatchObject({ pointsLimit: 2000, doubles: true })
 })
 
-test('the full record fills the card, within bounds', () => {
+test('the full record completes the card, within limits', () => {
   expect(readSharedRecord([], card, item)).toMatchObject({ id: 'b1', myScore: 84, result: 'win' })
   const ledger = { id: 'x', side: 'me', delta: 1, reason: '', kind: 'command', round: 1 }
   const full = readSharedRecord(
@@ -87,7 +87,7 @@ test('the full record fills the card, within bounds', () => {
   expect(full).not.toHaveProperty('notes')
 })
 
-test('a game is told from its reader’s side', () => {
+test('a shared game is described from its reader’s side', () => {
   const words = (viewer: string | undefined, more: Partial<FeedItem> = {}, full: object = {}) =>
     sharedWords({ ...item, ...more }, readSharedRecord(full, card, item), viewer, (id) => id.toUpperCase())
   expect(words('sam')).toEqual({

@@ -24,9 +24,12 @@ import { asGameType, isPatrolGame } from '../rules/formats/gameTypes'
 import { RESULT_META } from '../rules/results'
 import { isDestroyedRow, isLedgerRow, isPickRow } from '../store/readers'
 
-/** A battle of the log on the community's feed: what leaves the phone, and how others read it. */
+/** Logged battles in the community's feed: what leaves the phone, and how others read it. */
 
-/** All that a card tells of a battle. The name of a known venue stays with the service: it may be a private home. */
+/**
+ * Everything that a card says about a battle. It leaves out the name of a known venue, which may be a private home: the
+ * service has that.
+ */
 export const gamePayloadFor = (battle: BattleRecord): Partial<SharedGamePayload> =>
   withFields<Partial<SharedGamePayload>>({
     gameKey: battle.id,
@@ -50,7 +53,7 @@ export const gamePayloadFor = (battle: BattleRecord): Partial<SharedGamePayload>
 
 // ---- Reading ----
 
-/** What a card alone tells, as a battle that the report can draw. */
+/** The battle as far as the card describes it, in a form that the report can show. */
 export const cardRecord = (card: SharedGamePayload, item: FeedItem): BattleRecord =>
   withFields<BattleRecord>({
     id: card.gameKey ?? item.id,
@@ -113,7 +116,7 @@ const rows = <T>(value: unknown, check: Check, most: number): T[] | undefined =>
 
 const score = (value: unknown) => (Number.isFinite(value) ? readScore(value) : undefined)
 
-/** Each field that can be used; what is missing or wrong is left to the card. */
+/** The valid fields; anything missing or invalid is taken from the shared card instead. */
 const readFields = (full: Fields): Partial<BattleRecord> =>
   withFields<Partial<BattleRecord>>({
     date: readDate(full.date),

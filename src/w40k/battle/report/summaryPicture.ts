@@ -25,7 +25,7 @@ import { RESULT_META } from '../rules/results'
 import { factionName, myFactionName, playerNames, primaryMissions, wtcLine } from './facts'
 import { bonusLabel, type SideRoundScore, type SideTotals, scoresByRound } from './scores'
 
-/** The picture that a player shares of a battle: where its texts and rules stand. It is dark in every mode. */
+/** Lays out the picture of a battle that a player can share. It is dark in every mode. */
 
 const SIDES: readonly Side[] = ['me', 'opponent']
 const COLUMNS: BySide<number> = { me: 104, opponent: 424 }
@@ -40,7 +40,7 @@ const RESULT_COLOURS: Record<BattleResult, string> = {
   draw: DarkPalette.warning,
 }
 
-/** A picture in the making, with what its parts ask of the battle. */
+/** The picture while it is being drawn, with what its parts need to know about the battle. */
 interface Draft extends PictureDraft {
   battle: BattleRecord
   names: BySide<string>
@@ -85,7 +85,7 @@ function drawBand(draft: Draft): void {
 interface ScoreLine {
   label: string
   value: string | number
-  /** Stands back behind the scored cards. */
+  /** In a muted colour, so that the scored cards stand out. */
   quiet?: true
   /** The final score. */
   strong?: true
@@ -106,7 +106,7 @@ function totalLines(totals: SideTotals, withSecondaries: boolean): ScoreLine[] {
   return [...lines, { label: tr('TOTAL'), value: totals.score, quiet: true, strong: true }]
 }
 
-/** Gives the baseline of the last line. */
+/** Returns the baseline of the last line. */
 function drawLines(draft: Draft, lines: BySide<ScoreLine[]>, first: number): number {
   for (const side of SIDES) {
     const x = COLUMNS[side]
@@ -127,7 +127,7 @@ function drawLines(draft: Draft, lines: BySide<ScoreLine[]>, first: number): num
   return first + (Math.max(lines.me.length, lines.opponent.length) - 1) * SCORE_LINE
 }
 
-/** Each section is given where it begins, and gives where the next one does. */
+/** Takes the height at which the section begins and returns that of the next one, as all sections do. */
 function drawScores(draft: Draft, top: number): number {
   const { battle, names, accents, rules, withSecondaries } = draft
   const { rounds, totals } = scoresByRound(battle)

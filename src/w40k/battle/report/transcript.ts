@@ -154,7 +154,7 @@ function secondaries(battle: BattleRecord): string[] {
   ]
 }
 
-/** A tracked battle knows its rounds, and one from long ago not even its day. */
+/** Entered by hand: a tracked battle has `roundsPlayed`, and a very old one doesn't even have `startedOn`. */
 const isEntered = ({ startedOn, roundsPlayed }: BattleRecord): boolean =>
   startedOn !== undefined && roundsPlayed === undefined
 
@@ -167,7 +167,7 @@ export const noLogText = (battle: BattleRecord): string =>
         'This battle was recorded before the full report existed, so there is no move-by-move log for it. Battles tracked from now on keep one.',
       )
 
-/** The same, while the report is folded. */
+/** A shorter `noLogText`, for the collapsed report. */
 export const noLogSummary = (battle: BattleRecord): string =>
   isEntered(battle)
     ? enteredText()

@@ -21,20 +21,25 @@ import type { Handshake, OwnSide, RoomServices } from './handshake'
 import type { BeginProposal, IncomingProposal, RoomSeat } from './messages'
 import { readPrepPayload, readProposal, readSizePayload, readTablePayload } from './readers'
 
-/** Links the phones of one table while the battle is set up. Nothing of it is stored: whoever comes is told anew. */
+/**
+ * Links the phones at one table during the battle setup. Nothing is stored: a phone that joins is told everything
+ * again.
+ */
 
-/** Without a word for so long, the next one brings this phone's army at once. */
+/** After this long without a message, the next one makes this phone send its army at once. */
 const SILENCE_MS = 5000
-/** An army that nobody has taken yet goes out again after: while others are heard, in the first minute, later. */
+/**
+ * How often to resend an army that hasn't been acknowledged: while others are heard, in the first minute, and later.
+ */
 const RESEND_MS = { heard: 1000, early: 3000, late: 10_000 }
 const EARLY_MS = 60_000
-/** Whoever swaps armies in the other way and is silent for so long has gone. */
+/** A phone set to the other format (1v1 or doubles) counts as gone after this long without a message. */
 const GONE_MS = 3 * RESEND_MS.late
 
 export interface RoomEvents {
-  /** In a battle of two. */
+  /** The opponent's army, in a 1v1 battle. */
   onArmy(army: SharedArmy): void
-  /** Another phone has come, or is back. */
+  /** Another phone has joined or rejoined. */
   onHello(): void
   onBeginRequest(proposal: IncomingProposal): void
   /** `disposition`: what their side plays. `id`: of the proposal. */
@@ -60,7 +65,7 @@ export interface RoomState {
   peerDone: ReadonlySet<string>
   /** When another phone last had this phone's proposal on its screen; 0 for never. */
   prepSeenAt: number
-  /** Another phone is set to the other number of players, and swaps armies in another way. */
+  /** Another phone is set to 1v1 while this one is set to doubles, or the reverse. */
   formatsClash: boolean
 }
 
@@ -86,7 +91,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
     ...NOTHING_HEARD,
   }))
   let own: OwnSide = { doubles: false, solo: false }
-  /** The way in which armies are swapped; it stays the same once they are. */
+  /** The format of the current connection. It stays the same once armies have been exchanged. */
   let isDoubles = false
 
   let channel: RealtimeChannel | undefined
@@ -95,12 +100,15 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
   let retry: ReturnType<typeof setTimeout> | undefined
   let resending: ReturnType<typeof setTimeout> | undefined
   const checks = new Set<ReturnType<typeof setTimeout>>()
-  // These times tell what came before what, whatever the phone's clock is set to meanwhile.
+  // Times from `performance.now()`, so that setting the phone's clock doesn't affect them.
   let subscribedAt = 0
   let heardAt = Number.NEGATIVE_INFINITY
   const heard = new Map<string, number>()
   const done = new Map<string, readonly string[]>()
-  /** Phones set to the other number of players, and when they were last heard. Those set to 1v1 name no sender. */
+  /**
+   * Phones set to the other format, and when they were last heard. Those set to 1v1 don't name a sender, and share one
+   * entry.
+   */
   const clashing = new Map<string, number>()
   let hasAnsweredFirst = false
   let hasBegun = false
@@ -115,7 +123,8 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
 
   function send(event: string, payload: object): void {
     if (channel?.state !== 'joined') return
-    // What gets lost is made up for: armies are sent until they are acknowledged, the rest to whoever says hello.
+    // Lost messages are made up for: armies are sent until they are acknowledged, the rest to every phone that says
+    // hello.
     void channel.send({ type: 'broadcast', event, payload }).catch(() => {})
   }
 
@@ -157,7 +166,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
   }
 
   function look(): void {
-    // A lost channel has to be opened anew, whoever was there.
+    // Without a channel, the retry has to go on, even if all armies were exchanged.
     if (!hands?.isDone() || channel?.state !== 'joined') return
     clearTimeout(resending)
     clearTimeout(retry)
@@ -172,7 +181,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
     data.setState({ formatsClash: true })
   }
 
-  /** This phone has gone, or may be set right now. Others that clash are heard again soon. */
+  /** Call when a phone has left or rejoined, perhaps with the right format. Others that clash are heard again soon. */
   function forgetClash(from: string): void {
     clashing.delete(from)
     clashing.delete('')
@@ -211,7 +220,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
       forgetClash(from)
       forget(from)
     },
-    // Armies of the own way never come here.
+    // Only armies from phones set to the other format arrive here.
     army: hearClash,
     army4: hearClash,
     size(payload) {
@@ -220,7 +229,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
       hear(told.from)
       const { seatSizes } = data.getState()
       if (sameGameSize(seatSizes.get(told.from), told.value)) return
-      // Of two phones, whoever speaks last is the other one.
+      // In 1v1 there is only one other phone: the last one heard.
       data.setState({ seatSizes: new Map([...(isDoubles ? seatSizes : []), [told.from, told.value]]) })
     },
     first(payload) {
@@ -357,7 +366,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
   return {
     data,
     clientId,
-    /** Tells the room of this phone's army and player; others hear of it where it concerns them. */
+    /** Updates this phone's army and player, and tells the others if it concerns them. */
     bring(next: OwnSide): void {
       const before = own
       own = next
@@ -366,7 +375,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
         connect(data.getState().code)
         return
       }
-      // Also where a list is put away before the next one is picked.
+      // Removing a list is a change too, even before the next one is picked.
       const told = ['army', 'solo', 'partner'] as const
       if (told.every((field) => isSame(next[field], before[field]))) return
       hands.armyChanged()
@@ -384,8 +393,9 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
       data.setState({ phase: 'idle', code: '', failing: false })
     },
     /**
-     * Two windows of one player would take each other for opponents: the one that came last is in the room, and this one
-     * leaves it without a word until its player is back. A room of its own it gives up. Returns the function that ends it.
+     * Two windows of one player would take each other for opponents, so only the one that joined last stays in the
+     * room. This one leaves silently, and rejoins when its player is back; a different room of its own is given up.
+     * Returns the function that ends it.
      */
     shareWithWindows(): () => void {
       const ends = [
@@ -435,7 +445,7 @@ export function createBattleRoom(client: Channels, events: RoomEvents) {
     sendBeginRequest: (proposal: BeginProposal): void => send('beginReq', { ...proposal, ...me() }),
     answerBegin: ({ from, id }: IncomingProposal, approved: boolean, disposition?: string): void =>
       send('beginAns', withFields({ for: from, approved, disposition, id })),
-    /** Their proposal is on this phone's screen. */
+    /** Tells the sender that their proposal is on this phone's screen. */
     holdingProposal: (seen: string): void => sendPrep({ seen }),
   }
 }

@@ -28,15 +28,15 @@ export interface Beginning {
   /** The other player found something wrong in the proposal. */
   declined: boolean
   incoming?: IncomingProposal
-  /** It was put aside to set what is missing, in that step. */
+  /** The step with the missing choice, while the proposal is put aside for it. */
   aside?: StepKey
   /** The room in which a teammate tracks the battle for this pair. */
   trackedIn?: string
 }
 
-/** A teammate's phone may be about to say that it tracks. */
+/** Delay before offering the others' battle, in case a teammate's phone says that it tracks it. */
 const LATE_OFFER_MS = 6000
-/** A proposal that comes so soon after this phone's own may have been made without knowing of that. */
+/** Proposals that follow each other faster than this may have crossed. */
 const CROSSING_MS = 5000
 
 export type Beginnings = ReturnType<typeof createBeginnings>
@@ -46,7 +46,7 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
   let proposal: BeginProposal | undefined
   /** All of this phone's proposals, by id: older apps answer without one. */
   const proposed = new Map<string, BeginProposal>()
-  /** When it went out; 0 once it is answered. */
+  /** When the last proposal was sent; 0 once it is answered. */
   let sentAt = 0
   let hasBegun = false
   let lateTimer: ReturnType<typeof setTimeout> | undefined
@@ -61,7 +61,7 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
     beginBattle()
   }
 
-  /** Whatever was changed since: this is what the other player knows of. */
+  /** Begins the game as proposed, whatever was changed since: that is what the other player knows. */
   function beginAsProposed(disposition?: string, terms = proposal): void {
     if (hasBegun || !terms || isRunning()) return
     setup.change(({ choices, list }) => ({
@@ -90,7 +90,7 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
   return {
     data,
     propose(): void {
-      // Theirs came while another window was open, or was put aside, and is read first.
+      // Their proposal is still unanswered, so show it again first.
       if (data.getState().incoming) {
         takeUp()
         return
@@ -101,13 +101,13 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
       proposal = { ...next, id }
       proposed.set(id, proposal)
       hasBegun = false
-      // Where the others play already, their battle is offered once more.
+      // If the others are already playing, their battle may be offered again.
       offeredFor = undefined
       sentAt = Date.now()
       data.setState({ askedAt: sentAt, declined: false })
       room.sendBeginRequest(proposal)
     },
-    /** A phone that was started anew no longer has the question. */
+    /** Repeats the open proposal: a phone that was restarted has forgotten it. */
     askAgain(): void {
       if (proposal && data.getState().askedAt !== undefined) room.sendBeginRequest(proposal)
     },
@@ -119,7 +119,7 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
     },
     receiveAnswer(approved: boolean, disposition?: string, id = ''): void {
       const answered = proposed.get(id) ?? proposal
-      // Whoever refuses an earlier one may still confirm this.
+      // Refusing an earlier proposal doesn't refuse the current one.
       if (!answered || (!approved && answered !== proposal)) return
       sentAt = 0
       stopWaiting()
@@ -131,13 +131,13 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
       const { trackedIn, askedAt, incoming: shown } = data.getState()
       const isShown = incoming.id !== undefined && incoming.id === shown?.id
       if (trackedIn || isShown || isRunning()) return
-      // Where both have proposed, one proposal stands, though its player waits no longer: both confirmed at once would
-      // be two different games.
+      // If both players have proposed, only one proposal stands, even if its player has stopped waiting: confirming
+      // both would begin two different games.
       const stands = askedAt !== undefined || isWithin(sentAt, CROSSING_MS)
       if (proposal && stands && room.clientId < incoming.from) room.sendBeginRequest(proposal)
       else show(incoming)
     },
-    /** While the proposal is here, its sender is told so. Returns the function that ends it. */
+    /** Keeps telling the sender that their proposal is on this phone's screen. Returns the function that ends it. */
     holdIncoming(): () => void {
       const { incoming } = data.getState()
       if (!incoming || incoming.late) return () => {}
@@ -156,14 +156,14 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
       stopWaiting()
       begin()
     },
-    /** The other player goes on waiting. */
+    /** Hides the proposal for now. The other player keeps waiting. */
     putAside: (aside: StepKey) => data.setState({ aside }),
     takeUp,
     refuse(): void {
       const { incoming } = data.getState()
       if (incoming) room.answerBegin(incoming, false)
       show(undefined)
-      // Where this phone has proposed too, theirs stood, and nobody reads its own.
+      // If this phone has proposed too, the other player's proposal stood, and nobody sees this phone's.
       stopWaiting()
     },
 
@@ -172,14 +172,17 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
       show(undefined)
       stopWaiting()
     },
-    /** A teammate in another room plays another game. */
+    /** Forgets a teammate's battle in another room: that is a different game. */
     forgetTrackerOutside(code: string): void {
       const { trackedIn } = data.getState()
       if (!trackedIn || trackedIn === code) return
       logSync(`setup: joined room ${code}; the tracker heard in ${trackedIn} is not this game's`)
       data.setState({ trackedIn: undefined })
     },
-    /** Somebody plays in the room of this setup already. Signs of life have no state, and only a teammate's says enough. */
+    /**
+     * Call when somebody already plays in this setup's room. Heartbeats come without a state, which is enough only from
+     * a teammate.
+     */
     hearTracker(state: LiveState | undefined, tracker: Tracker, code: string, mySeat: Tracker['team']): void {
       const isTeammate = tracker.team === (mySeat ?? 'host')
       if (!state && !isTeammate) return
@@ -188,12 +191,12 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
       )
       const { phase, code: joined } = room.data.getState()
       if (phase !== 'idle' && joined !== code) return
-      // Where the teammate’s phone is away, the other pair still knows that it tracks.
+      // If the teammate's phone is away, the other pair still knows that it tracks.
       const isKnown = tracker.hasLeft ? state?.oppTracked !== undefined : state?.oppTracked
       if (isTeammate || (tracker.team && isKnown)) {
         if (data.getState().incoming?.late) show(undefined)
         teammateTracks(code)
-        // Also for a phone that has come since, which goes back there when it is started anew.
+        // Stored even if this phone joined later, so that it returns there after a restart.
         setup.change({ doubles: true, linkedCode: code })
         return
       }
@@ -215,7 +218,7 @@ export function createBeginnings(setup: SetupStore, room: BattleRoom, beginBattl
       }
       offerLate(state, code, tracker.from)
     },
-    /** This setup has left its room. */
+    /** Call when the setup has left its room. */
     forget(): void {
       clearTimeout(lateTimer)
       lateTimer = undefined

@@ -6,10 +6,10 @@ import { type Handshake, REPLY_MS, type RoomServices } from './handshake'
 import type { RoomSeat } from './messages'
 import { readSeat } from './readers'
 
-/** How long a team may have a seat too many before the silent one is taken for an old seat of the newcomer. */
+/** How long a team may have a seat too many. After that, the silent one counts as the newcomer's old seat. */
 const SEAT_CHECK_MS = 4000
 
-/** How many other phones there are to be in each team. */
+/** How many other phones each team should have. */
 export function teamRoomCaps(seats: readonly RoomSeat[], myTeam: Seat, solo: boolean) {
   const isAlone = seats.some((seat) => seat.team !== myTeam && seat.solo)
   return { mine: solo ? 0 : 1, theirs: isAlone ? 1 : 2 }
@@ -55,8 +55,8 @@ export function createSeating(room: RoomServices, publish: (seats: RoomSeat[]) =
   }
 
   /**
-   * A phone that was started anew has a new seat: the old one, with the same list, is silent since. Seats that are heard
-   * stay.
+   * Removes the old seat of a phone that was restarted: it has the same list, and has been silent since. Seats that are
+   * still heard stay.
    */
   function checkSeats({ id, team, army }: Omit<RoomSeat, 'ackedMine'>, since: number): void {
     const isOld = (seat: RoomSeat) =>
@@ -81,7 +81,7 @@ export function createSeating(room: RoomServices, publish: (seats: RoomSeat[]) =
         room.hear(seat.id)
         room.send('ack4', { for: seat.id, from: room.clientId })
         put({ ...seat, ackedMine: before?.ackedMine ?? false })
-        // A seat without an army is one that has only acknowledged: its team is known from now on.
+        // A seat without an army had only acknowledged ours, so its team wasn't known until now.
         const hasMoved = !before?.army || before.team !== seat.team || before.solo !== seat.solo
         if (hasMoved) checkSeats(seat, room.lastHeard(seat.id))
         if (!before) room.welcome()
@@ -106,7 +106,7 @@ export function createSeating(room: RoomServices, publish: (seats: RoomSeat[]) =
     armyChanged() {
       for (const seat of all()) seats.set(seat.id, { ...seat, ackedMine: false })
       tell()
-      // This player may have no teammate any more, whose phone has gone without a word.
+      // This player may have just switched to playing alone, after the teammate's phone vanished silently.
       checkSeats({ id: room.clientId, team: room.myTeam() }, performance.now())
     },
     greeted(from) {

@@ -3,7 +3,7 @@ import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import { readArmy } from '@/w40k/sharing/sharedArmy'
 import { type Handshake, REPLY_MS, type RoomServices } from './handshake'
 
-/** Two phones swap their armies. Their messages name no sender: whoever answers is the other one. */
+/** Exchanges armies between two phones. Their messages name no sender: whoever answers is the other phone. */
 export function createDuel(room: RoomServices, onArmy: (army: SharedArmy) => void): Handshake {
   let received = false
   let acknowledged = false
@@ -18,7 +18,7 @@ export function createDuel(room: RoomServices, onArmy: (army: SharedArmy) => voi
     handlers: {
       army(payload) {
         const army = readArmy(payload)
-        // Where others play doubles, whoever is still set to 1v1 as well may be the teammate.
+        // Among phones set to doubles, another one that is still set to 1v1 may be the teammate's.
         if (!army || room.isAmongOthers()) return
         room.hear()
         room.send('ack', {})
@@ -44,8 +44,8 @@ export function createDuel(room: RoomServices, onArmy: (army: SharedArmy) => voi
       acknowledged = false
     },
     greeted() {
-      // A phone that was here a moment ago has forgotten what it was sent: its army is answered at once,
-      // and this one's goes out until it is there.
+      // A phone that rejoins has forgotten what it was sent: answer its army at once, and resend this one's until it is
+      // acknowledged.
       lastEcho = 0
       acknowledged = false
     },

@@ -12,7 +12,9 @@ export interface GameSize {
 export const sameGameSize = (one: GameSize | undefined, other: GameSize | undefined): boolean =>
   one !== undefined && one.size === other?.size && one.gameType === other.gameType
 
-/** What others are set to where it isn't `mine`, each once: plain games first, the smaller before the larger. */
+/**
+ * The other phones' game sizes that differ from `mine`, without duplicates: plain games first, smaller before larger.
+ */
 export function otherGameSizes(announced: Iterable<GameSize>, mine: GameSize): GameSize[] {
   const others: GameSize[] = []
   for (const size of announced)

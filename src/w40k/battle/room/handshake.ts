@@ -2,16 +2,18 @@ import type { Fields } from '@/basics/readers'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { Seat } from '../link/messages'
 
-/** How armies are swapped depends on how many phones there are; what a room does for either way. */
+/**
+ * Armies are exchanged in one way between two phones, and in another in doubles. This is what a room offers to both.
+ */
 
 export interface OwnSide {
   army?: SharedArmy
   /** The player's name as others see it. */
   name?: string
   doubles: boolean
-  /** In doubles: without a teammate's phone. */
+  /** In doubles: the player has no teammate with a phone. */
   solo: boolean
-  /** What was entered for a teammate who has none. */
+  /** The army entered for a teammate without a phone. */
   partner?: SharedArmy
 }
 
@@ -20,32 +22,32 @@ export interface RoomServices {
   own(): OwnSide
   myTeam(): Seat
   send(event: string, payload: object): void
-  /** Notes a sign of life. */
+  /** Notes that a phone was heard. */
   hear(from?: string): void
   lastHeard(from: string): number
-  /** Phones here are set to the other number of players, and this one waits for them. */
+  /** Whether this phone is still waiting, in a room with phones set to the other format. */
   isAmongOthers(): boolean
   /** Tells a newcomer what this phone has announced. */
   welcome(): void
   /** Runs once after that time, unless the room is left before. */
   later(ms: number, run: () => void): void
   forget(from: string): void
-  /** To be called when armies have arrived, here or there. */
+  /** Call when an army has arrived, here or on another phone. */
   look(): void
 }
 
 export interface Handshake {
   handlers: Record<string, (payload: Fields) => void>
-  /** Somebody doesn't have this phone's army yet, or isn't there yet. */
+  /** Whether another phone is still missing, or doesn't have this phone's army yet. */
   isAwaited(): boolean
   sendArmy(): void
   isDone(): boolean
-  /** This phone's army is another one now: nobody has it. */
+  /** Call when this phone's army has changed, so that nobody has it yet. */
   armyChanged(): void
   /** Another phone has come into the room. */
   greeted(from: string): void
   forget(from: string): void
 }
 
-/** An answer with a whole army goes out at most so often. */
+/** Least time between two replies that contain a whole army. */
 export const REPLY_MS = 1500

@@ -22,7 +22,10 @@ interface Table {
 
 type Act = (phone: SetupPhone, chance: Chance, table: Table) => string | undefined
 
-/** One of the players does something, and time goes by: with two phones, perhaps until one may begin without an answer. */
+/**
+ * One of the players does something, and time passes: with two phones, sometimes long enough to begin without an
+ * answer.
+ */
 const byOne =
   (act: Act): Move<Table> =>
   async (table, chance) => {
@@ -33,7 +36,7 @@ const byOne =
     return did && `${phone.setup.myName} ${did}`
   }
 
-/** Who neither plays yet nor watches. */
+/** Only for phones that neither play nor watch yet. */
 const inSetup = (act: Act) =>
   byOne((phone, ...more) => (phone.session || phone.beginning.trackedIn ? undefined : act(phone, ...more)))
 
@@ -116,7 +119,7 @@ const changesConnection = byOne(({ phone }, chance) => {
   return isOnline ? 'has a connection' : 'has no connection'
 })
 
-/** Perhaps on another device, and also while it is played. */
+/** The edit may come from another device, and may happen during the battle. */
 const editsList = byOne((phone, chance) => {
   const list = phone.setup.list!
   const units = chance.oneIn(2)
@@ -139,13 +142,13 @@ const scores = byOne(({ phone, session }, chance) => {
   return `scores ${points}`
 })
 
-/** In the turn with which their battle has begun. */
+/** Stays within the turn with which the battle has begun. */
 const playsFirstTurn: Move<Table> = (table, chance) =>
   table.phones.some(({ session }) => session?.phase === 'end') ? undefined : playsOn(table, chance)
 
 // ---- What holds ----
 
-/** The network is back, and whoever is left wants to begin. */
+/** Restores the network, and lets everyone who isn't playing yet begin. */
 async function letBegin({ channels, phones }: Table, waiting: () => SetupPhone[]) {
   channels.weather = SOUND
   for (const { phone } of phones) phone.online(true)
@@ -163,7 +166,7 @@ async function letBegin({ channels, phones }: Table, waiting: () => SetupPhone[]
   await wait(30_000)
 }
 
-/** What the phones of both sides have to say alike, as one of them sees it. */
+/** The facts on which the phones of both sides must agree, as one of them sees them. */
 function gameOf(session: BattleSession, isOther = false) {
   const { pointsLimit, twist, terrainLayout, firstTurn, defender = 'me', ...fields } = session
   const {
@@ -207,7 +210,7 @@ const MOVES = [
   [8, changesConnection],
 ] as const
 
-/** Messages get lost from now on, and each phone has its own idea of the time. */
+/** Makes messages get lost from now on, and gives each phone its own idea of the time. */
 function tableOf(channels: Table['channels'], phones: SetupPhone[], chance: Chance): Table {
   channels.weather = stormy(chance)
   for (const phone of phones) phone.setClock(`2026-03-01T10:${10 + chance.below(50)}:00.000Z`)
@@ -269,7 +272,7 @@ playCourses('of four phones at a doubles game one tracks for each pair, and the 
   length: 40,
   async begin(chance) {
     const { channels, ana, ash, bo, bea, code } = await createFour(wait)
-    // He gives a command point in each of their turns.
+    // Imotekh gives a command point in each of their turns.
     const { units } = myList('necrons', [{ name: 'Imotekh the Stormlord' }])
     ana.setList(listOf('Ana', 'necrons', { units }))
     ash.setList(listOf('Ash', 'necrons', { units }))
@@ -320,7 +323,7 @@ const clocksAreSet: Move<Late> = (_, chance) => {
   return 'the clocks are set'
 }
 
-/** As long as the room's sheet is open. */
+/** Possible only while the room's sheet is open. */
 const ticksSolo: Move<Late> = async ({ phones: [ana] }, chance) => {
   if (ana!.room.phase !== 'waiting') return undefined
   const soloTeam = ana!.choices.soloTeam ? undefined : true
@@ -329,7 +332,7 @@ const ticksSolo: Move<Late> = async ({ phones: [ana] }, chance) => {
   return soloTeam ? 'Ana is alone' : 'Ana has a teammate'
 }
 
-/** Messages that were on their way have come by then. */
+/** Restarts a phone once the messages on their way have arrived. */
 const comesBack: Move<Late> = async (table, chance) => {
   const at = chance.below(4)
   const phone = table.phones[at]!
@@ -339,7 +342,7 @@ const comesBack: Move<Late> = async (table, chance) => {
   await wait(4000)
   phone.restart()
   await wait(10)
-  // Only a link that was complete is kept.
+  // Only a complete link is stored.
   if (phone.room.phase === 'idle') joins(table, at)
   await wait(chance.below(10_000))
   return `${phone.setup.myName} opens the app anew`
@@ -376,7 +379,7 @@ playCourses('a teammate comes late or has no phone, and all phones know who play
     const [ana, ash, bo, bea] = phones as [SetupPhone, SetupPhone, SetupPhone, SetupPhone]
     for (const at of [0, 2, 3]) if (phones[at]!.room.phase === 'idle') joins(table, at)
     await wait(30_000)
-    // As the sheet says what the table waits for.
+    // The sheet says what the table is waiting for, so the player corrects it.
     if (bo.room.phase === 'waiting') bo.choose({ soloTeam: undefined })
     await wait(10_000)
     if (ana.room.phase === 'waiting') {

@@ -24,7 +24,7 @@ import { proposalWarnings } from './warnings'
 import { askFor, playedArmy, playsOf, positionOfWatched, type Watched, withArmy, withHeard } from './watching'
 
 vi.mock('@/backend/client', () => ({ backend: {} }))
-/** Of the device's windows, in the order in which they opened. */
+/** Listeners of the device's windows, in the order in which the windows opened. */
 const heard = vi.hoisted(() => ({
   windows: [] as ((message: unknown) => void)[],
   activity: [] as ((activity: string) => void)[],
@@ -72,7 +72,7 @@ async function pair(anas?: Roster) {
 const armies = (channels: ReturnType<typeof createChannels>) =>
   channels.sent.filter(({ event }) => event.startsWith('army')).length
 
-test('both have each other’s army in the first exchange, and keep the room', async () => {
+test('two phones get each other’s army in the first exchange, and store the room', async () => {
   const { channels, ana, bo, code } = await pair(listOf('Ana', 'orks', { colour: 'necrons' }))
   expect([ana.room.phase, bo.room.phase]).toEqual(['connected', 'connected'])
   expect(ana.choices).toMatchObject({
@@ -83,7 +83,7 @@ test('both have each other’s army in the first exchange, and keep the room', a
   expect(bo.choices).toMatchObject({ linkedCode: code, opponentArmy: { name: 'Ana’s list' } })
   expect(bo.choices.opponentArmy?.accent).toBe(Factions.necrons?.accent)
 
-  // Linked phones are quiet, whatever is typed.
+  // Linked phones send nothing more, whatever is typed.
   const before = channels.sent.length
   ana.choose({ opponentName: 'Bo B' })
   await wait(60_000)
@@ -108,7 +108,7 @@ test('an opponent without a name keeps the one typed here, or else goes by their
   expect(seen()).toEqual(['Last’s list', 'Last’s list'])
 })
 
-test('both have opened a room, and one types the other’s code: linked, and each hears of the other’s table', async () => {
+test('two players who have each opened a room are linked once one types the other’s code, and see where their tables differ', async () => {
   const channels = createChannels()
   const holds = { disposition: 'Take and Hold' }
   const ana = await sit(channels, 'Ana', listOf('Ana', 'orks', holds))
@@ -147,7 +147,7 @@ test('both have opened a room, and one types the other’s code: linked, and eac
   expect(proposalWarnings(bo.setup, bo.beginning.incoming!)).toEqual([])
 })
 
-test('who has no list waits until one is picked; a list picked anew replaces the first', async () => {
+test('a player without a list waits until one is picked, and a newly picked list replaces the first', async () => {
   const channels = createChannels()
   const ana = await sit(channels, 'Ana', undefined)
   const bo = await sit(channels, 'Bo', listOf('Bo', 'adeptus-custodes'))
@@ -168,7 +168,7 @@ test('who has no list waits until one is picked; a list picked anew replaces the
   expect(ana.room.phase).toBe('connected')
 })
 
-test('an army that nobody takes goes out every 3 s, after a minute every 10 s', async () => {
+test('an army that nobody acknowledges is sent every 3 s, and after a minute every 10 s', async () => {
   const channels = createChannels()
   const ana = await sit(channels, 'Ana', listOf('Ana'))
   ana.linked.room.create()
@@ -180,10 +180,10 @@ test('an army that nobody takes goes out every 3 s, after a minute every 10 s', 
   expect(armies(channels) - minute).toBe(3)
 })
 
-/** All is settled but who goes first. */
+/** Everything is settled except who goes first. */
 const ready = { defender: 'me', terrainLayout: 'B' } as const
 
-test('one proposes and the other confirms: one game, as it was proposed', async () => {
+test('once the other player confirms, both play the game exactly as it was proposed', async () => {
   const { channels, ana, bo, code } = await pair()
   ana.choose({ ...ready, pointsLimit: 1000, firstTurn: 'me' })
   bo.choose({ firstTurn: 'me' })
@@ -200,7 +200,7 @@ test('one proposes and the other confirms: one game, as it was proposed', async 
   letGo()
   expect(Date.now() - ana.room.prepSeenAt).toBeLessThan(SEEN_FRESH_MS)
 
-  // Taken back here and proposed otherwise, confirmed there before that arrives: both play what Bo has read.
+  // Ana withdraws it and proposes a different game, but Bo confirms before that arrives: both play what Bo has read.
   ana.linked.beginnings.stopWaiting()
   ana.choose({ pointsLimit: 3000, defender: 'opponent' })
   channels.weather = () => []
@@ -228,24 +228,27 @@ test.each([
   ['in one moment', 0, false],
   ['one after the other', 20, false],
   ['in one moment, and take it back at once', 0, true],
-])('where both propose %s, one of them confirms: never two games at once', async (_, apart, isTakenBack) => {
-  const { ana, bo } = await pair()
-  ana.choose({ ...ready, pointsLimit: 1000, firstTurn: 'me' })
-  bo.choose({ defender: 'opponent', firstTurn: 'opponent' })
-  const phones = [ana, bo]
-  for (const { linked } of phones) {
-    linked.beginnings.propose()
-    if (apart) await wait(apart)
-  }
-  if (isTakenBack) for (const { linked } of phones) linked.beginnings.stopWaiting()
-  await wait()
-  expect(phones.filter(({ beginning }) => beginning.incoming)).toHaveLength(1)
-  for (const { linked } of phones) linked.beginnings.accept()
-  await wait(200)
-  expect(ana.session?.pointsLimit).toBe(bo.session?.pointsLimit)
-})
+])(
+  'if both players propose %s, only one proposal can be confirmed, and both play the same game',
+  async (_, apart, isTakenBack) => {
+    const { ana, bo } = await pair()
+    ana.choose({ ...ready, pointsLimit: 1000, firstTurn: 'me' })
+    bo.choose({ defender: 'opponent', firstTurn: 'opponent' })
+    const phones = [ana, bo]
+    for (const { linked } of phones) {
+      linked.beginnings.propose()
+      if (apart) await wait(apart)
+    }
+    if (isTakenBack) for (const { linked } of phones) linked.beginnings.stopWaiting()
+    await wait()
+    expect(phones.filter(({ beginning }) => beginning.incoming)).toHaveLength(1)
+    for (const { linked } of phones) linked.beginnings.accept()
+    await wait(200)
+    expect(ana.session?.pointsLimit).toBe(bo.session?.pointsLimit)
+  },
+)
 
-test('a proposal that was taken back stands no longer, also where the clock was set back since', async () => {
+test('a withdrawn proposal no longer holds back the other player’s, even if the clock was set back since', async () => {
   const { channels, ana, bo } = await pair()
   for (const phone of [ana, bo]) phone.choose({ ...ready, firstTurn: 'me' })
   for (const [from, to] of [
@@ -257,7 +260,7 @@ test('a proposal that was taken back stands no longer, also where the clock was 
     await wait()
     expect(to.beginning.incoming?.name).toBe(from.setup.myName)
     from.linked.beginnings.stopWaiting()
-    // Nor does its player hear of the answer.
+    // The refusal gets lost.
     channels.weather = () => []
     to.linked.beginnings.refuse()
     channels.weather = SOUND
@@ -288,7 +291,7 @@ test('a refusal is shown, and changes nothing', async () => {
   expect([ana.session, bo.session, bo.choices.firstTurn]).toEqual([null, null, undefined])
 })
 
-test('who refuses an earlier proposal may still confirm the next one', async () => {
+test('a player who refuses one proposal can still confirm the next', async () => {
   const { channels, ana, bo } = await pair()
   ana.choose({ ...ready, firstTurn: 'me' })
   ana.linked.beginnings.propose()
@@ -305,7 +308,7 @@ test('who refuses an earlier proposal may still confirm the next one', async () 
   expect([ana.session?.pointsLimit, bo.session?.pointsLimit]).toEqual([1000, 1000])
 })
 
-test('where the answer gets lost, the other phone’s battle is taken for it', async () => {
+test('if the answer gets lost, the other phone’s battle counts as a yes', async () => {
   const { channels, ana, bo } = await pair()
   ana.choose({ ...ready, firstTurn: 'me' })
   ana.linked.beginnings.propose()
@@ -317,7 +320,7 @@ test('where the answer gets lost, the other phone’s battle is taken for it', a
   expect([ana.begun, ana.session?.firstTurn, bo.session?.firstTurn]).toEqual([1, 'me', 'opponent'])
 })
 
-test('both begin without an answer, each another game: one is played, and who had begun the other one reads what changes', async () => {
+test('if both players begin different games without an answer, one game is played, and the other player is told what changes', async () => {
   const { channels, ana, bo } = await pair()
   ana.choose({ ...ready, firstTurn: 'me', pointsLimit: 1000 })
   bo.choose({ ...ready, firstTurn: 'me', pointsLimit: 2000 })
@@ -326,7 +329,7 @@ test('both begin without an answer, each another game: one is played, and who ha
   await wait(25_000)
   for (const { linked } of [ana, bo]) linked.beginnings.beginAnyway()
   await wait()
-  // Both have played on: nothing of that is lost.
+  // Both play on, and none of that may be lost.
   for (const { phone } of [ana, bo]) {
     phone.now.advancePhase()
     phone.now.scorePrimary(5)
@@ -351,7 +354,7 @@ test('both begin without an answer, each another game: one is played, and who ha
   ])
 })
 
-test('of two Colosseum games that began without an answer, both phones say who won the roll-off in the one they play', async () => {
+test('if two Colosseum games began without an answer, both phones agree on who won the roll-off of the one that is played', async () => {
   const { channels, ana, bo } = await pair()
   for (const { choose } of [ana, bo])
     choose({ ...ready, firstTurn: 'me', gameType: 'kotc', twistRollOff: 'me', twist: 'Ruinscape' })
@@ -365,7 +368,7 @@ test('of two Colosseum games that began without an answer, both phones say who w
   expect([ana, bo].map(({ session }) => session?.twistRollOff)).toEqual(['me', 'opponent'])
 })
 
-test('a phone that comes late joins the battle where it stands', async () => {
+test('a phone that comes late joins the battle at its current position', async () => {
   const { channels, ana, bo } = await pair()
   ana.choose({ ...ready, firstTurn: 'me' })
   channels.weather = () => []
@@ -378,7 +381,7 @@ test('a phone that comes late joins the battle where it stands', async () => {
   ana.phone.now.advancePhase()
   await wait(5000)
   expect(bo.beginning.incoming).toMatchObject({ late: true, name: 'Ana' })
-  // Refused, and asked for after all: the battle is offered again.
+  // Bo refuses, then wants to begin after all: the battle is offered again.
   bo.linked.beginnings.refuse()
   bo.choose({ ...ready, firstTurn: 'me' })
   bo.linked.beginnings.propose()
@@ -396,7 +399,7 @@ test('a phone that comes late joins the battle where it stands', async () => {
   expect(ana.session!.phase).not.toBe('command')
 })
 
-test('what is missing for the battle is set before it is confirmed, and nobody is refused meanwhile', async () => {
+test('a proposal can be put aside to set what is missing, without being refused', async () => {
   const { ana, bo } = await pair()
   ana.choose({ ...ready, firstTurn: 'me' })
   ana.linked.beginnings.propose()
@@ -409,7 +412,7 @@ test('what is missing for the battle is set before it is confirmed, and nobody i
   ana.setList(listOf('Ana', 'orks', { detachmentNames: ['War Horde'], disposition: 'Reconnaissance' }))
   await wait()
   expect([need(), ana.beginning.declined]).toEqual([undefined, false])
-  // "Begin Battle" leads back to it.
+  // "Begin Battle" leads back to the proposal.
   bo.linked.beginnings.propose()
   expect(bo.beginning).toMatchObject({ incoming: { name: 'Ana' }, aside: undefined })
   bo.linked.beginnings.accept()
@@ -417,7 +420,7 @@ test('what is missing for the battle is set before it is confirmed, and nobody i
   expect([ana.begun, bo.begun]).toEqual([1, 1])
 })
 
-test('a phone that is started anew while it is asked to begin is asked again', async () => {
+test('a phone that is restarted while a proposal is open gets it again', async () => {
   const { ana, bo } = await pair()
   ana.choose({ ...ready, firstTurn: 'me' })
   ana.linked.beginnings.propose()
@@ -426,7 +429,7 @@ test('a phone that is started anew while it is asked to begin is asked again', a
   await wait(500)
   expect(bo.beginning.incoming).toMatchObject({ name: 'Ana', firstTurn: 'me' })
   bo.linked.beginnings.putAside('muster')
-  // Only the connection is new.
+  // This time only the connection is new, not the app.
   bo.linked.room.join(bo.room.code)
   await wait(500)
   expect(bo.beginning.aside).toBe('muster')
@@ -435,7 +438,7 @@ test('a phone that is started anew while it is asked to begin is asked again', a
   expect([ana.begun, bo.begun]).toEqual([1, 1])
 })
 
-test('phones set to different numbers of players say so, and are linked once one is put right', async () => {
+test('phones set to 1v1 and to doubles report the clash, and are linked once one is corrected', async () => {
   const channels = createChannels()
   const ana = await sit(channels, 'Ana', listOf('Ana'))
   const bo = await sit(channels, 'Bo', listOf('Bo', 'adeptus-custodes'))
@@ -462,7 +465,7 @@ test('in a room of doubles, phones still set to 1v1 don’t take each other for 
   expect(seen()).toEqual(all.map(() => ['waiting', true]))
   expect([bo, bea].map(({ choices }) => choices.opponentArmy?.name)).toEqual([undefined, undefined])
 
-  // Whoever is put right is no longer told of, and the others are.
+  // The clash is shown as long as any phone is set wrong.
   bo.choose({ doubles: true })
   await wait(5000)
   expect(seen()).toEqual(all.map(() => ['waiting', true]))
@@ -475,7 +478,7 @@ test('in a room of doubles, phones still set to 1v1 don’t take each other for 
   expect(seen()).toEqual(all.map(() => ['connected', false]))
 })
 
-test('once the other phone has left the room for good, this one no longer counts on it', async () => {
+test('once the other phone has left the room for good, this one goes back to waiting', async () => {
   const { ana, bo } = await pair()
   bo.linked.unlink()
   await wait()
@@ -485,7 +488,7 @@ test('once the other phone has left the room for good, this one no longer counts
   expect([ana.room.phase, bo.room.phase]).toEqual(['connected', 'connected'])
 })
 
-test('started anew, the phone is back in its room with the opponent’s army', async () => {
+test('a phone that is restarted is back in its room with the opponent’s army', async () => {
   const { ana, bo, code } = await pair()
   bo.restart()
   expect(bo.choices).toMatchObject({ linkedCode: code, opponentName: 'Ana', opponentFactionId: 'orks' })
@@ -493,7 +496,7 @@ test('started anew, the phone is back in its room with the opponent’s army', a
   expect([ana.room.phase, bo.room.phase]).toEqual(['connected', 'connected'])
 })
 
-test('a phone that is back gets the other’s army, though the first one is lost on its way', async () => {
+test('a phone that rejoins gets the other’s army, even if the first one sent is lost', async () => {
   const { channels, ana, bo } = await pair()
   const isFromAna = (last = channels.sent.at(-1)) =>
     last?.event === 'army' && JSON.stringify(last.payload).includes('Ana’s list')
@@ -506,7 +509,7 @@ test('a phone that is back gets the other’s army, though the first one is lost
   expect([ana.room.phase, bo.room.phase]).toEqual(['connected', 'connected'])
 })
 
-test('of two windows of a browser, the one that was opened or looked at last is in the room', async () => {
+test('of two browser windows, the one that was opened or looked at last is in the room', async () => {
   const channels = createChannels()
   const open = async () => {
     const [windows, activity] = [heard.windows.length, heard.activity.length]
@@ -538,14 +541,14 @@ test('of two windows of a browser, the one that was opened or looked at last is 
   second.hear()
   await wait(5000)
   expect(phases()).toEqual(['connected', 'idle', 'connected'])
-  // The battle begins there, and nobody waits in its room for another one.
+  // Once the battle has begun in that window, it no longer waits in the room for another one.
   second.play(code)
   second.comeBack()
   await wait(5000)
   expect(phases()[1]).toBe('idle')
 })
 
-test('a link that is read from the device only after the setup has opened', async () => {
+test('a link is restored even if it is read from the device only after the setup has opened', async () => {
   const bo = await sit(createChannels(), 'Bo', listOf('Bo'))
   const opponentArmy = army('necrons', [{ name: 'Necron Warriors' }])
   storage.texts.set('quorvel.battleSetup.v1:anon', JSON.stringify({ linkedCode: 'ABCDEF', opponentArmy }))
@@ -560,7 +563,7 @@ test('a link that is read from the device only after the setup has opened', asyn
   ])
 })
 
-test('a setup that lies behind another window has what is chosen there, and its room once it is in front', async () => {
+test('a setup behind another window takes over what is chosen there, and joins the room once it is in front', async () => {
   const channels = createChannels()
   const bo = await sit(channels, 'Bo', listOf('Bo', 'adeptus-custodes'))
   const linkedCode = bo.linked.room.create()
@@ -580,7 +583,7 @@ test('a setup that lies behind another window has what is chosen there, and its 
   expect([ana.room.phase, ana.choices.opponentFactionId]).toEqual(['connected', 'adeptus-custodes'])
 })
 
-test('in a running battle a room brings the opponent’s army, and links nothing', async () => {
+test('during a battle, joining a room brings in the opponent’s army but doesn’t link the battle', async () => {
   const channels = createChannels()
   const own = listOf('Ana')
   const ana = await sit(channels, 'Ana', own)
@@ -619,7 +622,7 @@ test('a room that was opened meanwhile is kept, and not left for the stored one'
   expect(bo.room.code).toBe(code)
 })
 
-test('what other phones garble changes nothing', async () => {
+test('garbled messages from other phones change nothing', async () => {
   const { channels, ana } = await pair()
   const before = [ana.choices, ana.beginning, ana.room]
   const offer = { from: 'x', pointsLimit: 1, firstTurn: 'me', defender: 'me', mode: 'fixed' }
@@ -640,7 +643,7 @@ test('what other phones garble changes nothing', async () => {
   expect([ana.choices, ana.beginning, ana.room]).toEqual(before)
 })
 
-test('a message that the setup fails on leaves the room open', async () => {
+test('a message whose handler throws leaves the room open', async () => {
   const channels = createChannels()
   const fail = () => {
     throw new Error('No')
@@ -655,7 +658,7 @@ test('a message that the setup fails on leaves the room open', async () => {
   expect(getSyncLog().at(-1)).toContain('room onBeginAns threw: Error: No')
 })
 
-test('a phone without a network says so, until it has reached its room', async () => {
+test('a phone without a network shows that until it has reached its room', async () => {
   const channels = createChannels()
   const client = channels.client()
   const room = createBattleRoom(client, {} as Parameters<typeof createBattleRoom>[1])
@@ -677,7 +680,7 @@ async function four() {
   return table
 }
 
-test('four phones know each other’s armies; one comes back, a fifth is not thrown out', async () => {
+test('four phones know each other’s armies, even after one restarts, and a fifth one isn’t thrown out', async () => {
   const { channels, ana, ash, bo, bea, code } = await four()
   ash.linked.room.join(code, 'host')
   bo.linked.room.join(code, 'away')
@@ -721,7 +724,7 @@ test('a phone that loses the room right after another came back finds its way th
   expect(ash.choices.myPartnerArmy?.name).toBe('Another')
 })
 
-test('a phone that is back at a table of doubles gets the others’ armies, though one is lost on its way', async () => {
+test('a phone that rejoins a doubles table gets the others’ armies, even if one is lost at first', async () => {
   const { channels, ana, ash, bo, bea, code } = await four()
   ash.linked.room.join(code, 'host')
   for (const phone of [bo, bea]) phone.linked.room.join(code, 'away')
@@ -740,7 +743,7 @@ test('a phone that is back at a table of doubles gets the others’ armies, thou
   expect(ash.room.phase).toBe('connected')
 })
 
-test('one opponent leaves, and the other’s phone is opened anew: it takes its own old seat', async () => {
+test('if one opponent leaves and the other’s phone restarts, that one takes its own old seat', async () => {
   const { ana, ash, bo, bea, code } = await four()
   ash.linked.room.join(code, 'host')
   bo.linked.room.join(code, 'away')
@@ -795,7 +798,7 @@ test.each([
   },
 )
 
-test('each opponent confirms another player’s proposal, and clocks disagree: both pairs play the same game', async () => {
+test('if each opponent confirms a different player’s proposal and the clocks disagree, both pairs still play the same game', async () => {
   const { channels, ana, ash, bo, bea, code } = await four()
   ash.linked.room.join(code, 'host')
   bo.linked.room.join(code, 'away')
@@ -804,7 +807,7 @@ test('each opponent confirms another player’s proposal, and clocks disagree: b
   ana.choose({ ...ready, firstTurn: 'me', pointsLimit: 1000 })
   ash.choose({ ...ready, firstTurn: 'me', pointsLimit: 3000 })
   for (const phone of [ana, bea]) phone.setClock('2026-03-01T11:00:00.000Z')
-  // Nobody hears yet that a teammate has begun.
+  // The news that a teammate has begun arrives late.
   channels.weather = () => [channels.sent.at(-1)?.event === 'began' ? 500 : 1]
   ana.linked.beginnings.propose()
   await wait()
@@ -819,7 +822,7 @@ test('each opponent confirms another player’s proposal, and clocks disagree: b
   expect([games.length, new Set(games).size]).toEqual([2, 1])
 })
 
-test('a proposal is refused, and the teammate’s is confirmed: whoever was refused can watch', async () => {
+test('a player whose proposal was refused can watch once the teammate’s is confirmed', async () => {
   const { ana, ash, bo, code } = await four()
   ash.linked.room.join(code, 'host')
   bo.choose({ soloTeam: true })
@@ -838,10 +841,10 @@ test('a proposal is refused, and the teammate’s is confirmed: whoever was refu
   expect(ana.beginning).toMatchObject({ declined: false, trackedIn: code })
 })
 
-test('a teammate who only comes once the battle runs can watch it, also after a restart', async () => {
+test('a teammate who joins only after the battle has begun can watch it, even after a restart', async () => {
   const { ana, bo, bea, code } = await threePlay()
   await wait(10_000)
-  // Who plays has closed the setup.
+  // The players have closed their setup.
   for (const { linked } of [ana, bo]) linked.room.reset()
   bea.linked.room.join(code, 'away')
   await wait(10_000)
@@ -851,7 +854,7 @@ test('a teammate who only comes once the battle runs can watch it, also after a 
   expect(bea.beginning.trackedIn).toBe(code)
 })
 
-test('a phone that was away as its teammate began, and gets no state of the battle, watches all the same', async () => {
+test('a phone that was away when its teammate began can watch, even if it never receives the battle’s state', async () => {
   const { channels, ash, code } = await threePlay()
   ash.phone.online(false)
   await wait(1000)
@@ -861,7 +864,7 @@ test('a phone that was away as its teammate began, and gets no state of the batt
   expect(ash.beginning.trackedIn).toBe(code)
 })
 
-test('a player without a teammate makes three of four, and the teammate of who begins watches', async () => {
+test('if one player is alone on a team, three phones are enough, and the teammate of the player who begins watches', async () => {
   const { ana, ash, bo, code } = await four()
   ash.linked.room.join(code, 'host')
   await wait()
@@ -870,7 +873,7 @@ test('a player without a teammate makes three of four, and the teammate of who b
   await wait(3000)
   expect([ana, ash, bo].map(({ room }) => room.phase)).toEqual(['connected', 'connected', 'connected'])
   expect(ana.choices.opponentArmy?.displayName).toBe('Bo')
-  // Back under a new seat, the one opponent is still the opponent.
+  // After a restart, the only opponent has a new seat, and is still the opponent.
   bo.restart()
   await wait(6000)
   bo.setList(listOf('another', 'adeptus-custodes'))
@@ -887,7 +890,7 @@ test('a player without a teammate makes three of four, and the teammate of who b
   expect([ash.beginning.trackedIn, ash.beginning.incoming, ash.session]).toEqual([code, undefined, null])
 })
 
-test('a teammate who comes once the table has done without them is known to all', async () => {
+test('a teammate who joins after the table was complete without them is known to all', async () => {
   const { ana, ash, bo, bea, code } = await four()
   ana.choose({ soloTeam: true })
   for (const phone of [bo, bea]) phone.linked.room.join(code, 'away')
@@ -900,7 +903,7 @@ test('a teammate who comes once the table has done without them is known to all'
   expect(partners.map((army) => army?.displayName)).toEqual(Array(3).fill('Ash'))
 })
 
-test('a teammate’s phone dies before the table is complete: their partner goes on without it', async () => {
+test('if a teammate’s phone dies before the table is complete, their partner can go on without it', async () => {
   const { channels, ana, ash, bo, bea, code } = await four()
   bo.linked.room.join(code, 'away')
   ash.linked.room.join(code, 'host')
@@ -914,7 +917,7 @@ test('a teammate’s phone dies before the table is complete: their partner goes
   expect([ana, bo, bea].map(({ room }) => room.phase)).toEqual(Array(3).fill('connected'))
 })
 
-test('a teammate’s phone dies at the complete table: “Just me on this team” can be ticked', async () => {
+test('if a teammate’s phone dies at the complete table, “Just me on this team” can be ticked', async () => {
   const { channels, ana, ash, bo, bea, code } = await four()
   ash.linked.room.join(code, 'host')
   for (const phone of [bo, bea]) phone.linked.room.join(code, 'away')
@@ -927,7 +930,7 @@ test('a teammate’s phone dies at the complete table: “Just me on this team�
   await wait(10_000)
   expect([ana, bo, bea].map(({ room }) => room.phase)).toEqual(Array(3).fill('connected'))
   expect(ana.choices.soloTeam).toBe(true)
-  // The teammate still plays.
+  // The teammate still plays, only without a phone.
   const partners = [ana.choices.myPartnerArmy, ...[bo, bea].map(({ choices }) => choices.opponentPartnerArmy)]
   expect(partners.map((army) => army?.displayName)).toEqual(Array(3).fill('Ash'))
 })
@@ -954,14 +957,14 @@ test('what was entered for a teammate without a phone reaches all phones', async
   expect(partners().map((army) => army?.name)).toEqual(Array(3).fill('Reapers'))
 })
 
-test('an opponent who first joined as the teammate of a player without one is no longer their partner', async () => {
+test('an opponent who first joined the wrong team doesn’t stay this player’s partner', async () => {
   const { ana, bo, bea, code } = await four()
   bo.linked.room.join(code, 'host')
   await wait(3000)
   expect(ana.choices.myPartnerArmy?.displayName).toBe('Bo')
   ana.choose({ soloTeam: true })
   bo.linked.room.reset()
-  // The same list is no longer the same army.
+  // After the edit, the army is no longer equal.
   edit(bo)
   for (const phone of [bo, bea]) phone.linked.room.join(code, 'away')
   await wait(3000)
@@ -984,7 +987,7 @@ async function threePlay(before: (table: Awaited<ReturnType<typeof four>>) => vo
   return table
 }
 
-test('both phones give a pair the points for painted armies only where both armies are', async () => {
+test('both phones give a pair the points for painted armies only if both of its armies are painted', async () => {
   const unpainted = { battleReady: false }
   const { ana, bo } = await threePlay(({ ash }) => ash.setList(listOf('Ash', 'orks', unpainted)))
   await wait(5000)
@@ -997,7 +1000,7 @@ test('both phones give a pair the points for painted armies only where both armi
 test.each([
   ['in the setup', false],
   ['on the page of the battle', true],
-])('once a battle is over, a phone that watched it %s keeps nothing of it', async (_, onPage) => {
+])('once a battle is over, a phone that watched it %s starts with a new setup', async (_, onPage) => {
   const { channels, ash, code } = await threePlay()
   await wait(5000)
   expect(ash.beginning.trackedIn).toBe(code)
@@ -1016,7 +1019,7 @@ test.each([
   expect([linkedCode, doubles, opponentArmy, myPartnerArmy].filter(Boolean)).toEqual([])
 })
 
-test('who watches a battle keeps its army there, though the list is deleted meanwhile', async () => {
+test('a phone that watches a battle keeps the army that plays there, even if its list is deleted', async () => {
   const { channels, ash, code } = await threePlay()
   await wait(5000)
   ash.setList(listOf('Next'))
@@ -1033,7 +1036,7 @@ function edit(phone: SetupPhone): void {
   phone.setList({ ...list, name: `${list.name}+`, updatedAt: new Date().toISOString() })
 }
 
-test('a list that is edited while it is played is the same on both trackers, also that of who only watches', async () => {
+test('a list edited during the battle is updated on both trackers, even if its player only watches', async () => {
   const { channels, ana, ash, bo } = await threePlay()
   await wait(5000)
   edit(ash)
@@ -1055,7 +1058,7 @@ test('a list that is edited while it is played is the same on both trackers, als
   expect(channels.sent.slice(said).filter(({ event }) => event.includes('army'))).toEqual([])
 })
 
-test('who watches sees the lists as they are edited, also before the page was opened', async () => {
+test('a watching player sees the lists as they are edited, including edits from before the page was opened', async () => {
   const { ana, ash, bo, code } = await threePlay()
   await wait(5000)
   edit(ana)
@@ -1090,7 +1093,7 @@ test.each([
   ['goes on alone', 'was there', wentOnAlone],
   ['goes on alone', 'was away', wentOnAlone],
   ['goes on alone', 'is opened anew', wentOnAlone],
-])('the tracker %s, and its teammate is let go, whose phone %s', async (_, where, leave) => {
+])('once the tracker %s, a teammate whose phone %s stops watching', async (_, where, leave) => {
   const { channels, ana, ash, code } = await threePlay()
   await wait(5000)
   expect(ash.beginning.trackedIn).toBe(code)
@@ -1117,7 +1120,7 @@ test.each([
   ])
 })
 
-test('while the tracker’s phone sleeps, its teammate’s is opened anew: that one still only watches', async () => {
+test('if a teammate’s phone is restarted while the tracker’s is offline, it still only watches', async () => {
   const { ana, ash, bo, code } = await threePlay()
   await wait(5000)
   ana.phone.now.scorePrimary(7)
@@ -1129,8 +1132,8 @@ test('while the tracker’s phone sleeps, its teammate’s is opened anew: that 
   expect(bo.session?.opponent.primary).toBe(7)
 })
 
-test('the teammate joined while the tracker’s phone was away, and has entered nothing: one of them goes on', async () => {
-  // He gives a command point in each of their turns.
+test('if a teammate joined while the tracker’s phone was away, and has entered nothing, the tracker goes on', async () => {
+  // Imotekh gives a command point in each of their turns.
   const units = myList('necrons', [{ name: 'Imotekh the Stormlord' }]).units
   const { ana, ash, code } = await threePlay(({ ana, ash }) => {
     ana.setList(listOf('Ana', 'necrons', { units }))
@@ -1149,7 +1152,7 @@ test('the teammate joined while the tracker’s phone was away, and has entered 
   expect([ana.session?.me.primary, ash.session, ash.beginning.trackedIn]).toEqual([7, null, code])
 })
 
-test('a phone that dies as the battle begins, before it is stored, is asked again to join it', async () => {
+test('a phone that dies as the battle begins, before it is saved, is offered the battle again', async () => {
   const { ana, bo } = await threePlay()
   await wait(1000)
   expect(bo.session?.opponentName).toBe('Ana')
@@ -1158,7 +1161,7 @@ test('a phone that dies as the battle begins, before it is stored, is asked agai
   expect([ana.session, ana.beginning.incoming?.late]).toEqual([null, true])
 })
 
-test('a teammate follows the battle live, and plays a stratagem once', async () => {
+test('a teammate can follow the battle live and use a stratagem, which then counts as used', async () => {
   const { channels, ana, ash, bo, code } = await threePlay()
   await wait(1000)
 
@@ -1204,14 +1207,17 @@ test.each([
   ['one of once a phase', spent('Command Re-roll'), []],
   ['their Waaagh!', called('me'), ['Waaagh!']],
   ['the opponent’s', called('opponent'), []],
-])('what a pair has used two rounds ago, as its other player sees it: %s', (_, fields, used) => {
-  const mine = liveSnapshot(battle({ round: 3, ...fields }))
-  const force = buildForce(armyFromShared(army('orks', [{ name: 'Boyz' }])))!
-  const plays = playsOf(force, mine, positionOfWatched({ mine, ended: false })!)
-  expect(plays.flatMap(({ row, isUsed }) => (isUsed ? row.name : []))).toEqual(used)
-})
+])(
+  'a watching teammate sees whether something used two rounds ago still counts as used: %s',
+  (_, fields, used) => {
+    const mine = liveSnapshot(battle({ round: 3, ...fields }))
+    const force = buildForce(armyFromShared(army('orks', [{ name: 'Boyz' }])))!
+    const plays = playsOf(force, mine, positionOfWatched({ mine, ended: false })!)
+    expect(plays.flatMap(({ row, isUsed }) => (isUsed ? row.name : []))).toEqual(used)
+  },
+)
 
-test('in their turn, a pair’s other player sees what answers it, not what their own turn brings', () => {
+test('in the opponent’s turn, a watching teammate sees only the rules that can be used then', () => {
   const force = buildForce(armyFromShared(army('orks', [{ name: 'Warboss' }, { name: 'Boyz' }])))!
   const names = (activeTurn: Side) => {
     const mine = liveSnapshot(battle({ activeTurn }))
@@ -1221,7 +1227,7 @@ test('in their turn, a pair’s other player sees what answers it, not what thei
   expect(names('opponent')).toEqual(['Waaagh!'])
 })
 
-test('the next battle in the same room isn’t ended by what is left of the last one there', async () => {
+test('the next battle in the same room isn’t ended by the last one’s farewell', async () => {
   const { ana, ash, bo, code } = await threePlay()
   await wait(5000)
   for (const { phone } of [bo, ana]) phone.now.endBattle()

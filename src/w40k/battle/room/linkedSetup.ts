@@ -25,11 +25,14 @@ import { createSeatedArmies, teammatesArmy } from './seatedArmies'
 import { tableOf } from './table'
 import { createTrackedBattle } from './trackedBattle'
 
-/** Keeps a setup in step with the other phones of the table, and brings their armies into it. */
+/** Keeps a setup in sync with the other phones at the table, and brings in their armies. */
 
 export type LinkedSetup = ReturnType<typeof createLinkedSetup>
 
-/** An army from the room comes with its player. Who has no name there keeps the one typed here, or goes by the army's. */
+/**
+ * Takes over an army from the room, with its player's name. A player without one keeps the name typed here, or goes by
+ * the army's.
+ */
 export function withArmyFromRoom(choices: SetupChoices, army: SharedArmy): SetupChoices {
   const { opponentName, opponentArmy: before } = choices
   const isTyped = opponentName.trim() && ![before?.displayName, before?.name].includes(opponentName)
@@ -39,7 +42,7 @@ export function withArmyFromRoom(choices: SetupChoices, army: SharedArmy): Setup
   }
 }
 
-/** What a stored link brings back. */
+/** The choices that a stored link restores. */
 const linkFields = ({ linkedCode, doubles, soloTeam, myRoomTeam, ...draft }: SetupDraft) =>
   withFields<Partial<SetupChoices>>({
     linkedCode,
@@ -88,7 +91,7 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
     onTeamBegan: (code) => beginnings.receiveTeamBegan(code),
   })
   const beginnings = createBeginnings(setup, room, () => {
-    // The battle itself is on that channel from now on.
+    // The battle itself uses that channel from now on.
     tracked.leave()
     beginBattle()
   })
@@ -117,7 +120,7 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
     if (!choices.doubles || battle?.roomCode || !seats.length) return
     const hasTeammateCome = teammatesArmy(seats, myTeam) && !teammatesArmy(before.seats, myTeam)
     if (hasTeammateCome && choices.soloTeam && choices.linkedCode === code) {
-      // The table was complete without them.
+      // The table was complete without the teammate, who has joined now.
       setup.change({ soloTeam: undefined })
       return
     }
@@ -140,7 +143,7 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
 
   // ---- From the setup into the room ----
 
-  /** Where a teammate tracks the battle in that room, the army that plays there. */
+  /** The player's current army or, if a teammate tracks the battle in that room, the one that plays there. */
   function armyForRoom(): SharedArmy | undefined {
     const { watched, linkedCode } = now().choices
     return watched && watched.room === linkedCode ? watched.army : myArmy()
@@ -241,7 +244,7 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
           settle()
           const [is, was] = [after.choices, before.choices]
           if (is.doubles !== was.doubles || is.soloTeam !== was.soloTeam) takeSeats()
-          // It has begun in another window, and this one doesn't go back to its room.
+          // The battle has begun in another window, so this one must not return to its room.
           if (after.battle && !before.battle && room.data.getState().phase === 'idle') room.reset()
         }),
         room.data.subscribe((after, before) => {
@@ -254,7 +257,7 @@ export function createLinkedSetup(setup: SetupStore, client: Channels, beginBatt
         }),
         beginnings.data.subscribe(({ askedAt }, before) => {
           tracked.follow()
-          // The others may play already, and then nobody reads the proposal.
+          // The others may already be playing, and then nobody sees the proposal.
           if (askedAt !== undefined && askedAt !== before.askedAt) tracked.askForState()
         }),
         room.shareWithWindows(),

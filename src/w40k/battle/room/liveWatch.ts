@@ -13,24 +13,24 @@ import { WATCHING } from '../link/liveSync'
 import type { LiveState, Seat, TeamAction } from '../link/messages'
 import { asSeat, normalizeLiveState, sentByMe } from '../link/readers'
 
-/** Follows a battle that other phones track, without being taken for one of them. */
+/** Follows a battle that other phones track, without counting as one of them. */
 
 const TICK_MS = 5000
 
 export interface Tracker {
   team?: Seat
   from?: string
-  /** That phone has left the battle, and tells a latecomer how it stood then. */
+  /** Set if that phone has left the battle, and only repeats its last state for latecomers. */
   hasLeft?: true
 }
 
 export interface LiveWatchEvents {
   onState(state: LiveState, tracker: Tracker): void
-  /** A sign of life of who tracks the battle. It comes again and again; a state that gets lost doesn't. */
+  /** A tracker's heartbeat. It is repeated, unlike a state, which can get lost. */
   onHere?(tracker: Tracker): void
-  /** Hears the armies of the others, who can edit their lists meanwhile. */
+  /** Another player's army as it is now: lists can be edited during the battle. */
   onArmy?(army: SharedArmy): void
-  /** `isSolo`: whoever tracks the battle goes on alone, and tells no more of it. */
+  /** `isSolo`: the tracker goes on alone, and sends nothing more. */
   onEnd?(isSolo: boolean): void
 }
 
@@ -95,7 +95,7 @@ export function createLiveWatch(client: Channels, events: LiveWatchEvents) {
       const shared = readArmy(payload.army)
       if (shared) events.onArmy?.(shared)
     },
-    // Somebody has come, and may have missed it.
+    // A phone has joined, and may have missed this player's army.
     'want-state': tellArmy,
     end() {
       logSync('watch: battle ended')
@@ -156,7 +156,7 @@ export function createLiveWatch(client: Channels, events: LiveWatchEvents) {
 
   return {
     data,
-    /** Goes to the battle of that room, or leaves it. */
+    /** Follows the battle in that room, or stops if there is none. */
     follow(next: string | undefined): void {
       if (next === code) return
       code = next
@@ -165,15 +165,15 @@ export function createLiveWatch(client: Channels, events: LiveWatchEvents) {
       endForeground = code === undefined ? () => {} : onForeground(onReturn)
       open()
     },
-    /** Those who track the battle get this player's army, which can be edited while it is played. */
+    /** Sends this player's army to the trackers, since the list can be edited during the battle. */
     bring(next: SharedArmy | undefined): void {
       if (next === army) return
       army = next
       tellArmy()
     },
-    /** Whoever tracks the battle tells where it stands. */
+    /** Asks the trackers for the state of the battle. */
     askForState,
-    /** Asks the tracker of this phone's pair to use something. Whether that went out. */
+    /** Asks the tracker of this phone's pair to use a stratagem or ability. Returns whether the message was sent. */
     sendTeamAction(action: TeamAction, team: Seat): boolean {
       const isSent = send('act', { ...action, _team: team, _from: clientId })
       logSync(`send act ${action.kind} ${action.name}${isSent ? '' : ' failed: no channel'}`)

@@ -14,7 +14,7 @@ export interface RoomSeat {
   ackedMine: boolean
   /** Its player has no teammate with a phone. */
   solo?: true
-  /** What was entered there for one without. */
+  /** The army entered there for a teammate without a phone. */
   partner?: SharedArmy
 }
 
@@ -28,13 +28,13 @@ export interface SummaryRow {
 /** The game as one player would begin it, for the other to confirm. */
 export interface BeginProposal extends LiveSetup {
   summary: SummaryRow[]
-  /** Comes back with the answer, which may be one to an earlier proposal. */
+  /** Sent back with the answer, which may be to an earlier proposal. */
   id?: string
 }
 
 /** A proposal on the phone that is asked. */
 export interface IncomingProposal extends BeginProposal {
   from: string
-  /** That player has begun already. */
+  /** The sender has already begun the battle. */
   late?: true
 }

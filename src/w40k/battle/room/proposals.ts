@@ -10,12 +10,12 @@ import { playedGameType, playedLayout, playedTwist, realCardsSwitch, type Setup 
 import type { BeginProposal, IncomingProposal } from './messages'
 import { lateSummary, proposalSummary } from './summary'
 
-/** What one player proposes to begin, and what becomes of it on either phone. */
+/** Builds the proposal to begin a battle, and applies it on either phone. */
 
-/** A proposal counts as seen for so long after the other phone last said so, which it does every few seconds. */
+/** How long a proposal counts as seen after the other phone last said so, which it does every few seconds. */
 export const SEEN_FRESH_MS = 9000
 export const SEEN_HEARTBEAT_MS = 3000
-/** An older app never answers. */
+/** How long to wait for an answer. An older app never sends one. */
 export const ANSWER_WAIT_MS = 25_000
 
 /** Whether the player may begin without an answer. */
@@ -49,7 +49,7 @@ export function buildProposal(setup: Setup): BeginProposal | undefined {
   return { ...proposed, summary: proposalSummary(setup, proposed) }
 }
 
-/** Someone has begun without this phone. */
+/** The offer to join a battle that has begun without this phone. */
 export function lateOffer(setup: Setup, theirs: LiveSetup, from = 'late'): IncomingProposal {
   const { opponentName, opponentArmy } = setup.choices
   const typed = opponentName.trim() || opponentArmy?.displayName || opponentArmy?.name
@@ -57,7 +57,7 @@ export function lateOffer(setup: Setup, theirs: LiveSetup, from = 'late'): Incom
   return { ...theirs, name, from, late: true, summary: lateSummary(setup, theirs, name) }
 }
 
-/** What the other player says, with the sides as this one sees them. */
+/** The other player's setup with the sides as seen from this phone. */
 const fromHere = (theirs: LiveSetup): LiveSetup => ({
   ...theirs,
   firstTurn: flip(theirs.firstTurn),
@@ -65,7 +65,7 @@ const fromHere = (theirs: LiveSetup): LiveSetup => ({
   twistRollOff: theirs.twistRollOff && flip(theirs.twistRollOff),
 })
 
-/** Puts in place what both play by. Each keeps their own armies and secondary missions. */
+/** Takes over the terms that both players share. Each keeps their own army and secondary missions. */
 export const withTerms = (choices: SetupChoices, terms: LiveSetup): SetupChoices => ({
   ...choices,
   pointsLimit: terms.pointsLimit,
@@ -81,7 +81,7 @@ export const withTerms = (choices: SetupChoices, terms: LiveSetup): SetupChoices
   defender: terms.defender,
 })
 
-/** What the other side plays is theirs to say: of two armies, either one's. */
+/** Takes over the disposition that the other side names, if one of its armies can have it. */
 export function withTheirDisposition(setup: Pick<Setup, 'choices' | 'list'>, said?: string): SetupChoices {
   const opponentDisposition = opponentDispositionChoices(setup).find((name) => name === said)
   return opponentDisposition ? { ...setup.choices, opponentDisposition } : setup.choices
@@ -90,7 +90,10 @@ export function withTheirDisposition(setup: Pick<Setup, 'choices' | 'list'>, sai
 export const withProposalOf = ({ choices, list }: Setup, theirs: LiveSetup): SetupChoices =>
   withTheirDisposition({ choices: withTerms(choices, fromHere(theirs)), list }, theirs.disposition)
 
-/** What still keeps this player from the proposed battle. Their moves before it are ticked beside it. */
+/**
+ * What this player still has to set before confirming. Pre-battle moves don't count: they are ticked beside the
+ * proposal.
+ */
 export const needToConfirm = (setup: Setup, theirs: LiveSetup): BeginNeed | undefined =>
   needBesideMoves({
     ...setup,

@@ -9,7 +9,7 @@ import type { TableChoices } from '../setup/setup'
 import type { GameSize } from './gameSizes'
 import type { IncomingProposal, RoomSeat, SummaryRow } from './messages'
 
-/** The one door for what other phones say in a room: a record that can be trusted, or nothing. */
+/** Validates what other phones say in a room. Readers return a record that can be trusted, or undefined. */
 
 const DONE_AT_MOST = 300
 const ID_LENGTH_AT_MOST = 300
@@ -44,7 +44,7 @@ export function readTablePayload(payload: unknown): Announced<TableChoices> | un
 interface Prepared {
   /** Ids of the moves before the battle that are ticked there. */
   done: string[]
-  /** Whose proposal is on the screen there. */
+  /** Id of the phone whose proposal is on the screen there. */
   seen?: string
 }
 
@@ -81,7 +81,7 @@ function readRow(value: unknown): SummaryRow | undefined {
   })
 }
 
-/** Players confirm what they read: a proposal with a row that can't be shown is none. */
+/** Players confirm what they read, so a proposal with an unreadable row is rejected. */
 export function readProposal(payload: unknown): IncomingProposal | undefined {
   const { from, summary, id, ...fields } = asRecord(payload) ?? {}
   const [sender, setup] = [asText(from), readLiveSetup(fields)]

@@ -5,11 +5,11 @@ import type { SetupChoices } from '../setup/choices'
 import { teamRoomCaps } from './doublesSeats'
 import type { RoomSeat } from './messages'
 
-/** Whose army is whose at a doubles table: some come from the seats of its room, others were entered by hand. */
+/** Sorts out the armies at a doubles table: some come from the seats in its room, others were entered by hand. */
 
 type TableArmies = Pick<SetupChoices, 'opponentArmy' | 'myPartnerArmy' | 'opponentPartnerArmy'>
 
-/** That of the teammate's phone, once it is there. */
+/** The army from the teammate's phone, once that has joined. */
 export const teammatesArmy = (seats: readonly RoomSeat[], myTeam: Seat): SharedArmy | undefined =>
   seats.find(({ team, army }) => team === myTeam && army)?.army
 
@@ -39,12 +39,13 @@ export function createSeatedArmies() {
   }
 
   return {
-    /** The armies of the others, where the setup has those of `choices`. */
+    /** The other players' armies, given those that the setup has now. */
     take(seats: readonly RoomSeat[], myTeam: Seat, choices: SetupChoices): TableArmies {
       const { myPartnerArmy, soloTeam = false } = choices
       const { theirs } = teamRoomCaps(seats, myTeam, soloTeam)
       const others = seats.filter(({ team }) => team !== myTeam)
-      // Who sat beside this player by mistake is no partner. Any other army stays where the teammate's phone has gone.
+      // An opponent who first joined this team by mistake isn't a partner. Any other partner's army stays, even after
+      // their phone has left.
       const isOpponents = others.some(
         ({ army }) => army && myPartnerArmy && isSameSharedList(army, myPartnerArmy),
       )
@@ -54,7 +55,7 @@ export function createSeatedArmies() {
           (soloTeam ? undefined : teammatesArmy(seats, myTeam)) ?? (isOpponents ? undefined : myPartnerArmy),
       }
     },
-    /** This phone has left the room. */
+    /** Call when this phone has left the room. */
     forget(): void {
       opposing = []
     },

@@ -72,7 +72,7 @@ function gameRows(setup: LiveSetup, names: Names): SummaryRow[] {
   ]
 }
 
-/** Of a battle that this phone proposes. It is read on the other one. */
+/** Summary of a battle that this phone proposes, to be read on the other one. */
 export function proposalSummary(setup: Setup, proposed: LiveSetup): SummaryRow[] {
   const { choices, list, myName } = setup
   const { opponentArmy, opponentFactionId, myPartnerArmy, opponentPartnerArmy } = choices
@@ -115,7 +115,7 @@ export function proposalSummary(setup: Setup, proposed: LiveSetup): SummaryRow[]
   ]
 }
 
-/** Of a battle that another player has begun. */
+/** Summary of a battle that another player has already begun. */
 export const lateSummary = (setup: Setup, theirs: LiveSetup, who: string): SummaryRow[] => [
   row(
     phrase('Already under way'),

@@ -6,7 +6,7 @@ import { layoutShown, layoutsToChoose, playsInArena } from '../setup/battlefield
 import type { SetupChoices } from '../setup/choices'
 import { playedGameType, playedTwist, playIn, type Setup, type TableChoices } from '../setup/setup'
 
-/** What two phones of one table may see differently before the first model stands on it. */
+/** Compares how two phones at one table have set up the battlefield. */
 
 interface Difference {
   mine: string
@@ -16,7 +16,7 @@ interface Difference {
 const layoutOf = (setup: Setup): string | undefined =>
   playsInArena(setup) ? undefined : layoutShown(layoutsToChoose(setup), setup.choices.terrainLayout)?.v
 
-/** Nothing where one of the two is played without a choice of layouts. */
+/** Undefined if there is no choice of layouts on one of the phones. */
 export function layoutDifference(setup: Setup, choices: SetupChoices): Difference | undefined {
   const [mine, theirs] = [layoutOf(setup), layoutOf({ ...setup, choices })]
   if (!mine || !theirs || mine === theirs) return undefined
@@ -66,7 +66,7 @@ function defenderNote(mine: Side | undefined, theirs: Side): TableNote | undefin
   }
 }
 
-/** Where the linked phones differ. One that doesn't tell of its table differs in nothing. */
+/** Where the linked phones differ. Empty if the other phone doesn't share its table. */
 export function tableNotes(setup: Setup): TableNote[] {
   const { choices, room, battle } = setup
   const theirs = room.phase === 'connected' && !battle ? room.theirTable : undefined

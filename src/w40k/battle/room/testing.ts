@@ -8,7 +8,7 @@ import { clearSetupDraft, type SetupDraft, setSetupDraft } from '../store/setupD
 import { myList } from '../testing'
 import { createLinkedSetup } from './linkedSetup'
 
-/** A phone with its battle setup open, at a table with others. For tests that run on false time. */
+/** A phone with its battle setup open, at a table with others. For tests with fake timers. */
 export async function createSetupPhone(
   channels: ReturnType<typeof createChannels>,
   list: Roster | undefined,
@@ -21,7 +21,7 @@ export async function createSetupPhone(
   let clock = '2026-03-01T10:00:00.000Z'
 
   function open(draft?: SetupDraft) {
-    // All phones of a test share what a real one stores for itself.
+    // In a test, all phones share one storage for the setup draft.
     clearSetupDraft()
     if (draft) setSetupDraft(draft)
     const around = (): Surroundings => ({
@@ -40,7 +40,7 @@ export async function createSetupPhone(
     })
     const stopLink = linked.start()
     let letGo = () => {}
-    // The page shows what is proposed.
+    // Stands in for the page that shows the proposal.
     const stopShowing = linked.beginnings.data.subscribe(({ incoming }, before) => {
       if (incoming === before.incoming) return
       letGo()
@@ -67,7 +67,7 @@ export async function createSetupPhone(
     opened.stop()
     opened = open({ linkedCode, doubles, myRoomTeam, soloTeam, ...armies })
   }
-  // A round's page without a battle leads to a new setup, before anything else hears of it.
+  // As in the app: once a battle is gone, its page opens a new setup before anything else hears of it.
   phone.store.data.subscribe((now, before) => {
     if (before.session && !now.session) openAnew()
   })
@@ -97,11 +97,11 @@ export async function createSetupPhone(
     },
     choose: (choices: Partial<SetupChoices>) => opened.setup.change(choices),
     setList: (next: Roster | undefined) => opened.setList(next),
-    /** What the phone takes for the time at which its battle begins. */
+    /** Sets the time at which this phone will say that its battle began. */
     setClock(time: string): void {
       clock = time
     },
-    /** The app ends without a word, and is opened again with what it has stored of the setup. */
+    /** Kills the app, and opens it again with what it has stored of the setup. */
     restart(): void {
       channels.drop(phone.client)
       openAnew()
@@ -134,7 +134,7 @@ export async function createPair(wait: Wait, anas: Roster | undefined = listOf('
   return { channels, ana, bo, code }
 }
 
-/** Set to doubles. Ana has created a room, and nobody has come yet. */
+/** Four phones set to doubles. Ana has created a room, and nobody has joined yet. */
 export async function createFour(wait: Wait) {
   const channels = createChannels()
   const sit = async (name: string, factionId: string) => {

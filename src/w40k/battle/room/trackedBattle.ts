@@ -7,7 +7,7 @@ import type { BattleRoom } from './battleRoom'
 import type { Beginnings } from './beginning'
 import { createLiveWatch, type Tracker } from './liveWatch'
 
-/** Hears from the setup of battles that run in its room already, and follows the one that a teammate tracks. */
+/** Lets the setup notice battles that already run in its room, and follows the one that a teammate tracks. */
 
 export const linkedSeat = ({ doubles, myRoomTeam }: SetupChoices): Seat | undefined =>
   doubles ? myRoomTeam : undefined
@@ -32,7 +32,10 @@ export function createTrackedBattle(client: Channels, { setup, room, beginnings,
     onEnd: () => end(trackedIn()),
   })
 
-  /** Whoever comes once a pair's battle runs finds nobody left to swap armies with, and hears of it all the same. */
+  /**
+   * The room to listen in. In doubles, an incomplete link is enough: once a battle runs, nobody is left to exchange
+   * armies with.
+   */
   function tableCode(): string | undefined {
     const { linkedCode, doubles } = now().choices
     return (doubles && room.data.getState().code) || linkedCode
@@ -41,12 +44,14 @@ export function createTrackedBattle(client: Channels, { setup, room, beginnings,
   function hear(state: LiveState | undefined, tracker: Tracker): void {
     const { choices } = now()
     const code = tableCode()
-    // What is left of the last battle in a room is nothing to whoever still waits there for the next.
+    // Ignore farewells from the last battle in a room where this phone still waits for the next one.
     if (!code || trackedIn() || (tracker.hasLeft && code !== choices.linkedCode)) return
     beginnings.hearTracker(state, tracker, code, linkedSeat(choices))
   }
 
-  /** As it is edited while it is played; another list that is picked meanwhile is for the next battle. */
+  /**
+   * Keeps the played army up to date with its list. Another list that is picked during the battle is for the next one.
+   */
   function keepArmy(): void {
     const tracked = trackedIn()
     const army = myArmy()
@@ -65,7 +70,7 @@ export function createTrackedBattle(client: Channels, { setup, room, beginnings,
     const { choices, battle } = now()
     const { code } = room.data.getState()
     if (code) beginnings.forgetTrackerOutside(code)
-    // The page from which a teammate's battle is watched takes its channel.
+    // The page for watching a teammate's battle needs the channel for itself.
     const tracked = trackedIn()
     const followed = tracked ? (isInFront ? tracked : undefined) : tableCode()
     watch.bring(tracked ? choices.watched?.army : undefined)
@@ -76,9 +81,9 @@ export function createTrackedBattle(client: Channels, { setup, room, beginnings,
     follow,
     leave: (): void => watch.follow(undefined),
     askForState: watch.askForState,
-    /** The battle in that room is over. */
+    /** Call when the battle in that room is over. */
     end,
-    /** Another page lies over the setup, or no longer does. */
+    /** Call when another page covers the setup, or no longer does. */
     setInFront(next: boolean): void {
       isInFront = next
       if (trackedIn()) follow()

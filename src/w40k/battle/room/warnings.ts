@@ -8,7 +8,7 @@ import { layoutDifference, twistDifference } from './table'
 /** What confirming a proposal would change on this phone, or leave as it is. */
 
 interface Warning {
-  /** Of the proposal's row that differs from this phone. */
+  /** Label of the proposal's row that differs from this phone's setup. */
   row?: string
   tone: 'danger' | 'warning' | 'muted'
   text: string
@@ -59,7 +59,7 @@ export function proposalWarnings(setup: Setup, proposal: IncomingProposal): Warn
     { when: twists !== undefined, row: 'Twist', tone: 'danger', text: willPlay(twists) },
     { when: layouts !== undefined, row: 'Terrain layout', tone: 'danger', text: willPlay(layouts) },
     {
-      // Each phone means its own player by "me".
+      // On each phone, "me" is its own player: equal values are a clash.
       when: defender === choices.defender,
       row: 'Defender',
       tone: 'danger',

@@ -14,19 +14,19 @@ import {
 } from '../rules/rows/gathering'
 import { limitsReached, spentLimit } from '../rules/rows/stratagemUses'
 
-/** A doubles battle as a player sees it whose teammate tracks it. */
+/** A doubles battle as seen by a player whose teammate tracks it. */
 export interface Watched {
   mine?: LiveState
   theirs?: LiveState
   heardLast?: 'mine' | 'theirs'
-  /** As those who play have edited their lists since the setup. */
+  /** The armies with the edits that their players have made since the setup. */
   armies?: readonly SharedArmy[]
   ended: boolean
-  /** It goes on, on a phone that tells no more of it. */
+  /** The battle goes on, but its tracker sends nothing more. */
   isSolo?: boolean
 }
 
-/** A tracker without a seat belongs to another kind of game. */
+/** Ignores a tracker without a team, which belongs to another kind of game. */
 export function withHeard(watched: Watched, state: LiveState, team: Seat | undefined, seat: Seat): Watched {
   if (!team) return watched
   const heardLast = team === seat ? 'mine' : 'theirs'
@@ -38,7 +38,7 @@ export const withArmy = (watched: Watched, army: SharedArmy): Watched => ({
   armies: [army, ...(watched.armies ?? []).filter(({ listId }) => listId !== army.listId)],
 })
 
-/** An army of the setup, as it is played now. One that was typed by hand has no id. */
+/** An army of the setup with its latest edits. One typed by hand has no id, so it has none. */
 export function playedArmy(army: SharedArmy, armies: Watched['armies']): SharedArmy {
   const edited = armies?.find(({ listId }) => listId !== undefined && listId === army.listId)
   return edited ? editedArmy(army, edited) : army
@@ -51,13 +51,13 @@ export interface Play {
   row: PhaseTrigger
   kind: TeamAction['kind']
   isUsed: boolean
-  /** The pair can't pay for it. */
+  /** The pair doesn't have enough command points for it. */
   isTooDear: boolean
-  /** Absent for what is only to be remembered. */
+  /** Absent for a row that is only a reminder. */
   limit?: UseLimit | 'phase'
 }
 
-/** What the pair can play now: its stratagems, and the rules to remember. */
+/** What the pair can use now: its stratagems, and the rules to be reminded of. */
 export function playsOf(force: BattleForce, state: LiveState, position: WatchedPosition): Play[] {
   const { round, phase, ourTurn, firstTurnOurs } = position
   const turn: Side = ourTurn ? 'me' : 'opponent'
@@ -90,7 +90,7 @@ export function playsOf(force: BattleForce, state: LiveState, position: WatchedP
   return [...stratagems, ...reminders]
 }
 
-/** What is asked of the tracker. `count` tells two asks for the same thing apart. */
+/** The message that asks the tracker to use something. `count` tells two requests for the same thing apart. */
 export function askFor(
   play: Play,
   position: WatchedPosition,

@@ -6,7 +6,7 @@ type Attachable = Pick<ForceUnit, 'list' | 'uid' | 'name' | 'leads'>
 
 const keyOf = (list: string | undefined, id: string) => `${list ?? ''}::${id}`
 
-/** Units with those that lead them, also through another leader; the led unit stands last. */
+/** Groups each unit with its leaders, including leaders of its leaders. The led unit comes last. */
 export function attachedUnits<U extends Attachable>(units: readonly U[]): U[][] {
   const ownKey = ({ list, uid, name }: U) => keyOf(list, uid || name)
   const known = new Map(units.map((unit) => [ownKey(unit), unit]))

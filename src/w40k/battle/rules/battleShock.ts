@@ -11,7 +11,7 @@ export const BATTLE_SHOCK_ID = 'core:battle-shock'
 
 export interface BattleShockDue {
   name: string
-  /** Models left, of how many. */
+  /** Models left, out of `of`. */
   left: number
   of: number
 }
@@ -19,7 +19,7 @@ export interface BattleShockDue {
 const modelsOf = ({ models }: ForceUnit) => Math.max(1, models ?? 1)
 const sum = (counts: readonly number[]) => counts.reduce((total, count) => total + count, 0)
 
-/** The attached units that have lost so many models that they must test. Wounds of single models are not known. */
+/** Units (with their leaders) that must take a Battle-shock test. Single models' wounds aren't tracked. */
 export function battleShockDue(
   units: readonly ForceUnit[],
   losses: ModelLossMap | undefined,
@@ -29,7 +29,7 @@ export function battleShockDue(
   const { isDue } = coreRulesOf(edition).battleShock
   const leftOf = (unit: ForceUnit) =>
     isMarkedDead(marks, unit) ? 0 : Math.max(0, modelsOf(unit) - lostTotal(losses, unit))
-  // A leader whose squad is gone goes on with a Starting Strength of its own.
+  // Once its squad is destroyed, a leader counts as a unit of its own, with its own Starting Strength.
   const standing = attachedUnits(units).flatMap((group) =>
     leftOf(group.at(-1)!) > 0 ? [group] : group.map((unit) => [unit]),
   )

@@ -5,7 +5,7 @@ import { activePhaseTriggers } from './rows/gathering'
 import { phaseTriggers } from './rows/phaseTriggers'
 import { abilitiesOf, stratagemsOf } from './rows/usableRules'
 
-test('a received unit that no datasheet knows is still a unit', () => {
+test('a unit received from another phone is kept even if it has no datasheet', () => {
   const force = buildForce(armyFromShared(army('orks', [{ name: 'Constructor' }, { name: 'boyz' }])))!
   expect(force.units.map(({ uid, keywords }) => [uid, keywords.includes('Infantry')])).toEqual([
     ['opp-0', false],
@@ -15,7 +15,7 @@ test('a received unit that no datasheet knows is still a unit', () => {
   expect(phaseTriggers('11e', 'constructor')).toBeUndefined()
 })
 
-test('two armies with one detachment have each of its stratagems once', () => {
+test('two armies with the same detachment have each of its stratagems only once', () => {
   const mine = armyFromRoster({ ...myList('necrons', []), detachmentNames: ['Awakened Dynasty'] }, 'You')
   const { detachments, detachmentStratagems, armies } = mergeForces([mine, mine], 'unified')
   expect(detachments).toEqual(['Awakened Dynasty'])
@@ -34,7 +34,7 @@ test('an ally brings the rules of its own faction', () => {
   expect(abilitiesOf(force).map(({ row }) => row.unit)).toContain('Culexus Assassin')
 })
 
-test('a stratagem that asks for one of the legion beside its daemons is none for daemons alone', () => {
+test('a stratagem that needs a legion unit besides daemons can’t be used with daemons alone', () => {
   const slaughterFor = (...names: string[]) => {
     const units = names.map((name) => ({ name, unitId: name.toLowerCase().replace(' ', '-') }))
     const roster = { ...myList('emperors-children', units), detachmentNames: ['Carnival of Excess'] }
@@ -44,7 +44,7 @@ test('a stratagem that asks for one of the legion beside its daemons is none for
   expect([slaughterFor('Fiends', 'Noise Marines'), slaughterFor('Fiends', 'Seekers')]).toEqual([true, false])
 })
 
-test('a character that the player has built brings its abilities', () => {
+test('a character that the player has built keeps its abilities in battle', () => {
   const unitId = 'crucible:champion-of-the-chapter:rites-of-battle:Boom'
   const force = buildForce(armyFromRoster(myList('space-marines', [{ name: 'Boom', unitId }])))!
   const rows = activePhaseTriggers(force, 'shooting')
@@ -57,13 +57,13 @@ test('a character that the player has built brings its abilities', () => {
 test.each([
   ['world-eaters', 'angron', 'Reborn in Blood'],
   ['emperors-children', 'fulgrim', 'Daemonic Poisons'],
-])('%s: what the dead %s still does', (faction, primarch, rule) => {
+])('%s: %s still has a rule that applies after its death', (faction, primarch, rule) => {
   const force = buildForce(armyFromRoster(myList(faction, [{ name: primarch, unitId: primarch }])))!
   const rows = activePhaseTriggers(force, 'command', { midRound: true, destroyed: [primarch] })
   expect(rows.flatMap(({ source, name }) => (source === 'unit' ? name : []))).toEqual([rule])
 })
 
-test('what damages a model is no row, unlike a rule of a similar name', () => {
+test('a "Damaged" profile is not listed as a rule, but a rule with a similar name is', () => {
   const units = ['tesseract-vault', 'canoptek-acanthrites'].map((unitId) => ({ name: unitId, unitId }))
   const force = buildForce(armyFromRoster(myList('necrons', units)))!
   const names = activePhaseTriggers(force, 'shooting').map(({ name }) => name)
@@ -77,7 +77,7 @@ test.each([
   [{ listId: 'a' }, 'opponentArmy'],
   [{ listId: '', name: 'Two' }, 'opponentPartnerArmy'],
   ['b', 'opponentArmy'],
-])('the army that takes the place of %j', (replaces, slot) => {
+])('a changed list replaces the right one of two opposing armies: %j', (replaces, slot) => {
   const doubles = battle({
     doubles: true,
     opponentArmy: armyCalled('One', 'a'),

@@ -28,7 +28,7 @@ import { usedTwiceBy } from './rows/activations'
 import { rosterTriggeredCp, sharedArmyTriggeredCp, sheetsByName, type TeamScan } from './rows/cpSources'
 import { enhancementOf, fightsFirstMarks, fightsFirstRules, upgradeOf } from './rows/fightsFirst'
 
-/** The sides of a battle as its rules read them, made of the lists that they play. */
+/** Builds the force of each side, as the battle's rules read it, from the lists that are played. */
 
 // ---- One unit ----
 
@@ -47,8 +47,8 @@ export function familyKeywordGains(roster: Roster, unit: RosterUnit): string[] {
 }
 
 /**
- * Rules name units by their faction keywords too, which a card keeps apart, and by the name of the faction; but that
- * isn't for the daemons of a legion.
+ * All keywords by which rules may refer to the unit, including its faction keywords (listed separately on the
+ * datasheet) and the faction's name. The daemons of a legion don't get that name.
  */
 function keywordsOf(roster: Roster, unit: RosterUnit, datasheet: Datasheet | undefined): string[] {
   const mustered = datasheet
@@ -110,7 +110,7 @@ function forceUnit(
 
 // ---- One army ----
 
-/** Remembered with the detachment, so that the words of its stratagems are read once and not for every force. */
+/** Cached per detachment, so that the texts of its stratagems are parsed once and not for every force. */
 const stratagemsOf = remember((detachment: Detachment): readonly ForceStratagem[] => {
   const codexGame = codexGameOf(detachment)
   const stratagems = detachment.stratagems ?? []
@@ -153,7 +153,7 @@ function armyOf(
 export const armyFromRoster = (roster: Roster, owner?: string, team?: TeamScan): BattleArmy =>
   armyOf(roster, roster.id, rosterTriggeredCp(roster, team), owner)
 
-/** Other versions of the game data may call a datasheet by another id. */
+/** Finds datasheets by name if their id is unknown, since other versions of the game data may use another id. */
 function withKnownSheets(roster: Roster): Roster {
   const edition = rosterEdition(roster)
   const units = roster.units.map((unit) => {

@@ -22,7 +22,7 @@ const ledgerOf = (...entries: Short[]): CpLogEntry[] =>
   )
 const idAt = (ledger: Ledger, at: number) => ledger.at(at)!.id
 
-test('a side that owes points has none, and still owes them', () => {
+test('a side in debt has 0 command points, and new ones pay the debt first', () => {
   let ledger = ledgerOf(['turn', 1], ['ability', 1], ['stratagem', -2])
   ledger = undoEntry(ledger, idAt(ledger, 1), 1)!
   expect(cpTotal(ledger, 'me')).toBe(0)
@@ -41,7 +41,7 @@ test('an entry can be undone, redone, and undone again', () => {
   expect(cpTotal(undoEntry(ledger, entry, 3)!, 'me')).toBe(1)
 })
 
-test('no round gives a side two bonuses, nor takes a Command phase back', () => {
+test('a redo can’t give a side a second bonus in a round, and a Command phase can’t be undone', () => {
   let ledger = ledgerOf(['turn', 1], ['ability', 1])
   expect(undoEntry(ledger, idAt(ledger, 0), 1)).toBeUndefined()
   ledger = undoEntry(ledger, idAt(ledger, 1), 1)!
@@ -51,7 +51,7 @@ test('no round gives a side two bonuses, nor takes a Command phase back', () => 
   expect(undoEntry(ledger, undo, 1)).toBeUndefined()
 })
 
-test('a counter takes back what was adjusted by hand before anything else', () => {
+test('lowering a counter undoes manual adjustments before anything else', () => {
   const ledger = ledgerOf(['turn', 1], ['manual', 1], ['ability', 1], ['discard', 1], ['stratagem', -1])
   expect([cpTakeBack(ledger, 'me', 1, 1), cpTakeBack(ledger, 'me', 1, -1)]).toEqual([
     idAt(ledger, 1),

@@ -21,17 +21,17 @@ export const pushCp = (ledger: Ledger, entry: NewEntry): CpLogEntry[] => [
 
 // ---- Sums ----
 
-/** What counts of one side's round. */
+/** The entries of one side's round that count, and their sum. */
 interface CountedRound {
   entries: CpLogEntry[]
   sum: number
 }
 
-/** The screens of a battle ask for many sums of one ledger, which grows long. */
+/** Cached, since battle screens need many sums of the same ledger, which grows long. */
 const countedRounds = remember((ledger: Ledger) => {
   const rounds: BySide<Map<number, CountedRound>> = { me: new Map(), opponent: new Map() }
   for (const entry of ledger) {
-    // Entries of the kind "undo" show what came back; the flag of the undone entry is what brings it back.
+    // Entries of kind "undo" only show the change. What counts is the `undone` flag of the entry that they refer to.
     if (entry.undone || entry.kind === 'undo') continue
     const ofSide = rounds[entry.side]
     const round = ofSide.get(entry.round)
@@ -66,7 +66,7 @@ export function cpInRound(ledger: Ledger, side: Side, round: number) {
 
 const isBonus = ({ kind, delta }: CpLogEntry) => (kind === 'ability' || kind === 'discard') && delta > 0
 
-/** A side gains one bonus in a battle round, whatever gives it. */
+/** Whether the side has had its bonus in the battle round. It gets only one, whatever the source. */
 export const bonusUsed = (ledger: Ledger, side: Side, round: number): boolean =>
   countedIn(ledger, side, round).some(isBonus)
 
@@ -75,7 +75,7 @@ export const bonusUsed = (ledger: Ledger, side: Side, round: number): boolean =>
 const flagged = (ledger: Ledger, id: string, undone: boolean) =>
   ledger.map((entry) => (entry.id === id ? { ...entry, undone } : entry))
 
-/** Undoes an entry, or redoes it where `id` is that of its undo. Undefined where the rules refuse. */
+/** Undoes an entry, or redoes it if `id` is that of its undo. Undefined if the rules don't allow it. */
 export function undoEntry(ledger: Ledger, id: string, round: number): CpLogEntry[] | undefined {
   const entry = ledger.find((other) => other.id === id)
   if (!entry || entry.undone || entry.kind === 'turn') return undefined
@@ -105,7 +105,10 @@ export function undoEntry(ledger: Ledger, id: string, round: number): CpLogEntry
 const NEW_ORDERS = 'New Orders: '
 const NEVER_TAKEN_BACK = ['undo', 'turn', 'discard', 'change']
 
-/** The entry that a round's counter of gains (1) or of spends (-1) takes back: first what was adjusted by hand. */
+/**
+ * Id of the entry to undo when a round's counter of gained (1) or spent (-1) points is lowered. Manual adjustments go
+ * first.
+ */
 export function cpTakeBack(ledger: Ledger, side: Side, round: number, sign: 1 | -1): string | undefined {
   const fitting = countedIn(ledger, side, round).filter(
     (entry) =>
@@ -130,7 +133,7 @@ export function pushPrimary(ledger: CpLogEntry[], entry: NewEntry): CpLogEntry[]
   return ledger.map((other) => (other === known ? { ...known, ...entry, at } : other))
 }
 
-/** Writes the points of a card. Whoever counts them up point by point has one entry. */
+/** Records a card's points. Changing them several times in a row makes only one entry. */
 export function pushSecondary(ledger: Ledger, entry: NewEntry): CpLogEntry[] {
   const last = ledger.at(-1)
   const isCounting =

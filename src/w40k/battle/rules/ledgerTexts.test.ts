@@ -9,7 +9,7 @@ afterEach(() => {
   installContent(null)
 })
 
-test('a used rule has its own name in the log, also where a unit is called the same', () => {
+test('the log translates the name of a used rule as a rule, even if a unit has the same name', () => {
   installCatalog('fr', new Map())
   installContent({ t: { [contentKey('Overlord')]: 'Tétrarque', [contentKey('rule::Overlord')]: 'Suzerain' } })
   const texts = ['Used: Overlord', 'Undo: Used: Overlord'].map((reason) =>

@@ -16,7 +16,7 @@ const KIND_LABELS: Record<CpKind, () => string> = {
 }
 const labels = new Map(Object.entries(KIND_LABELS))
 
-/** Entries of other versions may be of any kind. */
+/** Entries from other app versions may have an unknown kind, shown as "Change". */
 export const cpKindLabel = (kind: string): string => (labels.get(kind) ?? KIND_LABELS.change)()
 
 /** Reasons that are plain words; `tg` finds them in the app's catalogs. */

@@ -38,7 +38,7 @@ test.each<[string, string[], string[], string[]]>([
   expect(carryMarks(marks, { from: L, to: sideInstances(units(list!, ...uids)) })).toEqual(after)
 })
 
-test('rows of two merged armies are told apart, and units of one name too', () => {
+test('rows of two merged armies are told apart, and so are units with the same name', () => {
   const unnamed = {
     list: 'P',
     units: [

@@ -14,7 +14,7 @@ import {
 } from '@/w40k/lists/unitMarks'
 import { unitChoiceLabels, withNickname } from './unitLabels'
 
-/** Destroyed units of a side, which may be two armies. */
+/** Marks of a side's destroyed units. The side may have two armies. */
 
 export type ListUnit = RosterUnit | SharedArmyUnit
 
@@ -23,7 +23,7 @@ export interface UnitInstance extends MarkedUnit {
   uid: string
   /** 1 for the army of the side's second player. */
   army: 0 | 1
-  /** Its place in its army. */
+  /** Index in its army. */
   index: number
   unit: ListUnit
 }
@@ -56,7 +56,7 @@ export const everyUnitDead = (marks: readonly UnitMark[], units: readonly UnitIn
 
 const covers = (mark: UnitMark, unit: MarkedUnit) => isMarkedDead([mark], unit)
 
-/** Marks the unit, or every unit of its name where it has no id; where all are marked, revives them. */
+/** Marks the unit as destroyed, or all of its name if it has no id; if all are marked, revives them. */
 export function toggleMark(
   marks: readonly UnitMark[],
   instances: readonly UnitInstance[],
@@ -78,7 +78,7 @@ export function toggleMark(
   return [...others, ...new Set(dead.map(markToken))]
 }
 
-/** The marks one by one where a name stands for several units. */
+/** Splits marks that stand for several units of one name into one mark per unit. */
 export function marksByUnit(marks: readonly UnitMark[], instances: readonly UnitInstance[]): UnitMark[] {
   const groups = groupBy(instances, ({ name }) => markKey(name))
   const namesakes = [...groups.values()].filter(({ length }) => length > 1).flat()
@@ -91,7 +91,7 @@ export function marksByUnit(marks: readonly UnitMark[], instances: readonly Unit
 
 // ---- Rows of a list ----
 
-/** In a list merged of two armies, rows are called "a:…" and "b:…". */
+/** Finds the unit of a list row. In a list merged from two armies, row ids begin with "a:" or "b:". */
 function unitOfRow(instances: readonly UnitInstance[], uid: string, defaultArmy: number) {
   const [, letter, rest] = /^([ab]):(.*)$/.exec(uid) ?? []
   if (letter) {
@@ -117,7 +117,7 @@ export function deadRowUids(
   return new Set(marks.length ? rows.filter(isDead).map(({ uid }) => uid) : [])
 }
 
-/** Labels that tell units of one name apart, by their tokens. */
+/** Labels that distinguish units with the same name, keyed by mark. */
 export function markRowLabels(instances: readonly UnitInstance[]): Map<UnitMark, string> {
   const namesakes = groupBy(instances, ({ name }) => markKey(name))
   const choices = unitChoiceLabels(instances.map(({ unit }) => unit))
@@ -148,13 +148,13 @@ export function sameArmyList(a: SharedArmy | undefined, b: SharedArmy | undefine
 interface Armies {
   from: readonly UnitInstance[]
   to: readonly UnitInstance[]
-  /** The side's other army, which stays. */
+  /** The side's other army, which is not replaced. */
   other?: readonly UnitInstance[]
 }
 
 const inOrder = (marks: Iterable<UnitMark>): UnitMark[] => [...new Set(marks)].sort()
 
-/** The marks of all units of one name, on the new list. */
+/** Moves the marks of units with one name to the new list. */
 function carryNamesakes(marks: readonly UnitMark[], { from, to, other = [] }: Required<Armies>): UnitMark[] {
   const before = [...from, ...other]
   const after = [...to, ...other]
@@ -188,7 +188,7 @@ function carryNamesakes(marks: readonly UnitMark[], { from, to, other = [] }: Re
   return [bare ?? after.map(({ name }) => name).sort()[0]!, ...inOrder(homeless)]
 }
 
-/** The side's marks once one of its armies has been replaced. */
+/** Adapts a side's marks after one of its armies has been replaced by another list. */
 export function carryMarks(marks: readonly UnitMark[], { from, to, other = [] }: Armies): UnitMark[] {
   const parsed = marks.map((mark) => ({ mark, unit: parseMark(mark) }))
   const whole = parsed.filter((entry): entry is { mark: UnitMark; unit: ParsedMark } =>

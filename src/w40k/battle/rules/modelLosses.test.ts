@@ -3,13 +3,13 @@ import type { ModelGroup } from '@/w40k/lists/loadout/instances'
 import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
 import { loadoutKey, modelsLeftByBlock, weaponsLeft } from './modelLosses'
 
-test('a lost model takes its weapons along, one that shoots and strikes only once', () => {
+test('a lost model’s weapons are subtracted, one that is both ranged and melee only once', () => {
   const guard = { name: 'Guard', count: 3, ranged: ['2× Pistol', 'Spear'], melee: ['Spear'], gear: [] }
   const rows = [{ key: loadoutKey(guard), count: 3, lost: 1, left: 2 }]
   expect([weaponsLeft(3, 'Spear', [guard], rows), weaponsLeft(6, 'Pistol', [guard], rows)]).toEqual([2, 4])
 })
 
-test('a lost model leaves the row of its kind, and among several of them the one with its wounds', () => {
+test('a lost model is subtracted from the row of its kind that has its number of wounds', () => {
   const row = (W: string, models: StatBlock['models']) => ({ models, stats: { W } as StatBlock['stats'] })
   const blocks = [row('4', { Sergeant: 1 }), row('4', { Guard: 2 }), row('3', { Guard: 3, Gunner: 1 })]
   const group = (model: string, wounds: number) => ({ inst: { model, wounds } }) as ModelGroup

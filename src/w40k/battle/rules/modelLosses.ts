@@ -6,7 +6,7 @@ import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
 import { listsAgree, type MarkedUnit, markKey, markToken, parseMark } from '@/w40k/lists/unitMarks'
 import type { ModelLossMap } from '../records'
 
-/** Models lost of the units of a side, counted by loadout: what a unit carries says which model was lost. */
+/** Models that a side's units have lost, counted by loadout, which identifies the kind of model. */
 
 const SEPARATOR = '||'
 const KEY_AT_MOST = 400
@@ -104,7 +104,7 @@ function withLoss(losses: ModelLossMap, unit: MarkedUnit, loadout: string, model
   return models > 0 ? { ...others, [lossKey(unit, loadout)]: models } : others
 }
 
-/** Loses a model (1) or brings one back (-1). Nothing where there is none to lose or to bring back. */
+/** Loses a model (1) or brings one back (-1). Undefined if there is none to lose or bring back. */
 export function stepLoss(
   losses: ModelLossMap,
   unit: MarkedUnit,
@@ -136,7 +136,7 @@ const COPIES = /^(\d+)× /
 /** The copies of each weapon that one model with the loadout carries. */
 const carriedBy = remember(({ ranged, melee }: ModelLoadout): ReadonlyMap<string, number> => {
   const copies = new Map<string, number>()
-  // A weapon that shoots and strikes is in both lists.
+  // A weapon that is both ranged and melee is in both lists.
   for (const entry of new Set([...ranged, ...melee])) {
     const name = entry.replace(COPIES, '')
     const count = Number(COPIES.exec(entry)?.[1] ?? 1)
@@ -162,8 +162,8 @@ export function weaponsLeft(
 }
 
 /**
- * How many models each row of characteristics has left. `groups` are the unit's models, in the order of `rows`. Those of
- * one kind stand in several rows of characteristics where some have more wounds.
+ * How many models each row of characteristics has left. `groups` are the unit's models, in the order of `rows`. Models
+ * of one kind have several rows of characteristics if some of them have more wounds.
  */
 export function modelsLeftByBlock(
   blocks: readonly Pick<StatBlock, 'models' | 'stats'>[],

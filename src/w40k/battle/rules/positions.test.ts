@@ -20,7 +20,7 @@ test('positions follow one another from the first to the last', () => {
   expect(earlierPositions(last, 'opponent', 3)).toHaveLength(3)
 })
 
-test('a use that was entered late says so', () => {
+test('a use that was recorded in a later phase says so', () => {
   const entry = {
     id: '',
     at: '',
@@ -45,6 +45,6 @@ test.each([
 ])('a position tells whose turn it is: "%s"', (name, text) => {
   const position = positionPhrase(at(2, 'opponent', 'fight'), false, name)
   expect(sayEnglish(position)).toBe(text)
-  // As part of a stored note.
+  // The phrase can also be part of a stored note.
   expect(phraseOf({ key: 'Went back to {target}', vars: { target: position } })).not.toBeNull()
 })

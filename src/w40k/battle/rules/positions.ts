@@ -7,7 +7,7 @@ export const LAST_ROUND = 5
 const TURNS = 2
 const EARLIER_AT_MOST = 200
 
-/** The place of a position in the battle, by which positions are compared. */
+/** Index of a position in the battle, for comparing positions. */
 export function positionIndex({ round, activeTurn, phase }: BattlePosition, firstTurn: Side): number {
   const turn = (round - 1) * TURNS + (activeTurn === firstTurn ? 0 : 1)
   return turn * PHASE_IDS.length + Math.max(0, PHASE_IDS.indexOf(phase))
@@ -51,7 +51,7 @@ export function stepBack(position: BattlePosition, firstTurn: Side): BattlePosit
   return round <= 1 ? null : { round: round - 1, activeTurn: flip(firstTurn), phase: 'end' }
 }
 
-/** What lies before a position, nearest first. */
+/** Earlier positions, nearest first. */
 export function earlierPositions(
   position: BattlePosition,
   firstTurn: Side,

@@ -13,10 +13,10 @@ test.each([
   expect(resultFromBattlePoints(mine, theirs)).toBe(result)
 })
 
-test('a fraction of a point counts for nothing', () => {
+test('fractions of a point are ignored', () => {
   expect([5.9, -10, 300].map(leaderBattlePoints)).toEqual([10, 11, 20])
 })
 
-test('a date is that of the local calendar', () => {
+test('a battle’s date is read as a local date', () => {
   expect(['2025-03-07', 'soon', ''].map(formatBattleDate)).toEqual(['Fri 7 Mar 2025', 'soon', ''])
 })

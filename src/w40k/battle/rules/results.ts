@@ -21,7 +21,7 @@ export function battleTally(records: readonly Pick<BattleRecord, 'result'>[]): R
 
 export const playerTotal = ({ primary, secondary }: SideScore): number => primary + secondary
 
-/** Of a pair's two armies both have to be, on every phone. */
+/** Whether each side is Battle Ready; in doubles, both of its armies must be, on every phone. */
 export function battleReadySides(session: BattleSession): BySide<boolean> {
   const { doubles, myBattleReady, myPartnerArmy, opponentArmy, opponentPartnerArmy } = session
   const isReady = (partner?: SharedArmy) => !doubles || isBattleReady(partner?.battleReady)
@@ -31,7 +31,7 @@ export function battleReadySides(session: BattleSession): BySide<boolean> {
   }
 }
 
-/** Both sides' victory points, with what a battle-ready army earns. */
+/** Both sides' victory points, including those for a Battle Ready army. */
 export function finalScores(session: BattleSession): BySide<number> {
   const ready = battleReadySides(session)
   const total = (side: Side) => playerTotal(session[side]) + (ready[side] ? BATTLE_READY_VP : 0)
@@ -40,12 +40,15 @@ export function finalScores(session: BattleSession): BySide<number> {
 
 // ---- Battle points ----
 
-/** Shared by the two players of a game, by the margin of their scores. */
+/** Divided between the two players by the margin of their scores. */
 export const BATTLE_POINTS_TOTAL = 20
 
 const finite = (value: unknown): number => (Number.isFinite(value) ? (value as number) : 0)
 
-/** Half of them up to a margin of 5, then one more for each 5 points begun. */
+/**
+ * The leader gets half of the battle points up to a margin of 5, then one more for every further 5 points or part of
+ * them.
+ */
 export function leaderBattlePoints(margin: number): number {
   const whole = Math.trunc(Math.abs(finite(margin)))
   return Math.min(BATTLE_POINTS_TOTAL, BATTLE_POINTS_TOTAL / 2 + Math.max(0, Math.ceil(whole / 5) - 1))

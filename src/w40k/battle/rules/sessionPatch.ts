@@ -3,7 +3,7 @@ import type { BattleSession, SessionPatch } from '../records'
 
 export type SessionChange = SessionPatch | ((session: BattleSession) => SessionPatch | undefined)
 
-/** The battle with the patch laid over it; the very same one where that changes nothing. */
+/** Applies the patch to the battle. Returns the same object if nothing changes. */
 export function applySessionPatch(session: BattleSession, change: SessionChange): BattleSession {
   const patch = typeof change === 'function' ? change(session) : change
   const fields = Object.entries(patch ?? {}) as [keyof BattleSession, unknown][]

@@ -6,7 +6,7 @@ import type { BattleSession } from '../records'
 
 /** How a datasheet that was opened in a battle reads and writes the marks of destroyed units. */
 
-/** From the address of the sheet. */
+/** Route parameters of the datasheet page. */
 export type SheetRoute = {
   /** "1" when opened from a battle. */
   battle?: string

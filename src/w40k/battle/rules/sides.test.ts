@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { firstTurnLines, trackerSideOrder, turnColourSide } from './sides'
 
-test('the opponent comes first in their own turn, but not when an earlier round is looked at', () => {
+test('the opponent is listed first in their own turn, but not while an earlier round is shown', () => {
   expect(trackerSideOrder('opponent', false)).toEqual(['opponent', 'me'])
   for (const order of [
     trackerSideOrder('opponent', true),
@@ -18,6 +18,6 @@ test.each([
   ['opponent', 'opponent', { theirPick: 'you-first', clash: 'each-the-other', agree: false }],
   ['me', null, { agree: false }],
   [undefined, 'me', { theirPick: 'they-first', agree: false }],
-])('two phones say who goes first: %s and %s', (mine, theirs, lines) => {
+])('the answers of two phones on who goes first are compared: %s and %s', (mine, theirs, lines) => {
   expect(firstTurnLines(mine, theirs)).toEqual(lines)
 })

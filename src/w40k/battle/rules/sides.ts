@@ -1,9 +1,9 @@
 import type { Side } from '@/battle/sides'
 import { flip } from '@/battle/sides'
 
-/** Which side comes first on a screen, and whose turn two phones say it is. */
+/** Which side comes first on a screen, and whether two phones agree on who goes first. */
 
-/** Anything but the name of a side says nothing. */
+/** The value if it names a side, otherwise undefined. */
 export const statedSide = (value: unknown): Side | undefined =>
   value === 'me' || value === 'opponent' ? value : undefined
 
@@ -23,7 +23,7 @@ interface FirstTurnLines {
   agree: boolean
 }
 
-/** Compares who goes first as two phones say it, each from its own point of view. */
+/** Compares what two phones say about who goes first, each from its own point of view. */
 export function firstTurnLines(mine: unknown, theirs: unknown): FirstTurnLines {
   const [own, other] = [statedSide(mine), statedSide(theirs)]
   return {

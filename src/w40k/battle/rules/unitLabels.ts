@@ -13,7 +13,7 @@ function labelOf({ name, warlord, enhancementName, upgradeName }: Labelled): str
   return mark ? `${name} (${mark})` : name
 }
 
-/** " #2" for each unit that only its number tells apart from others; empty for the rest. */
+/** " #2" for each unit whose label would otherwise be the same as another's; empty for the rest. */
 export function unitNumbers(units: readonly Labelled[]): string[] {
   const labels = units.map(labelOf)
   return labels.map((label, at) => {
@@ -28,6 +28,6 @@ export function unitChoiceLabels(units: readonly Labelled[]): string[] {
   return units.map((unit, at) => labelOf(unit) + numbers[at])
 }
 
-/** The label, in the reader's language, with the name that the player gave the unit. Picks are stored without it. */
+/** Adds the player's own name for the unit to a translated label. Picks are stored without it. */
 export const withNickname = (label: string, { nickname }: Labelled): string =>
   nickname ? `${label} · ${nickname}` : label

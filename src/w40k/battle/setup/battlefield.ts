@@ -14,13 +14,13 @@ import { playedGameType, type Setup } from './setup'
 export const playsInArena = (setup: Setup): boolean =>
   playedGameType(setup) === 'kotc' && kotcTableOf(setup.choices.kotcTable) === 'colosseum'
 
-/** Those of the two dispositions; without both, a pairing that was picked by hand shows its own. */
+/** The layouts for the two dispositions or, until both are known, for a pairing that was picked by hand. */
 export function layoutsToChoose(setup: Setup, pairing = ''): TerrainLayout[] {
   if (playedGameType(setup) === 'combat-patrol') return layoutsForPatrol()
   const layouts = layoutsForDispositions(myDisposition(setup), opponentDisposition(setup.choices))
   return layouts.length || !pairing ? layouts : layoutsForMatchupKey(pairing)
 }
 
-/** A letter that the pairing has no layout for is kept, and its first one is shown. */
+/** The layout with the chosen letter, or the first one if the pairing has none with that letter. */
 export const layoutShown = (layouts: readonly TerrainLayout[], letter: string): TerrainLayout | undefined =>
   layouts.find(({ v }) => v === letter) ?? layouts[0]

@@ -24,7 +24,7 @@ import {
   trackingOf,
 } from './setup'
 
-/** Only who goes first is dealt cards now; the other side gets them in its first Command phase. */
+/** Only the side that goes first is dealt cards now; the other side gets them in its first Command phase. */
 function cardsOf(setup: Setup, side: Side): { hand: string[]; deck: string[]; dealt: boolean } {
   if (secondaryModeOf(setup, side) === 'fixed')
     return { hand: fixedMissionsOf(setup, side), deck: [], dealt: false }
@@ -37,7 +37,7 @@ function cardsOf(setup: Setup, side: Side): { hand: string[]; deck: string[]; de
 function cardFields(setup: Setup): Partial<BattleSession> {
   if (!playIn(setup).missionCards) return { secondaryMode: 'fixed', secondaries: [], oppSecondaries: [] }
   const mine = cardsOf(setup, 'me')
-  // A linked phone deals for its own player.
+  // A linked phone deals only its own player's cards.
   const theirs = setup.choices.linkedCode ? undefined : cardsOf(setup, 'opponent')
   const [mode, oppMode] = [secondaryModeOf(setup, 'me'), secondaryModeOf(setup, 'opponent')]
   const [draws, oppDraws] = [drawsRealCards(setup, 'me'), drawsRealCards(setup, 'opponent')]

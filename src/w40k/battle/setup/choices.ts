@@ -42,7 +42,7 @@ const NOTHING_CHOSEN: SetupChoices = {
   terrainLayout: 'A',
 }
 
-/** What the setup opens with. A draft that names a size names the game type too, even as none. */
+/** The initial choices. If the draft has a size, its game type counts too, even if that is none. */
 export function firstChoices(draft: SetupDraft | null, active: Roster | null): SetupChoices {
   const { pointsLimit, gameType, ...others } = draft ?? {}
   const blank = { ...NOTHING_CHOSEN, doubles: others.doubles }
@@ -55,7 +55,7 @@ export function firstChoices(draft: SetupDraft | null, active: Roster | null): S
 
 // ---- Choices that bring others with them ----
 
-/** A list comes with its size and game type. */
+/** Chooses a list, which also sets the size and the type of the game. */
 export const withList = (choices: SetupChoices, roster: Roster): SetupChoices => ({
   ...choices,
   army: { id: roster.id, name: roster.name, factionId: roster.factionId },
@@ -63,7 +63,7 @@ export const withList = (choices: SetupChoices, roster: Roster): SetupChoices =>
   gameType: isKotc(roster) ? 'kotc' : isPatrol(roster) ? 'combat-patrol' : undefined,
 })
 
-/** The name already typed stays where the army has none for its player. */
+/** Chooses an opponent's army. A name that was already typed is kept if the army doesn't name its player. */
 export const withOpponentArmy = (choices: SetupChoices, army: SharedArmy): SetupChoices => ({
   ...choices,
   opponentArmy: army,
@@ -75,7 +75,7 @@ export const withOpponentArmy = (choices: SetupChoices, army: SharedArmy): Setup
   opponentBattleReady: isBattleReady(army.battleReady),
 })
 
-/** An army that a friend shares. What becomes of their list is followed until the battle begins. */
+/** Chooses an army that a friend shares. Changes to their list are followed until the battle begins. */
 export const withFriendList = (
   choices: SetupChoices,
   army: SharedArmy,
@@ -89,7 +89,7 @@ export const withOpponentFaction = (choices: SetupChoices, factionId: string): S
   opponentDisposition: '',
 })
 
-/** Forgets the opponent whose army was taken, and the link and the event that they came with. */
+/** Removes the opponent and their army, with the link and the event that they came with. */
 export const withoutOpponent = (choices: SetupChoices): SetupChoices => ({
   ...withOpponentFaction(choices, ''),
   opponentArmy: undefined,

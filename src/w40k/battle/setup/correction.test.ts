@@ -24,7 +24,7 @@ const other: Roster = { ...mine, id: 'other', name: 'Other', units: [entry('c', 
 const typedPartner = (disposition: string, faction = 'orks') =>
   armyFromTyped({ playerName: 'Bo', armyName: '', faction, detachments: [], disposition }, '11e')
 
-/** The setup as it opens over the battle that it has begun. */
+/** The setup as it opens during the battle that was begun with it. */
 function running(choices: Partial<SetupChoices> = {}, more: Partial<BattleSession> = {}): Setup {
   const before: Setup = {
     choices: {
@@ -77,7 +77,7 @@ test.each<[string, Partial<SetupChoices>]>([
   expect(correctionOf(running(choices))?.lines).toBeUndefined()
 })
 
-test('in round 3 a layout is corrected, and the turn order is not', () => {
+test('in round 3 the layout can be corrected, but not the turn order', () => {
   const later = { round: 3, maxRound: 3 }
   const setup = edited(running({}, later), { terrainLayout: 'C', firstTurn: 'opponent' })
   const correction = correctionOf(setup)!
@@ -88,7 +88,7 @@ test('in round 3 a layout is corrected, and the turn order is not', () => {
   expect(correctionOf({ ...setup, battle: at.session })).toBeUndefined()
 })
 
-test('what was ticked for a mission is not ticked for the one in its place, and is not asked for anew', () => {
+test('the ticks of a replaced mission are cleared, and the app doesn’t ask about that window again', () => {
   const ticks = { '1|me': { '0-0': 1 }, '1|me|se-1': { '0-1': 1 } }
   const setup = edited(running({}, { ticks }), { opponentDisposition: 'Take and Hold' })
   const at = table(setup.battle!, mine)
@@ -96,7 +96,7 @@ test('what was ticked for a mission is not ticked for the one in its place, and 
   expect(at.session.ticks).toEqual({ '1|me': {}, '1|me|turn': {}, '1|me|se-1': { '0-1': 1 } })
 })
 
-test('a typed partner who is corrected stays so once the setup opens again', () => {
+test('a correction to a typed partner is still there when the setup opens again', () => {
   const setup = running({ doubles: true, myPartnerArmy: typedPartner('Disruption') })
   const corrected = {
     myPartnerArmy: typedPartner('Reconnaissance', 'necrons'),
@@ -112,7 +112,7 @@ test('a typed partner who is corrected stays so once the setup opens again', () 
 test.each<[string, Partial<SetupChoices>]>([
   ['typed before', {}],
   ['known before', { opponentArmy: rosterToShared(other) }],
-])('an opponent who turns out to play another faction has its rules: %s', (_, choices) => {
+])('correcting the opponent’s faction also changes the army whose rules are used: %s', (_, choices) => {
   const setup = running(choices)
   const typed = { ...withoutOpponent(setup.choices), opponentName: 'Ana', opponentFactionId: 'drukhari' }
   const at = table(setup.battle!, mine)
@@ -122,7 +122,7 @@ test.each<[string, Partial<SetupChoices>]>([
   expect(correctionOf({ ...setup, battle: at.session, choices: followed })).toBeUndefined()
 })
 
-test('an opponent who turns out to play another Combat Patrol box has its detachment and its mission', () => {
+test('correcting the opponent’s Combat Patrol also changes their detachment and mission', () => {
   const [was, is] = [patrolsFor('11e', 'necrons')[0]!, patrolsFor('11e', 'orks')[0]!]
   const setup = running({
     gameType: 'combat-patrol',
@@ -138,7 +138,7 @@ test('an opponent who turns out to play another Combat Patrol box has its detach
   })
 })
 
-test('before anything is played, the other side may still go first, with cards of its own', () => {
+test('before anything is played, the other side can still go first, and is then dealt its cards', () => {
   const setup = edited(running(), { firstTurn: 'opponent' })
   const correction = correctionOf(setup)!
   expect(correction.lines).toEqual(['Your opponent takes the first turn.'])
@@ -147,7 +147,7 @@ test('before anything is played, the other side may still go first, with cards o
   expect(session.oppSecondaries).toHaveLength(2)
 })
 
-test('units that were destroyed stay so on the list that takes over, also in the log', () => {
+test('destroyed units stay destroyed when another list replaces theirs, and in the log', () => {
   const two = { ...other, units: ['c', 'd'].map((uid) => entry(uid, { name: 'Nobz' })) }
   const setup = edited(running({}, { round: 2 }), {}, two)
   const lost = { name: 'Nobz', uid: 'b', list: 'mine' }

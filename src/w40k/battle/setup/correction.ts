@@ -18,10 +18,10 @@ import { myDisposition, primaryMissions } from './missions'
 import { opponentArmyAtBegin, opponentBox, opponentDetachments, opponentDisposition } from './opponent'
 import { playedGameType, playedTwist, realCardsSwitch, type Setup } from './setup'
 
-/** What the setup says otherwise than the running battle. */
+/** Finds where the setup differs from the running battle. */
 
 export interface Correction extends SetupChange {
-  /** What would change, in the player's words. */
+  /** Descriptions of the changes, for the player. */
   lines: string[]
 }
 
@@ -30,7 +30,7 @@ interface Part {
   lines: string[]
 }
 
-/** The setup beside its battle. */
+/** The setup and the running battle that it is compared with. */
 interface Both {
   setup: Setup
   session: BattleSession
@@ -80,7 +80,7 @@ function ownPaint({ session, list }: Both): Part | undefined {
   )
 }
 
-/** Boxes have none. */
+/** Combat Patrols have no dispositions. */
 const hasDispositions = (setup: Setup) => playedGameType(setup) !== 'combat-patrol'
 
 function ownDisposition({ setup, session }: Both): Part | undefined {
@@ -123,11 +123,11 @@ function opponentArmy({ setup, session }: Both): Part | undefined {
   const old = session.opponentArmy
   const army = opponentArmyAtBegin(setup)
   const isNew = replaces(session, army, old)
-  // One that was typed has no units, and may still be of another faction.
+  // An army entered by hand has no units, but its faction may still differ.
   const isOther = isNew || (!session.roomCode && army && old && army.faction !== old.faction)
   const base = isOther ? army : (old ?? army)
   if (!base) return undefined
-  // A box has one of its own.
+  // A Combat Patrol has a detachment of its own.
   const { detachments } = army ?? { detachments: opponentDetachments(setup.choices) }
   const disposition = opponentDisposition(setup.choices)
   const wasReady = isBattleReady(old?.battleReady)
@@ -149,7 +149,7 @@ function opponentArmy({ setup, session }: Both): Part | undefined {
   return part({ opponentArmy: { ...base, detachments, disposition, battleReady } }, ...lines)
 }
 
-/** Of a partner who was typed, every detail counts. */
+/** For a partner entered by hand, any difference counts. */
 const replacesPartner = (session: BattleSession, army: SharedArmy, old: SharedArmy | undefined) =>
   replaces(session, army, old) ||
   (!session.roomCode && !army.units.length && !old?.units.length && !isSame(army, old))
@@ -271,7 +271,7 @@ function realCards({ setup, session }: Both): Part | undefined {
   )
 }
 
-/** In the order in which players read them. The secondary mode and the Fixed missions never change. */
+/** In the order in which players read the changes. The secondary mode and the Fixed missions can't be corrected. */
 const PARTS = [
   ownList,
   ownPaint,
@@ -291,7 +291,7 @@ const PARTS = [
   realCards,
 ]
 
-/** The boxes go with the armies. */
+/** The Combat Patrols change together with the armies. */
 const patrolsOf = (setup: Setup, list: Roster): SessionPatch =>
   playedGameType(setup) === 'combat-patrol'
     ? {
@@ -302,7 +302,7 @@ const patrolsOf = (setup: Setup, list: Roster): SessionPatch =>
       }
     : {}
 
-/** Undefined while the battle is as the setup says. */
+/** Undefined if the battle matches the setup. */
 export function correctionOf(setup: Setup): Correction | undefined {
   const { battle: session, list, choices } = setup
   if (!session || !list) return undefined

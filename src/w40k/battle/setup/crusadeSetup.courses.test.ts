@@ -28,7 +28,7 @@ interface Table {
   /** By list. */
   honours: Record<string, number>
   picked: string
-  /** The opponent's Crusade points, as their army tells them and as the player has set them since. */
+  /** The opponent's Crusade points: as their army has them, and as the player has set them since. */
   told?: number
   set?: number
 }

@@ -18,14 +18,14 @@ const setup = (choices: Partial<SetupChoices> = {}, more: Partial<Setup> = {}): 
   ...more,
 })
 
-test('two pairs play twice the size, unless it was set by hand', () => {
+test('doubles have twice the game size, unless the size was set by hand', () => {
   const pairs = withFormat(setup(), true)
   expect(pairs).toMatchObject({ doubles: true, pointsLimit: 2000 })
   expect(withFormat(setup(pairs), false)).toMatchObject({ doubles: undefined, pointsLimit: 1000 })
   expect(withFormat(setup({ pointsLimit: 1500 }), true).pointsLimit).toBe(1500)
 })
 
-test('a side plays two Fixed missions: a third stays out', () => {
+test('a side can have two Fixed missions, and a third one is ignored', () => {
   const [first, second, third] = FIXED_MISSIONS as [string, string, string]
   const full = { oppFixed: [first, second] }
   expect(withFixedToggled(setup(full), 'opponent', third).oppFixed).toEqual([first, second])
@@ -33,7 +33,7 @@ test('a side plays two Fixed missions: a third stays out', () => {
   expect(withFixedToggled(setup(full), 'me', third).fixed).toEqual([third])
 })
 
-test('the cheaper detachments choose the twist, a roll-off decides between equals', () => {
+test('the side with the cheaper detachments chooses the twist, and a roll-off decides if they are equal', () => {
   const detachments = getFactionData('11e', 'necrons')!.detachments!.filter((each) => !each.combatPatrol)
   const costing = (dp: number) => [detachments.find((each) => each.dp === dp)!.name]
   const necrons = { ...mine, factionId: 'necrons', detachmentNames: costing(1) }
@@ -46,7 +46,7 @@ test('the cheaper detachments choose the twist, a roll-off decides between equal
   expect(twistChooserOf(setup())).toMatchObject({ by: 'players' })
 })
 
-test('a mirrored world keeps both missions until the shared one is picked', () => {
+test('Mirrored World leaves both missions as they are until the shared one is picked', () => {
   const mirrored = { opponentDisposition: 'Disruption', twist: 'Mirrored World' }
   const { me, opponent } = primaryMissions(setup(mirrored))
   expect(me).not.toBe(opponent)

@@ -20,7 +20,7 @@ export const FIXED_MISSIONS: readonly string[] = SECONDARY_MISSIONS.filter(
   (name) => secondaryInfo(name)?.fixed,
 )
 
-/** Never takes in a third mission, nor pushes one out. */
+/** Adds or removes a Fixed mission. A third one is ignored. */
 export function withFixedToggled({ choices }: Setup, side: Side, name: string): SetupChoices {
   const field = side === 'me' ? 'fixed' : 'oppFixed'
   const chosen = choices[field]

@@ -12,7 +12,7 @@ import type { SetupChoices } from './choices'
 
 /** While a battle runs, the setup shows it and keeps following it. */
 
-/** The battle's setup as choices. Armies and the first turn are followed on their own. */
+/** The battle's setup as choices. Other players' armies and the first turn are handled separately. */
 function setupFromSession(battle: BattleSession) {
   const { rosterId, rosterName, myFactionId, opponentArmy, firstTurn: _ } = battle
   const mode = battle.secondaryMode ?? 'fixed'
@@ -58,7 +58,7 @@ export const formListAfterBattleChange = (
 
 const ARMIES = ['opponentArmy', 'myPartnerArmy', 'opponentPartnerArmy'] as const
 
-/** Takes over what the battle itself has changed; what the player has changed since stays. */
+/** Updates the choices with what has changed in the battle. The player's other edits stay. */
 export function takeBattleSetup(
   choices: SetupChoices,
   before: BattleSession | null,
@@ -69,11 +69,11 @@ export function takeBattleSetup(
     ([field, value]) => !last || !isSame(value, last[field as keyof typeof last]),
   )
   const next: SetupChoices = { ...choices, ...Object.fromEntries(changed) }
-  // A battle that names no list leaves the chosen one.
+  // If the battle has no list, the chosen one stays.
   next.army ??= choices.army
   for (const army of ARMIES) {
     if (now[army] === before?.[army]) continue
-    // An opponent who was typed is in the fields above, a partner is nowhere else.
+    // An opponent entered by hand is covered by the fields above, but a partner is stored only here.
     const isTypedPartner = army !== 'opponentArmy' && now[army]?.units.length === 0
     next[army] = isTypedPartner ? now[army] : formListAfterBattleChange(choices[army], now[army])
   }

@@ -30,7 +30,7 @@ test('a list is checked for the size that is played, not for the one it was buil
   expect(messages(small).filter((text) => text.includes('limit'))).toEqual([])
 })
 
-test('an opponent who was typed is never illegal', () => {
+test('an opponent’s army that was entered by hand is never illegal', () => {
   const typed = setup(boyz(100), { opponentName: 'Ana', opponentFactionId: 'necrons' })
   for (const now of [typed, setup(boyz(100), { opponentArmy: army('necrons', []) })]) {
     const theirs = armyLegality(now, 'opponent')
@@ -39,7 +39,7 @@ test('an opponent who was typed is never illegal', () => {
   expect(armyLegality(typed, 'opponent').who).toBe('Ana’s army')
 })
 
-test('a text that says nothing of attachments leaves no Support unit alone', async () => {
+test('Support units are not reported as unattached if the pasted text doesn’t list attachments', async () => {
   const pasted = await readOpponentList(
     'Wall (125 points)\n\nSpace Marines\n\nLieutenant (45 points)\n\nIntercessor Squad (80 points)',
   )
@@ -51,7 +51,7 @@ test('a text that says nothing of attachments leaves no Support unit alone', asy
   expect([loose(unsaid), loose({ ...unsaid, attachmentsUnknown: undefined })]).toEqual([0, 1])
 })
 
-test('the army of another player’s Crusade bears Enhancements of all detachments, as it does on their phone', () => {
+test('another player’s Crusade army may have Enhancements from any detachment, as on their phone', () => {
   const boss = { unitId: 'warboss', name: 'Warboss', enhancementDetachment: 'War Horde' }
   const units = [entry('boss', { ...boss, enhancementName: 'Follow Me Ladz' })]
   const foreign = (more: Partial<Roster>) => {
@@ -62,7 +62,7 @@ test('the army of another player’s Crusade bears Enhancements of all detachmen
   expect([foreign({}), foreign({ crusadeArmyOf: 'force' })]).toEqual([true, false])
 })
 
-test('a Combat Patrol and a plain list each keep to their own games', () => {
+test('a Combat Patrol is legal only in Combat Patrol games, and any other list only outside them', () => {
   const box = boyz(0, { gameType: 'combat-patrol' })
   expect(messages(armyLegality(setup(box), 'me'))).toEqual([
     'This list is a Combat Patrol and plays only Combat Patrol games.',
@@ -72,7 +72,7 @@ test('a Combat Patrol and a plain list each keep to their own games', () => {
   ])
 })
 
-test('two armies share one limit, and each has half of it', () => {
+test('two armies share one points limit, and each may use half of it', () => {
   const pair = { doubles: true, myPartnerArmy: rosterToShared(boyz(1000, { name: 'Second' })) } as const
   const force = forceLegality(setup(boyz(1050, { name: 'First' }), pair), 'me')
   expect(force).toMatchObject({ known: true, points: 2050, listName: 'First + Second' })
@@ -84,7 +84,7 @@ test('two armies share one limit, and each has half of it', () => {
   )
 })
 
-test('typing a name or ticking a move checks nothing anew', () => {
+test('typing a name or ticking off a move doesn’t check the list again', () => {
   const mine = boyz(100)
   const errorsNow = (more = {}) => armyLegality(setup(mine, more), 'me').errors
   expect(errorsNow({ opponentName: 'A', prepDone: ['x'] })).toBe(errorsNow())

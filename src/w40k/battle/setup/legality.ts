@@ -93,7 +93,7 @@ function checkedList(list: Roster, limit: number, game: GameType | undefined): L
 
 const checksOf = memoByRecord((_: Roster) => new Map<string, Legality>())
 
-/** Worked out once for each list, size and game. */
+/** Cached by list, size and game type. */
 function legalityOf(list: Roster, limit: number, game?: GameType): Legality {
   const checks = checksOf(list)
   const key = `${limit} ${game}`
@@ -102,14 +102,14 @@ function legalityOf(list: Roster, limit: number, game?: GameType): Legality {
   return known
 }
 
-/** Without the findings on units that stand alone. */
+/** Leaves out findings about unattached units. */
 const asIfAttached = remember((legality: Legality): Legality => {
   const others = (findings: Finding[]) =>
     findings.filter(({ id }) => !/^(support|join)-unattached-/.test(id ?? ''))
   return { ...legality, errors: others(legality.errors), warnings: others(legality.warnings) }
 })
 
-/** Who comes from a Crusade may bear Enhancements of any detachment there, too. */
+/** An army from a Crusade may have Enhancements of any detachment, as on its own player's phone. */
 const listOf = memoByRecord((army: SharedArmy): Roster => {
   const list = sharedArmyToRoster(army)
   return army.crusade ? { ...list, crusadeArmyOf: list.id } : list
@@ -125,7 +125,7 @@ function sharedLegality(army: SharedArmy, limit: number, game?: GameType): Legal
 
 const copiesOf = memoByRecord((_: SharedArmy) => new Map<string, SharedArmy>())
 
-/** The opponent's army with what was picked for it here: the same record until that changes. */
+/** The opponent's army with the detachments and disposition picked here; cached until those change. */
 function opponentArmyPlayed({ choices }: Setup): SharedArmy | undefined {
   const { opponentArmy } = choices
   if (!opponentArmy) return undefined
@@ -140,7 +140,7 @@ function opponentArmyPlayed({ choices }: Setup): SharedArmy | undefined {
   return copy
 }
 
-/** Each army by itself. One that was typed has nothing to check. */
+/** Checks one army by itself. An army that was entered by hand has nothing to check. */
 export function armyLegality(setup: Setup, side: Side): ArmyLegality {
   const { choices, list } = setup
   const { pointsLimit: limit } = choices
@@ -155,14 +155,14 @@ export function armyLegality(setup: Setup, side: Side): ArmyLegality {
   const v = choices.opponentName.trim() || (faction ? tg(faction) : tr('Your opponent'))
   return {
     ...head,
-    // A box that was picked is legal as it is sold.
+    // A Combat Patrol that was picked is always legal.
     ...(army ? sharedLegality(army, limit, game) : { ...UNKNOWN, known: opponentBox(setup) !== undefined }),
     who: tr('{v}’s army', { v }),
     listName: army?.name ?? '',
   }
 }
 
-/** Two armies that share one limit. */
+/** Checks a doubles team, whose two armies share one points limit. */
 function pairLegality(setup: Setup, side: Side): ArmyLegality {
   const { choices } = setup
   const { pointsLimit: limit } = choices
@@ -206,11 +206,11 @@ function pairLegality(setup: Setup, side: Side): ArmyLegality {
   }
 }
 
-/** What the sections say of a side's force. */
+/** Checks everything that a side brings: one army, or two in doubles. */
 export const forceLegality = (setup: Setup, side: Side): ArmyLegality =>
   setup.choices.doubles ? pairLegality(setup, side) : armyLegality(setup, side)
 
-/** The first error, and how many more there are; undefined where all is well or nothing can be checked. */
+/** The first error, and how many more there are; undefined if there are none or nothing can be checked. */
 export function legalityLine({ known, errors: [first, ...rest] }: ArmyLegality): string | undefined {
   if (!known || !first) return undefined
   const { message } = first

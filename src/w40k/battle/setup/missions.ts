@@ -17,14 +17,14 @@ export function myDispositionChoices({ choices, list }: Pick<Setup, 'choices' | 
   return [...new Set([list?.disposition, partners])].flatMap((name) => name || [])
 }
 
-/** A pair plays one of its two. */
+/** The disposition that the player's side plays: in doubles, one of its two. */
 export function myDisposition(setup: Setup): string | undefined {
   const offered = myDispositionChoices(setup)
   const { teamDisposition } = setup.choices
   return teamDisposition && offered.includes(teamDisposition) ? teamDisposition : offered[0]
 }
 
-/** Empty where one is not settled yet. */
+/** A side's mission is empty until it is settled. */
 export function primaryMissions(setup: Setup): BySide<string> {
   const { choices, list } = setup
   if (playedGameType(setup) === 'combat-patrol')
@@ -42,11 +42,14 @@ export function primaryMissions(setup: Setup): BySide<string> {
   return { me: myMission, opponent: oppMission }
 }
 
-/** The twist has both play one mission, which is still to be picked. */
+/** Whether the twist gives both players the same mission, which hasn't been picked yet. */
 export const owesSharedMission = (setup: Setup): boolean =>
   twistByName(playedTwist(setup))?.affectsPrimary === 'mirror' && !setup.choices.twistMission
 
-/** King of the Colosseum without its twist: both have agreed to that, and a running battle shows that they have. */
+/**
+ * Whether both players have agreed to play King of the Colosseum without a twist. If a battle runs without one, they
+ * have.
+ */
 export const playsWithoutTwist = (setup: Setup): boolean =>
   playedGameType(setup) === 'kotc' &&
   !setup.choices.twist &&

@@ -11,7 +11,7 @@ import {
   unitScouts,
 } from './moveTexts'
 
-/** Moves are found by fixed phrases in the texts of rules: a text that is worded anew would lose its move unseen. */
+/** Moves are found by fixed phrases in the texts of rules, so a reworded text could lose its move unnoticed. */
 
 const rulesOf = ({ units, detachments = [], armyRules = [] }: Faction) => [
   ...units.flatMap(({ name: of, abilities }) =>
@@ -48,7 +48,7 @@ test('every text that allows a move before the battle is found', async () => {
 const GIVEN = 'gives an ability to a unit that joins another; the ability makes the move'
 const EXCHANGE = 'exchanges a model of the list for another one'
 
-/** What names the step or the ability, and asks for nothing at the table. */
+/** Rules that mention the step or the ability but don't allow a move, with the reason. */
 const WITHOUT_MOVE: Record<string, string> = {
   'Noospheric Recon': 'names a unit called Infiltrators',
   "Archon's Retinue": GIVEN,
@@ -59,7 +59,7 @@ const WITHOUT_MOVE: Record<string, string> = {
   'Shadow Assignment': EXCHANGE,
 }
 
-test('a text that only mentions such a move has a reason to allow none', () => {
+test('every text that only mentions such a move has a known reason for not allowing one', () => {
   const mentions = RULES.filter(
     ({ text }) => /declare battle formations|redeploy|infiltrators/i.test(text) && !kindsOf(text).length,
   )

@@ -37,20 +37,20 @@ test.each([
   for (const { unit, riders } of moves) expect([...riders, unit]).toEqual(names)
 })
 
-test('a leader who has Infiltrators among other abilities goes with the squad', () => {
+test('a leader with Infiltrators among other abilities infiltrates with the squad', () => {
   const units = [entry('autarch', { attachedToUid: 'striking-scorpions' }), entry('striking-scorpions')]
   const kinds = armyMoves(list(units, { factionId: 'aeldari' })).map(({ kind }) => kind)
   expect(kinds).toEqual(['scouts', 'infiltrators'])
 })
 
-test('a model that gives its move to the unit it leads has none alone', () => {
+test('a model that gives Scouts to the unit it leads has no such move on its own', () => {
   const wolves = (at?: string) => [entry('cyberwolf', { attachedToUid: at }), entry('fenrisian-wolves')]
   const movesOf = (units: RosterUnit[]) => armyMoves(list(units, { factionId: 'space-wolves' }))
   expect(movesOf(wolves())).toEqual([])
   expect(movesOf(wolves('fenrisian-wolves')).map(({ ability }) => ability)).toEqual(['Scouts 6"'])
 })
 
-test('Scouts earned in a Crusade reach farther than those of the card, by which other phones know the move', () => {
+test('Scouts earned in a Crusade replace the printed ones, but other phones still recognise the move', () => {
   const crusade = crusadeCard({ honours: [{ name: 'Vanguard Espionage' }] })
   const scouting = (more: Partial<RosterUnit>) =>
     armyMoves(marines([entry('scout-squad', more)])).find(({ kind }) => kind === 'scouts')!
@@ -77,7 +77,7 @@ test('the defender sets up first and the attacker redeploys first, then they tak
   expect(firstSides({}, 'deploy')).toEqual(['me', 'me', 'opponent', 'opponent'])
 })
 
-test('the battle waits for every move, and two copies of one list are ticked apart', () => {
+test('every move has to be ticked off, even if both players have the same list', () => {
   let now = setup(mine, { opponentArmy: rosterToShared(mine) })
   const moves = preBattleMoves(now)
   expect(new Set(moves.map(({ id }) => id)).size).toBe(moves.length)

@@ -32,7 +32,7 @@ function movesOfShared(army: SharedArmy | undefined, side: Side, doubles: boolea
   })
 }
 
-/** Two players with the same list: their rows are told apart by the teams, which all phones know. */
+/** If two players have the same list, their teams are added to the ids, since all phones know those. */
 function separateSides(moves: PreBattleMove[], team: SetupChoices['myRoomTeam'] = 'host'): PreBattleMove[] {
   const mine = new Set(moves.filter(({ side }) => side === 'me').map(({ id }) => id))
   if (!moves.some(({ side, id }) => side === 'opponent' && mine.has(id))) return moves
@@ -40,7 +40,7 @@ function separateSides(moves: PreBattleMove[], team: SetupChoices['myRoomTeam'] 
   return moves.map((move) => ({ ...move, id: `${teams[move.side]}|${move.id}` }))
 }
 
-/** None in a running battle. */
+/** All moves before the battle; none once it is running. */
 export function preBattleMoves({ choices, list, battle }: Setup): PreBattleMove[] {
   if (battle) return []
   const doubles = choices.doubles === true
@@ -56,7 +56,7 @@ export function preBattleMoves({ choices, list, battle }: Setup): PreBattleMove[
 
 // ---- Orders ----
 
-/** One player after the other. */
+/** All moves of one player, then all of the other. */
 const sideBySide = (moves: readonly PreBattleMove[], first: Side = 'me'): PreBattleMove[] =>
   [first, flip(first)].flatMap((side) => moves.filter((move) => move.side === side))
 
@@ -98,7 +98,7 @@ export function moveOrders(setup: Setup): MoveOrders {
 
 // ---- Ticking ----
 
-/** Linked phones tick the moves of their own list, and of a teammate's who has no phone. */
+/** A linked phone can tick off only the moves of its own list, and of a teammate who has no phone. */
 export const canTick = ({ choices, list }: Setup, move: PreBattleMove): boolean =>
   !choices.linkedCode || (move.side === 'me' && (choices.soloTeam === true || move.list === list?.id))
 

@@ -17,7 +17,7 @@ import { playedGameType, playIn, type Setup } from './setup'
 
 type ListAndChoices = Pick<Setup, 'choices' | 'list'>
 
-/** The opponent as the battle will know them, from an army that was taken over or from what was typed. */
+/** The opponent as the battle will know them, from an army that was received or from what was entered by hand. */
 
 export const opponentDetachments = ({ opponentDetachments: chosen, opponentArmy }: SetupChoices): string[] =>
   chosen.length ? chosen : (opponentArmy?.detachments ?? [])
@@ -28,7 +28,7 @@ export const opponentDisposition = (choices: SetupChoices): string | undefined =
   (choices.doubles && choices.opponentPartnerArmy?.disposition) ||
   undefined
 
-/** In the order of the rules. A partner's disposition can be played too. */
+/** The dispositions that the opponent can play, their partner's included, in the order of the rules. */
 export function opponentDispositionChoices(setup: ListAndChoices): Disposition[] {
   const { choices } = setup
   const offered: string[] = offeredDispositions(detachmentsOf(setup), choices.opponentDetachments)
@@ -49,7 +49,7 @@ export const opponentBoxes = (setup: Setup): CombatPatrol[] =>
     ? patrolsFor(PATROL.edition, setup.choices.opponentFactionId)
     : []
 
-/** The army that the battle begins with. */
+/** The opponent's army with which the battle begins. */
 export function opponentArmyAtBegin(setup: Setup): SharedArmy | undefined {
   const { choices, list } = setup
   const { opponentArmy, opponentFactionId: faction, opponentBattleReady: battleReady } = choices
@@ -58,7 +58,7 @@ export function opponentArmyAtBegin(setup: Setup): SharedArmy | undefined {
   const disposition = opponentDisposition(choices)
 
   if (opponentArmy) {
-    // A linked player names themselves.
+    // A linked opponent's name comes from their phone.
     const typed = choices.linkedCode ? {} : { displayName, battleReady }
     return withFields(opponentArmy, { detachments, disposition, ...typed })
   }
@@ -82,7 +82,7 @@ export function opponentArmyAtBegin(setup: Setup): SharedArmy | undefined {
   })
 }
 
-/** A battle is played in one edition. What was typed of an army goes with the player's list, and has no units. */
+/** An army of another edition than the player's list. Armies entered by hand have no units and fit any. */
 export function armyOfOtherEdition({ choices, list }: ListAndChoices): SharedArmy | undefined {
   const { doubles, opponentArmy, opponentPartnerArmy, myPartnerArmy } = choices
   const others = doubles ? [opponentArmy, opponentPartnerArmy, myPartnerArmy] : [opponentArmy]
@@ -94,25 +94,25 @@ export function armyOfOtherEdition({ choices, list }: ListAndChoices): SharedArm
 export interface DetachmentOffer {
   detachment: Detachment
   chosen: boolean
-  /** The points left don't pay for it. */
+  /** It costs more than the Detachment Points that are left. */
   locked: boolean
 }
 
-/** Both players play one edition. */
+/** The faction's detachments in the edition of the player's list. */
 const detachmentsOf = ({ choices: { opponentFactionId }, list }: ListAndChoices): Detachment[] =>
   opponentFactionId ? offeredDetachments(getFactionData(rosterEdition(list), opponentFactionId), {}) : []
 
-/** Those chosen that the opponent can play in the edition of the list: it may have changed since. */
+/** The chosen detachments that exist in the edition of the player's list, which may have changed since. */
 export function detachmentsOfEdition(setup: ListAndChoices): string[] {
   const { opponentDetachments: chosen } = setup.choices
   const offered = new Set(detachmentsOf(setup).map(({ name }) => name))
-  // The datasheets of that edition may be still to come.
+  // The data of that edition may not have loaded yet.
   if (!offered.size) return chosen
   const known = chosen.filter((name) => offered.has(name))
   return editionRules(rosterEdition(setup.list)).detachments.single ? known.slice(0, 1) : known
 }
 
-/** The first may cost what it likes; the budget counts from the second on. */
+/** The first detachment may cost any number of points; the budget applies from the second on. */
 export function opponentDetachmentOffers(setup: Setup): { offers: DetachmentOffer[]; used: number } {
   const { opponentDetachments: names, pointsLimit } = setup.choices
   const offered = detachmentsOf(setup)
@@ -126,7 +126,7 @@ export function opponentDetachmentOffers(setup: Setup): { offers: DetachmentOffe
   return { offers, used }
 }
 
-/** Where an army takes a single one, it replaces the one before. */
+/** If an army can have only one detachment, the new one replaces the old one. */
 export function withDetachmentToggled(
   chosen: readonly string[],
   name: string,

@@ -19,9 +19,9 @@ import type { Setup } from './setup'
 
 /** The two armies of each side in a doubles battle. */
 
-/** A list as an army that can stand beside another one. */
+/** The player's list as a shared army, which can be paired with another one. */
 const armyOfList = memoByRecord((list: NonNullable<Setup['list']>): SharedArmy => rosterToShared(list))
-/** An opponent who was typed: the same record for as long as nothing changes. */
+/** The army of an opponent entered by hand. Cached, so that it stays the same object while nothing changes. */
 const armyOfOpponent = memoByRecord(opponentArmyAtBegin)
 const warlordsIn = memoByRecord((army: SharedArmy) => teamWarlordOptions([army]))
 
@@ -35,7 +35,7 @@ export function pairOf(setup: Setup, side: Side): SharedArmy[] {
 export const chosenWarlord = ({ choices }: Setup, side: Side): UnitRef | undefined =>
   side === 'me' ? choices.teamWarlord : choices.oppTeamWarlord
 
-/** Those that a pair can choose its one Warlord from. */
+/** The units from which a pair can choose its one Warlord. */
 export const warlordOptions = (pair: readonly SharedArmy[]): WarlordOption[] =>
   pair.length === 2 ? pair.flatMap(warlordsIn) : []
 
@@ -48,13 +48,13 @@ export const teamWarlord = (pair: readonly SharedArmy[], chosen: UnitRef | undef
 export const isSameUnit = (a: UnitRef | null | undefined, b: UnitRef | null | undefined): boolean =>
   a?.uid === b?.uid && a?.list === b?.list
 
-/** The player's own units also go by the names that they were given. */
+/** Includes the nickname if it is one of the player's own units. */
 export function warlordName(list: Setup['list'], option: WarlordOption): string {
   const own = option.list === list?.id ? list?.units.find(({ uid }) => uid === option.uid) : undefined
   return withNickname(tg(option.name), own ?? option)
 }
 
-/** Whose army the unit is in. */
+/** The name under which the unit's army or its player is shown. */
 export function warlordOwner(pair: readonly SharedArmy[], side: Side, { list }: UnitRef): string {
   const [own] = pair
   if (side === 'me' && list === own?.listId) return tr('Your army')

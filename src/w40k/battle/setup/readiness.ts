@@ -19,13 +19,13 @@ type Test = (setup: Setup) => boolean
 
 const isPatrolGame: Test = (setup) => playedGameType(setup) === 'combat-patrol'
 
-/** Without mission cards there is nothing of them to settle. */
+/** A test that applies only if the app has mission cards for the game. */
 const withCards =
   (test: Test): Test =>
   (setup) =>
     playIn(setup).missionCards && test(setup)
 
-/** In a game without boxes both sides name detachments and a disposition. */
+/** A test that applies only outside Combat Patrol games, where both sides have detachments and a disposition. */
 const outsidePatrols =
   (test: Test): Test =>
   (setup) =>
@@ -46,7 +46,7 @@ const lacksSecondaries = withCards(
 
 const clashes: Test = (setup) => playedFirstTurn(setup).clash !== undefined
 
-/** What the opponent still lacks, as the note under them lists it. */
+/** What may still be missing for the opponent, in the order of the note that lists it. */
 const OPPONENT_LACKS = [
   {
     word: trk('name'),
@@ -75,15 +75,15 @@ const OPPONENT_LACKS = [
   },
 ] as const
 
-/** The first thing that keeps the battle from beginning, and the step where it is settled. */
+/** The first thing that keeps the battle from beginning, and the step in which to settle it. */
 export interface BeginNeed {
   label: string
   step: StepKey
-  /** Whoever is led there finds the cursor in its field. */
+  /** It is a text field, which gets the focus when the player is taken there. */
   isTyped?: boolean
 }
 
-/** In the order in which players are told. */
+/** In the order in which they are shown to the player. */
 const NEEDS: readonly (BeginNeed & { missing: Test })[] = [
   { label: trk('Resolve First Turn'), step: 'first-turn', missing: clashes },
   { label: trk('Select an army'), step: 'muster', missing: lacksList },
@@ -115,13 +115,13 @@ export const beginNeed = (setup: Setup): BeginNeed | undefined => NEEDS.find(({ 
 export const needBesideMoves = (setup: Setup): BeginNeed | undefined =>
   NEEDS.find(({ missing }) => missing !== hasMovesLeft && missing(setup))
 
-/** What the chosen list lacks that is set in the list itself, as words for `tr`. */
+/** What has to be set in the chosen list itself, as texts for `tr`. */
 export const listLacks = (setup: Setup): string[] => [
   ...(lacksDetachment(setup) ? [trk('detachment')] : []),
   ...(lacksDisposition(setup) ? [trk('disposition')] : []),
 ]
 
-/** As words for `tr`. */
+/** The opponent's missing details, as texts for `tr`. */
 export const opponentLacks = (setup: Setup): string[] =>
   OPPONENT_LACKS.flatMap((row) => ('word' in row && row.missing(setup) ? row.word : []))
 
@@ -134,7 +134,7 @@ const missionSettled: Test = (setup) => {
   return !lacksPairing(setup) && !owesSharedMission(setup) && !owesTwist(setup)
 }
 
-/** Each pairing of dispositions has its missions and its layouts. */
+/** Missions and layouts depend on both dispositions. */
 const lacksPairing = withCards((setup) => !(myDisposition(setup) && opponentDisposition(setup.choices)))
 
 const DONE: Record<StepKey, Test> = {
@@ -147,5 +147,5 @@ const DONE: Record<StepKey, Test> = {
   'first-turn': (setup) => setup.choices.firstTurn !== undefined && !clashes(setup),
 }
 
-/** A mark for the player; it holds nobody up. */
+/** Only shown as a mark; the player can go on without it. */
 export const stepDone = (setup: Setup, step: StepKey): boolean => DONE[step](setup)

@@ -17,7 +17,7 @@ export interface Lists {
   active: Roster | null
 }
 
-/** A chosen list that is gone gives way to the active one. */
+/** Replaces a chosen list that no longer exists with the active one. */
 export function withListThatExists(
   choices: SetupChoices,
   { getRoster, active }: Lists,
@@ -29,7 +29,7 @@ export function withListThatExists(
   return choices.army ? { ...choices, army: undefined } : choices
 }
 
-/** A Crusade army has agendas to pick, and blessings that depend on how far the opponent is ahead. */
+/** A Crusade army gets agendas to pick, and blessings depending on how far the opponent is ahead. */
 export function withCrusade(
   choices: SetupChoices,
   crusade: CrusadeSetup | undefined,
@@ -41,7 +41,7 @@ export function withCrusade(
   if (game?.forceId !== crusade?.force.id)
     return { ...choices, crusadeGame: crusade && newBattleCrusade(crusade, told) }
   if (!game || !crusade) return choices
-  // What the player has set since the army came stays, also when the setup is opened again.
+  // Points that the player has set since the army was chosen stay, even when the setup is opened again.
   const isNew = before && opponentArmy !== before.opponentArmy
   const isSet = game.theirPoints !== theirCrusadePoints(before?.opponentArmy)
   const theirPoints = isNew && (told !== undefined || !isSet) ? told : game.theirPoints
@@ -51,7 +51,7 @@ export function withCrusade(
   return { ...choices, crusadeGame: withCrusadePoints(game, { points, theirPoints }) }
 }
 
-/** Takes back what no longer fits the rest; the same record when all does. */
+/** Resets choices that no longer fit the others. Returns the same object if all of them fit. */
 export function settledChoices(setup: Setup): SetupChoices {
   const { choices, battle } = setup
   const game = playedGameType(setup)
@@ -65,7 +65,7 @@ export function settledChoices(setup: Setup): SetupChoices {
   if (choices.noTwist && game !== 'kotc') stale.noTwist = undefined
   if (choices.layoutRoll && game !== 'combat-patrol') stale.layoutRoll = undefined
 
-  // An army that was taken over plays what its list names.
+  // An army that was received or imported has the detachments of its list.
   if (!choices.opponentArmy && !battle) {
     const known = detachmentsOfEdition(setup)
     if (known.length < choices.opponentDetachments.length) stale.opponentDetachments = known

@@ -66,7 +66,7 @@ test.each([
   expect(session).toMatchObject({ round: 1, phase: 'command', activeTurn: firstTurn, rosterId: 'mine' })
 })
 
-test('what each side draws by hand is kept, also where only the player does', () => {
+test('each side’s choice to draw physical cards is stored, even if only the player does', () => {
   expect(begun({ manualDraws: true, oppManualDraws: false })).toMatchObject({
     manualDraws: true,
     oppManualDraws: false,
@@ -88,7 +88,7 @@ test('fixed missions are the chosen ones, and the opponent may play the other mo
   expect(session.oppDeck).toHaveLength(18)
 })
 
-test('a linked phone keeps no cards for the other side, and an event comes before a tournament', () => {
+test('a linked phone keeps no cards for the other side, and an event goes before a tournament', () => {
   const tournament = { id: 't', name: 'Cup', rounds: 3, round: 1 }
   const session = begun({ linkedCode: 'R', oppMode: 'fixed', eventId: 'e', tournament })
   expect(session).toMatchObject({ roomCode: 'R', linkRoomCode: 'R', eventId: 'e' })
@@ -125,19 +125,19 @@ test('nothing is missing once all is settled; a running battle owes no twist', (
   expect(opponentLacks(setup({ opponentName: ' Ana ' }))).toEqual(['faction', 'detachment(s)', 'disposition'])
 })
 
-test('a twist that was chosen before the game became a Combat Patrol stays out of it', () => {
+test('a twist that was chosen before the game became a Combat Patrol is ignored', () => {
   const boxes = { ...whole, gameType: 'combat-patrol', twist: 'Mirrored World' } as const
   const list = { ...mine, gameType: 'combat-patrol', patrolId: patrolsFor('11e', 'orks')[0]!.id } as const
   expect(beginNeed(setup(boxes, { list }))).toBeUndefined()
   expect(begun(boxes).twist).toBeUndefined()
 })
 
-test('a format belongs to the edition that has it', () => {
+test('a game type is ignored if the list’s edition doesn’t have it', () => {
   const old = { ...mine, edition: '10e' as const }
   expect(beginNeed(setup({ ...whole, gameType: 'kotc' }, { list: old }))).toBeUndefined()
 })
 
-test('without the secondaries step the next one is shown', () => {
+test('if a game has no secondaries step, the next step is shown instead', () => {
   const steps = stepsFor('combat-patrol')
   expect([steps.length, stepIn(steps, 'secondaries').key, steps[2]!.panels]).toEqual([
     6,
@@ -164,7 +164,7 @@ test('the first detachment may cost anything, the budget counts from the second 
   expect(toggledDetachment(setup(colosseum), costing(3))).toEqual([costing(3)])
 })
 
-test('an army taken over keeps a typed name, and plays what was picked here', () => {
+test('a name typed before the army was chosen is kept, and the disposition picked here is played', () => {
   const theirs = { ...army('orks', [{ name: 'Boyz' }]), detachments: ['War Horde'], battleReady: false }
   const taken = withOpponentArmy(firstChoices({ opponentName: 'Ana' }, mine), theirs)
   expect(taken).toMatchObject({ opponentName: 'Ana', opponentFactionId: 'orks', opponentBattleReady: false })
@@ -189,7 +189,7 @@ test('a twist swaps the missions', () => {
 
 // ---- Opening, and what no longer fits ----
 
-test('a draft with a size is a plain game; without one, size and type are the list’s', () => {
+test('a draft with a size has its own game type; without one, size and type come from the list', () => {
   const kotc: Roster = { ...mine, gameType: 'kotc', pointsLimit: 600 }
   expect(firstChoices({ pointsLimit: 1234 }, kotc)).toMatchObject({ pointsLimit: 1235, gameType: undefined })
   expect(firstChoices({ pointsLimit: -5 }, kotc).pointsLimit).toBe(2000)
@@ -197,7 +197,7 @@ test('a draft with a size is a plain game; without one, size and type are the li
   expect(firstChoices({ doubles: true }, mine).pointsLimit).toBe(4000)
 })
 
-test('a deleted list gives way to the active one, with its size and type', () => {
+test('a deleted list is replaced by the active one, with its size and type', () => {
   const active: Roster = { ...mine, id: 'other', gameType: 'kotc', pointsLimit: 600 }
   const choices = withList(setup().choices, mine)
   const lists = { getRoster: (id: string) => (id === 'other' ? active : undefined), active }
@@ -209,7 +209,7 @@ test('a deleted list gives way to the active one, with its size and type', () =>
   expect(withListThatExists(choices, { ...lists, active: null }, null).army).toBeUndefined()
 })
 
-test('a format ends doubles and fixed missions, but never in a running battle', () => {
+test('a special game type turns off doubles and fixed missions, but never in a running battle', () => {
   const fixed = { ...whole, gameType: 'kotc', doubles: true, mode: 'fixed', oppMode: 'fixed' } as const
   expect(settledChoices(setup(fixed))).toMatchObject({
     doubles: undefined,
@@ -220,14 +220,14 @@ test('a format ends doubles and fixed missions, but never in a running battle', 
   expect(settledChoices(running)).toBe(running.choices)
 })
 
-test('a disposition goes with the detachment that offered it', () => {
+test('removing a detachment also removes the disposition that it offered', () => {
   expect(settledChoices(setup()).opponentDisposition).toBe(whole.opponentDisposition)
   expect(settledChoices(setup({ ...whole, opponentDetachments: [] })).opponentDisposition).toBe('')
 })
 
 // ---- A running battle ----
 
-test('an edit stays until the battle changes that very field', () => {
+test('an edit is kept until the battle changes the same field', () => {
   const now = battle({ opponentName: 'Ana', defender: 'me' })
   const edited = { ...takeBattleSetup(setup().choices, null, now), opponentName: 'Ben' }
   const other = takeBattleSetup(edited, now, { ...now, defender: 'opponent' })
@@ -235,7 +235,7 @@ test('an edit stays until the battle changes that very field', () => {
   expect(takeBattleSetup(other, now, { ...now, opponentName: 'Cy' }).opponentName).toBe('Cy')
 })
 
-test('the battle’s list replaces another one, and no copy of itself', () => {
+test('the battle’s list replaces a different one, but not a copy of itself', () => {
   const form = rosterToShared(mine)
   expect(formListAfterBattleChange(form, { ...form })).toBe(form)
   expect(formListAfterBattleChange(form, { ...form, listId: 'x' })?.listId).toBe('x')

@@ -9,7 +9,7 @@ import type { CrusadeSetup } from '../rules/formats/crusade'
 import { firstTurnLines } from '../rules/sides'
 import type { SetupChoices } from './choices'
 
-/** How the player usually plays: stands in for what they have not chosen for this battle. */
+/** The player's preferences, used for whatever they haven't chosen for this battle. */
 export interface UsualChoices {
   tracking: TrackingMode
   battlePoints: boolean
@@ -17,7 +17,7 @@ export interface UsualChoices {
   oppManualDraws: boolean
 }
 
-/** How a phone is set for the table that all share. Its defender is as that phone sees the sides. */
+/** One phone's settings for the table that all players share. `defender` is from that phone's point of view. */
 export interface TableChoices {
   terrainLayout?: LayoutLetter
   twist?: string
@@ -27,7 +27,7 @@ export interface TableChoices {
 /** What the phones around the table have told each other. */
 export interface BattleRoom {
   phase: 'idle' | 'waiting' | 'connected'
-  /** Who goes first, as the other phone sees the sides. */
+  /** Who goes first, from the other phone's point of view. */
   theirFirstTurn?: Side
   theirTable?: TableChoices
   /** Moves before the battle that are ticked on other phones. */
@@ -49,11 +49,11 @@ export interface Setup {
   room: BattleRoom
   /** The player's name as others see it. */
   myName?: string
-  /** The look that the player has chosen for the app. */
+  /** The app theme that the player has chosen. */
   themePref?: string
 }
 
-/** A format of this edition is none for a list of another one. */
+/** The chosen game type, unless the list's edition doesn't have that format. */
 export const playedGameType = ({ choices, list }: Setup): GameType | undefined =>
   playOf({ edition: list?.edition, gameType: choices.gameType }).format && choices.gameType
 
@@ -61,24 +61,24 @@ export const playedGameType = ({ choices, list }: Setup): GameType | undefined =
 export const playIn = (setup: Setup): PlayRules =>
   playOf({ edition: rosterEdition(setup.list), gameType: playedGameType(setup) })
 
-/** A battle that runs keeps its edition, by which its missions have been chosen and scored. */
+/** The lists to choose from. During a battle, only those of its edition, which decides its missions. */
 export const playableLists = (lists: readonly Roster[], battle: BattleSession | null): readonly Roster[] =>
   battle ? listsOf(lists, rosterEdition(battle)) : lists
 
-/** One that was chosen before the game became a Combat Patrol stays out of it. */
+/** The twist in play. One that was chosen before the game became a Combat Patrol is ignored. */
 export const playedTwist = (setup: Setup): string | undefined =>
   playedGameType(setup) === 'combat-patrol' || !playIn(setup).missionCards
     ? undefined
     : setup.choices.twist || undefined
 
-/** The layouts belong to the mission cards. */
+/** The terrain layout in play. Layouts belong to the mission cards. */
 export const playedLayout = (setup: Setup) =>
   playIn(setup).missionCards ? setup.choices.terrainLayout : undefined
 
 export const playedFirstTurn = ({ choices, room }: Setup) =>
   firstTurnLines(choices.firstTurn, room.phase === 'connected' ? room.theirFirstTurn : undefined)
 
-/** The event or tournament whose game was to be set up, while a battle runs that doesn't count as that game. */
+/** The event or tournament whose game was to be set up while another battle is still running. */
 export function gameThatWaits({ choices, battle }: Setup): string | undefined {
   const { eventId, eventPairingId, eventName, tournament } = choices
   if (!battle) return undefined
@@ -102,7 +102,7 @@ export const battlePointsOf = ({ choices, usual }: Setup): boolean =>
 export const secondaryModeOf = ({ choices }: Setup, side: Side): SecondaryMode =>
   side === 'opponent' && !choices.linkedCode ? (choices.oppMode ?? choices.mode) : choices.mode
 
-/** The switch as it is set, whatever the mode. */
+/** The setting for physical cards, whatever the mode. */
 export const realCardsSwitch = ({ choices, usual }: Setup, side: Side): boolean =>
   side === 'me'
     ? (choices.manualDraws ?? usual.manualDraws)

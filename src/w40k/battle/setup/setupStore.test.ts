@@ -15,18 +15,18 @@ const around = (more: Partial<Surroundings> = {}): Surroundings => ({
 })
 beforeEach(() => clearSetupDraft())
 
-test('what was chosen is there when the screen opens again, a switched-off preference too', () => {
+test('choices are kept when the screen opens again, even a preference that was switched off', () => {
   createSetupStore(around()).change({ opponentName: 'Ana', manualDraws: false })
   expect(createSetupStore(around()).data.getState().choices).toMatchObject({
     army: { id: 'a' },
     opponentName: 'Ana',
     manualDraws: false,
   })
-  // What was not chosen goes on following the preferences.
+  // Anything that was not chosen still follows the preferences.
   expect(getSetupDraft()?.tracking).toBeUndefined()
 })
 
-test('lists that are read late bring the active one; a letter leaves the list’s record alone', () => {
+test('the active list is chosen once the lists are read, and typing keeps the same list object', () => {
   const store = createSetupStore(around({ lists: undefined }))
   expect(store.data.getState().list).toBeUndefined()
   store.surround(around())
@@ -81,7 +81,7 @@ test.each([
   expect(gameThatWaits(store.data.getState())).toBe(name)
 })
 
-test('a Crusade army has a record; other Crusade points of either army take the blessings back', () => {
+test('a Crusade army gets a record, whose blessings go if either army’s Crusade points change', () => {
   const force = { ...lists[0]!, crusade: crusadeForce() }
   const withForce = (active: Roster) => around({ lists: { active, getRoster: () => active } })
   const store = createSetupStore(withForce(force))
@@ -100,7 +100,7 @@ test('a Crusade army has a record; other Crusade points of either army take the 
   store.change({ opponentArmy: army('orks', []) })
   expect(record()?.theirPoints).toBeUndefined()
 
-  // As for all choices, the player may look something up meanwhile, or the app may end.
+  // Like all choices, these are kept if the player leaves the screen or the app is closed.
   store.change({
     crusadeGame: { ...record()!, theirPoints: 9, blessings: ['High Strategy'], agendas: ['a'] },
   })
@@ -109,7 +109,7 @@ test('a Crusade army has a record; other Crusade points of either army take the 
   )
 })
 
-test('the Underdog follows from the picked list of the force, except in a running battle', () => {
+test('Crusade points come from the chosen list of the force, except in a running battle', () => {
   const veterans = (id: string, scars: string[]) => [entry(id, { crusade: crusadeCard({ scars }) })]
   const force = list(veterans('u', []), { id: 'f', crusade: crusadeForce() })
   const army = list(veterans('v', ['Crippling Damage', 'Battle-weary']), { id: 'g', crusadeArmyOf: 'f' })

@@ -6,14 +6,14 @@ import { takeBattleSetup } from './followBattle'
 import { type Lists, settledChoices, withCrusade, withListThatExists } from './settling'
 import { type BattleRoom, IDLE_ROOM, type Setup } from './setup'
 
-/** What the setup is given from outside. */
+/** What the setup needs from the rest of the app. */
 export interface Surroundings extends Pick<Setup, 'battle' | 'usual' | 'myName' | 'themePref'> {
   lists?: Lists
 }
 
 export type ChoiceChange = Partial<SetupChoices> | ((setup: Setup) => SetupChoices)
 
-/** The setup while its screen is open. Each change is kept as the draft at once. */
+/** The setup while its screen is open. Each change is stored as the draft immediately. */
 export function createSetupStore(first: Surroundings) {
   let surroundings = first
   let room = IDLE_ROOM
@@ -33,7 +33,7 @@ export function createSetupStore(first: Surroundings) {
   function followed(choices: SetupChoices, before: Surroundings | null): SetupChoices {
     const [battle, was = null] = [surroundings.battle, before?.battle]
     if (battle === was) return choices
-    // It has ended in another window, and with it what was chosen for it.
+    // The battle has ended in another window, so what was chosen for it is gone too.
     return battle ? takeBattleSetup(choices, was, battle) : stored()
   }
 
@@ -54,12 +54,12 @@ export function createSetupStore(first: Surroundings) {
       const setup = data.getState()
       show(typeof next === 'function' ? next(setup) : { ...setup.choices, ...next })
     },
-    /** Forgets all that was chosen. */
+    /** Clears all choices. */
     startAnew(): void {
       clearSetupDraft()
       show(stored())
     },
-    /** Another window has changed the draft, and keeps it itself. What it corrects in a running battle comes, too. */
+    /** Call when another window has changed and stored the draft, maybe to correct a running battle. */
     takeDraft: (): void => data.setState(getSetupDraft() ? setupWith(stored()) : begun(), true),
     /** To be called when the lists, the running battle or the preferences have changed. */
     surround(next: Surroundings): void {
@@ -68,7 +68,7 @@ export function createSetupStore(first: Surroundings) {
       surroundings = next
       show(followed(data.getState().choices, before))
     },
-    /** What the phones of the table have told each other now. */
+    /** Takes in the latest news from the other phones at the table. */
     hearRoom(next: BattleRoom): void {
       room = next
       show(data.getState().choices)

@@ -1,7 +1,7 @@
 import { trk } from '@/i18n/tr'
 import type { GameType } from '../records'
 
-/** The way through the setup. All texts go through `tr`. */
+/** The steps of the setup. All texts go through `tr`. */
 
 export type StepKey =
   'size' | 'muster' | 'mission' | 'battlefield' | 'attacker' | 'secondaries' | 'first-turn'
@@ -104,7 +104,7 @@ const WITHOUT_CARDS: Blurbs = {
   mission: trk('The app has no mission cards of this edition.'),
 }
 
-/** The steps with words of their own, less those of which nothing is left without some steps and panels. */
+/** The steps with other descriptions, and without the given steps and panels. */
 const variant = (blurbs: Blurbs, without: readonly string[] = []): readonly SetupStep[] =>
   SETUP_STEPS.filter(({ key }) => !without.includes(key)).map((step) => ({
     ...step,
@@ -123,7 +123,7 @@ export function stepsFor(game: GameType | undefined, missionCards = true): reado
   return game ? FORMAT_STEPS[game] : SETUP_STEPS
 }
 
-/** The step itself, or where the game has none such, the next one that it has. */
+/** The step itself, or the next one that the game has. */
 export function stepIn(steps: readonly SetupStep[], key: StepKey): SetupStep {
   const from = SETUP_STEPS.findIndex((step) => step.key === key)
   const following = SETUP_STEPS.slice(from).map((step) => step.key)

@@ -54,7 +54,7 @@ const setup: Setup = {
     opponentDetachments: ['Old Host'],
     firstTurn: 'me',
     defender: 'me',
-    // Chosen while a list of the 11th edition was.
+    // Left over from a list of the 11th edition.
     twist: 'Mirrored World',
     twistMission: 'Sabotage',
   },
@@ -69,7 +69,7 @@ test('no battle begins between lists of two editions', () => {
     const opponentArmy = rosterToShared(list(units, { edition, detachmentNames: ['Old Host'] }))
     return beginNeed({ ...setup, choices: { ...setup.choices, opponentArmy } })?.label
   }
-  // One that was typed has no units, and goes with the player's list.
+  // An army entered by hand has no units, and fits the edition of the player's list.
   expect([needWith('11e'), needWith('10e'), needWith('11e', [])]).toEqual([
     'Pick lists of one edition',
     undefined,
@@ -98,16 +98,16 @@ test('a battle of the 10th edition begins without the mission cards of the 11th'
   expect(playableLists([mine, another], null)).toHaveLength(2)
 })
 
-test('the opponent takes one detachment of that edition', () => {
+test('in the 10th edition, the opponent can have only one detachment', () => {
   const { offers } = opponentDetachmentOffers(setup)
   expect(offers.map(({ detachment }) => detachment.name)).toEqual(['Old Host', 'Older Host'])
   expect(toggledDetachment(setup, 'Another')).toEqual(['Another'])
-  // Chosen while a list of the 11th edition was.
+  // Left over from a list of the 11th edition.
   const before = { ...setup.choices, opponentDetachments: ['Of the 11th', 'Old Host', 'Older Host'] }
   expect(settledChoices({ ...setup, choices: before }).opponentDetachments).toEqual(['Old Host'])
 })
 
-test('who goes first makes all Scouts moves first', () => {
+test('in the 10th edition, the player who goes first makes all their Scouts moves first', () => {
   const scouts = list([entry('a', { unitId: 'kommandos' }), entry('b', { unitId: 'kommandos' })], {
     edition: '10e',
   })
@@ -117,7 +117,7 @@ test('who goes first makes all Scouts moves first', () => {
   expect(afterFirstTurn.map(({ side }) => side)).toEqual(['opponent', 'opponent', 'me', 'me'])
 })
 
-test('its phases offer the stratagems and rules of that edition', () => {
+test('a battle of the 10th edition offers the stratagems and rules of that edition', () => {
   const force = buildForce(armyFromRoster(mine))!
   const names = stratagemsOf(force).map(({ row }) => row.name)
   expect([names.includes('Tank Shock'), names.includes('Crushing Impact')]).toEqual([true, false])

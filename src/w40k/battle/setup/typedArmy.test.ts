@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { army } from '../testing'
 import { armyFromTyped, typedArmyOf } from './typedArmy'
 
-test('a typed army comes back into its fields; of a whole list only the player and what it plays do', () => {
+test('an army entered by hand can be edited again, and the name of a whole list is not taken over', () => {
   const blank = { ...typedArmyOf(undefined), faction: 'orks', armyName: ' ' }
   const saved = armyFromTyped(blank, '11e')
   expect(saved).toMatchObject({ name: 'Orks army', units: [] })

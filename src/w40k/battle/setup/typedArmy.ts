@@ -5,7 +5,7 @@ import { Factions } from '@/theme/factionThemes'
 import type { EditionId } from '@/w40k/data/records'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 
-/** An army that the player fills in by hand, as its fields hold it. */
+/** The form fields of an army that the player enters by hand. */
 export interface TypedArmy {
   playerName: string
   armyName: string
@@ -14,7 +14,7 @@ export interface TypedArmy {
   disposition: string
 }
 
-/** The name of a whole list is none for an army that is typed. */
+/** Fills the form from an army. The name of a list with units is left out. */
 export const typedArmyOf = (army: SharedArmy | undefined): TypedArmy => ({
   playerName: army?.displayName ?? '',
   armyName: army && !army.units.length ? army.name : '',

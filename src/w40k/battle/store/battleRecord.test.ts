@@ -55,14 +55,14 @@ test('a stored record is repaired field by field', () => {
   const record = migrateBattleRecord(stored)
   expect(record).toMatchObject({ result: 'win', opponentScore: 0, roundsPlayed: 5, extra: 1 })
   expect([record?.clock, record?.id.length]).toEqual([undefined, expect.any(Number)])
-  // Else each start would write the whole log anew.
+  // Otherwise every start would rewrite the whole log.
   const mended = JSON.parse(JSON.stringify(record))
   expect(migrateBattleRecord(mended)).toBe(mended)
   expect(migrateBattleRecord(7)).toBeUndefined()
   expect(migrateBattleRecord({ roundsPlayed: 0 })?.roundsPlayed).toBeUndefined()
 })
 
-test('a battle from the cloud has the id and time of its row, and a row without a record is none', () => {
+test('a battle from the cloud has the id and time of its row, and a row without a record is skipped', () => {
   const row = { updated_at: '2026-03-01T12:00:00.000Z', deleted: false }
   const rows = [
     { ...row, id: 'a', data: { opponentName: 'Ana' } },

@@ -31,7 +31,7 @@ export function todayISO(now = new Date()): string {
 
 // ---- From a battle to its record ----
 
-/** What a record holds once it is kept. */
+/** A record before it gets its id and times. */
 export type NewRecord = Omit<BattleRecord, 'id' | 'createdAt' | 'updatedAt'>
 
 function wasCompleted(session: BattleSession): boolean {
@@ -51,7 +51,7 @@ const NO_FORMAT: Partial<BattleRecord> = {
   layoutRoll: undefined,
 }
 
-/** The fields of the ways to play that not every battle has. */
+/** The fields of a special format, such as doubles or Combat Patrol. */
 function formatFields(session: BattleSession): Partial<BattleRecord> {
   const { gameType, patrols, layoutRoll, twistRollOff, kotcTable } = session
   if (session.doubles) return { doubles: true }
@@ -63,7 +63,7 @@ function formatFields(session: BattleSession): Partial<BattleRecord> {
 const archived = (army: SharedArmy | undefined) =>
   army?.units.length ? archiveShared({ ...army, detachments: names(army.detachments) }) : undefined
 
-/** Also names what the battle doesn't have: laid over an earlier record of it, that goes. */
+/** Lists missing fields as undefined, so that they are cleared in an earlier record of the battle. */
 export function recordFromSession(session: BattleSession): NewRecord {
   const { doubles, opponentArmy } = session
   const scores = finalScores(session)
@@ -133,7 +133,7 @@ export function recordFromSession(session: BattleSession): NewRecord {
   }
 }
 
-/** The player's list as it stands; a record can do without it. */
+/** The player's list as it is now. A record can do without it. */
 export function listAsPlayed(
   roster: Roster | undefined,
 ): Pick<BattleRecord, 'myList' | 'myListCode' | 'myUnits'> {
@@ -153,8 +153,8 @@ export function listAsPlayed(
 }
 
 /**
- * What stays in the record of a battle that was gone on with after its end: its day, the list as it was played, which may
- * have been changed for the next battle, and what the log has changed since.
+ * What stays in the record of a battle that was resumed and has ended again: its date, the list as it was played (it
+ * may have been changed for the next battle since), and what was changed in the log.
  */
 export function keptFromLog(record: BattleRecord, next: NewRecord): Partial<BattleRecord> {
   const { date, tournament, clock, opponentListAdded } = record
@@ -178,8 +178,8 @@ export function keptFromLog(record: BattleRecord, next: NewRecord): Partial<Batt
 }
 
 /**
- * Scores that the log has corrected stay for each side to which the battle gives what it gave at its end before, with the
- * rounds and cards that add up to them. Cards that have come since, and gave nothing, join these.
+ * Keeps scores that were corrected in the log, for each side that has the same points in the battle as at its previous
+ * end, together with the rounds and cards that add up to them. Cards drawn since that gave no points are added.
  */
 export function correctedScores(
   record: BattleRecord,
@@ -215,7 +215,7 @@ const textOr = (value: unknown, otherwise: string): string =>
 const readResult = ({ result, conceded }: Fields, mine: number, theirs: number): BattleResult =>
   asGameResult(result) ?? resultFromScores(mine, theirs, isSide(conceded) ? conceded : undefined)
 
-/** May be absent, and is a text where it is there. */
+/** Fields that are either absent or a text. */
 const OPTIONAL_TEXTS = [
   'title',
   'notes',
@@ -247,8 +247,8 @@ const readLog = <T>(value: unknown): T[] | undefined =>
   value === undefined || value === null ? undefined : keepOnly<T>(value, isRow)
 
 /**
- * The one door for battles from the device's store and from the cloud; undefined for what is none. A sound record stays
- * the very same: the log is written anew only where one was mended.
+ * Validates battles from the device's storage and from the cloud; undefined for anything else. A sound record is
+ * returned as it is, so that the log is rewritten only if one had to be repaired.
  */
 export function migrateBattleRecord(value: unknown): BattleRecord | undefined {
   const stored = asRecord(value)

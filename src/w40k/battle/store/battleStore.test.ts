@@ -24,7 +24,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-/** Starts the app. The former one of the test is as good as killed. */
+/** Starts the app. One that the test had running before is as good as killed. */
 async function start(storage: MemoryStore, identity = 'anon') {
   for (const stop of stops.splice(0)) stop()
   const store = createBattleStore(storage)
@@ -48,7 +48,7 @@ const started = (hour: string) => battle({ startedAt: `2026-03-01T${hour}:00:00.
 const names = (store: Awaited<ReturnType<typeof start>>) =>
   store.data.getState().battles.map(({ opponentName }) => opponentName)
 
-test('a battle that was killed in round 4 is back, with the way back through it', async () => {
+test('a battle that was killed in round 4 is restored with its undo history', async () => {
   const device = createMemoryStore()
   const before = await start(device)
   before.startSession(battle())
@@ -80,7 +80,7 @@ test('a battle that was killed in round 4 is back, with the way back through it'
   expect(again.data.getState().session).toMatchObject({ round: 1, phase: 'command', cpLog: [] })
 })
 
-test('the first Undo after an update takes back what players see, though the version before kept more steps', async () => {
+test('the first Undo after an update undoes something visible, even if the earlier version kept more steps', async () => {
   const begun = battle()
   const now = { ...begun, round: 2, ticks: { '2|me|turn': {} } }
   const text = sessionText(now)
@@ -91,7 +91,7 @@ test('the first Undo after an update takes back what players see, though the ver
   expect(store.data.getState()).toMatchObject({ session: { round: 1 }, canUndo: false })
 })
 
-test('steps that were made for another text of the battle are left alone', async () => {
+test('undo steps that belong to a different text of the battle are ignored', async () => {
   const device = createMemoryStore()
   const before = await start(device)
   before.startSession(battle({ opponentName: 'Ana' }))
@@ -123,12 +123,12 @@ test.each(['quorvel.battles.v1:anon', SESSION])(
 
     const after = await start(device)
     expect(names(after)).toEqual(expect.arrayContaining(['new', 'old']))
-    // Where the log alone was unreadable, the new battle took the place of the open one, as the player saw.
+    // If only the log was unreadable, the new battle replaced the open one, as the player saw.
     expect(after.data.getState().session?.opponentName).toBe(key === SESSION ? 'open' : undefined)
   },
 )
 
-test('of two battles that come together, the newer goes on and the other is in the log', async () => {
+test('if two running battles are found, the newer goes on and the other is put in the log', async () => {
   const device = createMemoryStore()
   const first = await start(device)
   first.startSession({ ...started('09'), opponentName: 'older' })
@@ -142,7 +142,7 @@ test('of two battles that come together, the newer goes on and the other is in t
   expect([...device.texts.keys()].filter((key) => key.includes('.late.'))).toEqual([])
 })
 
-test('a battle that the device could not store as ended is open after the next start', async () => {
+test('if the end of a battle could not be saved, the battle is open again after a restart', async () => {
   const device = createMemoryStore()
   const before = await start(device)
   before.startSession(battle())
@@ -171,7 +171,7 @@ test('two windows that end a battle at once make one record of it', async () => 
   expect(second.getBattle(id)).toBeDefined()
 })
 
-test('who takes the end of a battle back corrects its record, also after a restart', async () => {
+test('undoing the end of a battle and ending it again corrects its record, even after a restart', async () => {
   const device = createMemoryStore()
   const before = await start(device)
   const told = vi.fn()
@@ -198,7 +198,7 @@ test('who takes the end of a battle back corrects its record, also after a resta
   expect([battles[0]?.conceded, told.mock.calls.length]).toEqual([undefined, 1])
 })
 
-test('scores that the log has corrected outlive another end of the battle, unless it gives others by then', async () => {
+test('scores corrected in the log survive another end of the battle, unless its points have changed by then', async () => {
   const store = await start(createMemoryStore())
   const scored = (primary: number) => ({ primary, secondary: 0, cp: 0 })
   const rounds = { me: [30], opponent: [30] }
@@ -206,7 +206,7 @@ test('scores that the log has corrected outlive another end of the battle, unles
     battle({ me: scored(30), opponent: scored(30), primaryByRound: rounds, myBattleReady: true }),
   )
   const id = store.endSession()!
-  // Such as the other phone's tally, which tells the rounds, too.
+  // For example by the other phone's scores, which include the rounds.
   store.updateBattle(id, { myScore: 35, result: 'loss', primaryByRound: { ...rounds, me: [25] } })
   const endAgain = (change: SessionPatch) => {
     store.reopenBattle(id)
@@ -231,7 +231,7 @@ test('scores that the log has corrected outlive another end of the battle, unles
   expect(recorded()).toEqual({ me: [31], opponent: [20] })
 })
 
-test('a battle that is gone on with stays the same game, with the list that was played', async () => {
+test('a resumed battle stays the same game, with the list that was played', async () => {
   const device = createMemoryStore()
   const before = await start(device)
   const list = myList('orks', [{ name: 'Boyz' }])
@@ -245,7 +245,7 @@ test('a battle that is gone on with stays the same game, with the list that was 
   await event()
 
   const store = await start(device)
-  // It may have been deleted meanwhile.
+  // The list may have been deleted in the meantime.
   expect(store.data.getState().session?.keptList).toMatchObject({ id: list.id, units: [{ name: 'Boyz' }] })
   store.updateSession({ gameType: undefined, twist: undefined })
   store.endSession({}, { ...list, units: [] })
@@ -259,7 +259,7 @@ test('a battle that is gone on with stays the same game, with the list that was 
   expect([store.endSession({}, list), store.data.getState().battles.length]).toEqual([id, 1])
 })
 
-test('a battle that is gone on with is recorded, also where a phone whose clock is ahead has deleted its record', async () => {
+test('a resumed battle is recorded even if a phone whose clock is ahead has deleted its record', async () => {
   const rows: PulledRow[] = []
   const store = createBattleStore(createMemoryStore(), {
     pull: async () => rows,
@@ -286,7 +286,7 @@ test('a battle that is gone on with is recorded, also where a phone whose clock 
   const former = store.getBattle(id)!
   expect(former).toBeDefined()
 
-  // A third phone notes something in the record as it was.
+  // A third phone adds notes to the previous version of the record.
   store.reopenBattle(id)
   store.deleteBattle(id)
   store.updateSession({ me: { primary: 20, secondary: 0, cp: 0 } })
@@ -302,7 +302,7 @@ test('a battle that is gone on with is recorded, also where a phone whose clock 
   expect(store.getBattle(id)).toMatchObject({ myScore: 20, notes: 'Close!' })
 })
 
-test('who signs in takes the battle and the log along, and leaves nothing to the next person', async () => {
+test('signing in takes the battle and the log along, and leaves nothing for the next person', async () => {
   const store = await start(createMemoryStore())
   store.startSession(battle({ opponentName: 'first' }))
   const first = store.endSession()!
@@ -320,7 +320,7 @@ test('who signs in takes the battle and the log along, and leaves nothing to the
   expect(store.data.getState()).toMatchObject({ session: null, canUndo: false, battles: [] })
 })
 
-test('an account with a battle and games of its own keeps them, and is asked about the others', async () => {
+test('an account with its own battle and games keeps them, and is asked about those played signed out', async () => {
   const store = await start(createMemoryStore(), 'user')
   const play = async (name: string) => {
     store.startSession(battle({ opponentName: `${name} log` }))
@@ -367,7 +367,7 @@ test('a battle begun before signing in waits beside the account’s, and either 
   await event()
   expect(shown(await start(device, 'user'))).toEqual(['account', 'signed out'])
 
-  // Of two begun signed out one comes along with the next sign-in, and the other is still offered.
+  // Of two battles begun signed out, the next sign-in takes one along and still offers the other.
   signedOut.startSession({ ...started('12'), opponentName: 'later' })
   await event()
   const earlier = sessionText({ ...started('10'), opponentName: 'earlier' })
@@ -379,7 +379,7 @@ test('a battle begun before signing in waits beside the account’s, and either 
   expect(shown(await start(device, 'next'))).toEqual(['earlier', 'later'])
 })
 
-test('what was prepared for the next battle is there again once one that waited is over', async () => {
+test('choices for the next battle are back once a battle that had been waiting is over', async () => {
   const device = createMemoryStore()
   device.texts.set('quorvel.battleSession.waiting.v1.x:anon', sessionText(started('10')))
   const before = await start(device)
@@ -398,7 +398,7 @@ test('what was prepared for the next battle is there again once one that waited 
   expect(getSetupDraft()).toEqual(next)
 })
 
-test('a text that is no battle is kept aside, and the battle of an earlier version is taken over', async () => {
+test('an unreadable battle is set aside, and one from an earlier version is taken over', async () => {
   const device = createMemoryStore({
     [SESSION]: '{"startedAt":',
     'quorvel.battleSession.v1': JSON.stringify(battle({ opponentName: 'early' })),
@@ -410,7 +410,7 @@ test('a text that is no battle is kept aside, and the battle of an earlier versi
   expect(device.texts.has('quorvel.battleSession.v1')).toBe(false)
 })
 
-test('a record holds the time of both players', async () => {
+test('a record contains the clock times of both players', async () => {
   const store = await start(createMemoryStore())
   const { startedAt } = battle()
   store.startSession(battle())
@@ -423,7 +423,7 @@ test('a record holds the time of both players', async () => {
   expect(store.getBattle(id)).toMatchObject({ clock: { me: 90_000, opponent: 60_000 }, result: 'win' })
 })
 
-test('the clock of a battle that waits rests, and the setup shows nothing of it', async () => {
+test('the clock of a waiting battle is paused, and setup choices don’t carry over between the two battles', async () => {
   const device = createMemoryStore()
   device.texts.set('quorvel.battleSession.waiting.v1.x:anon', sessionText(started('10')))
   const store = await start(device)

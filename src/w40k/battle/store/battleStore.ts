@@ -34,7 +34,7 @@ const newestFirst = remember((records: BattleRecord[]) =>
   }),
 )
 
-/** Nothing that another phone says later changes scores that a player has set. */
+/** Whether the patch sets the scores. After that, the other phone no longer changes them. */
 const settlesScores = (patch: Partial<BattleRecord>): boolean =>
   (['myScore', 'opponentScore', 'result'] as const).some((field) => field in patch)
 
@@ -52,7 +52,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     keepRecord(session, recordOf(session)),
   )
   const ended = createEndedBattle(log.queue, () => show())
-  /** What another device has changed or deleted last, as it was here. */
+  /** The records that another device has just changed or deleted, as they were here before. */
   let overtaken: readonly BattleRecord[] = []
 
   const recordOf = (session: BattleSession, roster?: Roster): NewRecord => ({
@@ -64,8 +64,8 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
   /** `former` is the id of a record of the same battle that is gone from this log. */
   function addBattle(fields: NewRecord, former?: string, id = former ?? genBattleId()): string {
     const now = new Date().toISOString()
-    // It may have been deleted where the clock is ahead, and a deletion wins a tie. On another device it may be there
-    // still: these scores are later.
+    // A deletion wins a tie, and may come from a device whose clock is ahead: use a later time. Devices that still have
+    // the record see by `scoredAt` that these scores are later.
     const { items, pending, seen } = log.data.getState()
     const gone = pending.find((deletion) => deletion.id === former)?.at
     const updatedAt = former ? stampAfter(stampAfter(gone ?? seen.get(former)?.version)) : now
@@ -77,8 +77,8 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
   }
 
   /**
-   * A battle whose end was taken back has a record already. Where that is gone, or still with those made signed out, the
-   * new one has its id: others know the game by it, and would count another one.
+   * A battle whose end was undone already has a record. If that is gone, or still among those made signed out, the new
+   * one reuses its id: others know the game by it, and would count a second one.
    */
   function keepRecord({ endedAs, recordId }: BattleSession, fields: NewRecord): string {
     const id = endedAs ?? recordId
@@ -93,7 +93,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     return known.id
   }
 
-  /** What is still being typed when another device deletes the battle is later than the deletion. */
+  /** Restores a record that another device has deleted while it was being edited here: the edit is later. */
   function bringBack(id: string): void {
     const deleted = overtaken.find((record) => record.id === id)
     if (!deleted) return
@@ -101,7 +101,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     log.change({ items: [{ ...deleted, updatedAt: stampAfter(seen.get(id)?.version) }, ...items] })
   }
 
-  /** The time of a battle that is over, or waits, is nobody's. */
+  /** Stops the clock of a battle that is over or has to wait. */
   function stopClock({ startedAt }: BattleSession): void {
     if (currentClock()?.battle === startedAt) pauseClock(startedAt)
   }
@@ -113,8 +113,8 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
   }
 
   /**
-   * Ends the battle into a record and gives its id. The record and the end are stored together: where the device
-   * refuses, the battle is there again after the next start. Undefined where there is no record; the battle goes on.
+   * Ends the battle, records it and returns the record's id. Both are stored together: if the device refuses, the
+   * battle is back after the next start. Undefined if no record could be made; the battle then goes on.
    */
   function endSession(patch: SessionPatch = {}, roster?: Roster): string | undefined {
     running.catchUp()
@@ -125,9 +125,9 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
       stopClock(session)
       const steps = running.steps()
       close()
-      // The list may be deleted once its battle is over.
+      // Keep the list with it: it may be deleted after the battle.
       const played = roster ? { ...session, keptList: roster } : session
-      // A linked phone has heard of the end.
+      // A linked battle can't be resumed: the other phone has heard of its end.
       ended.keep(session.roomCode === undefined ? { id, session: played, steps } : undefined)
       return id
     } catch (error) {
@@ -138,7 +138,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
 
   const operations = {
     getBattle: log.get,
-    /** Whether the games logged signed out come into the account. */
+    /** Answers whether the games logged while signed out are added to the account. */
     answerOffer: log.answerOffer,
     addBattle,
     updateBattle(id: string, patch: Partial<BattleRecord>): void {
@@ -166,15 +166,15 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     },
     startSession: (session: BattleSession, steps?: readonly BattleSession[]): void =>
       running.start({ ...session, recordId: genBattleId() }, steps),
-    /** A change that `isStep` denies is none that the player would take back. */
+    /** Pass false for `isStep` if the change isn't one that the player would undo. */
     updateSession: (change: SessionChange, isStep?: boolean) =>
       running.update((session) => applySessionPatch(session, change), isStep),
-    /** The same change for each unfinished battle that waits. */
+    /** Applies a change to every unfinished battle that is waiting. */
     updateWaiting: (change: SessionChange) =>
       running.updateWaiting((session) => applySessionPatch(session, change)),
     undoSession: running.undo,
     endSession,
-    /** Whether the battle of this record can be gone on with. */
+    /** Whether the battle behind this record can be resumed. */
     canReopen: (id: string): boolean => running.data.getState().session === null && ended.get()?.id === id,
     reopenBattle(id: string): void {
       const battle = operations.canReopen(id) && ended.get()
@@ -189,12 +189,14 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     takeUpBattle(next: Parameters<typeof running.takeUp>[0]): void {
       const { session } = running.data.getState()
       if (session) stopClock(session)
-      // What was chosen for one battle is no correction of the other.
+      // Choices made for one battle must not be applied to the other.
       const prepared = session ? session.prepared : (getSetupDraft() ?? undefined)
       clearSetupDraft()
       running.takeUp(next, (waited) => ({ ...waited, prepared }))
     },
-    /** A teammate tracks the battle. This phone is back in its setup, from where it can follow theirs. */
+    /**
+     * Closes the battle because a teammate tracks it. This phone returns to its setup, from which it can follow theirs.
+     */
     giveWay: running.close,
   }
 
@@ -220,7 +222,7 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     ended.stop,
     log.data.subscribe(show),
     running.data.subscribe(show),
-    // The log's owner comes first, so that no battle ends in another user's log.
+    // Switch users only after the log has, so that no battle ends in another user's log.
     log.on((event) => {
       overtaken = event.type === 'overtaken' ? event.items : []
       const { identity } = log.data.getState()
@@ -234,9 +236,9 @@ export function createBattleStore(storage: TextStore, cloud: ItemCloud<BattleRec
     data,
     ...operations,
     follow: log.follow,
-    /** Hears of each battle that ends or is entered on this device. */
+    /** Subscribes to battles that end or are entered on this device. */
     onLogged: logged.on,
-    /** Hears of each logged battle that has its last scores, or others, since. */
+    /** Subscribes to logged battles whose final scores arrive, or change later. */
     onRescored: rescored.on,
     onPulled: log.onPulled,
     /** Resolves when all changes so far are on the device, or were refused. */

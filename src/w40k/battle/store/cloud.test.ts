@@ -44,7 +44,7 @@ function phone(user: string) {
   return { ...store, log, signIn: () => store.follow(user, user), signOut: () => store.follow(user, null) }
 }
 
-test('a phone that was away brings its own battle, and undoes nothing of the other', async () => {
+test('a phone that was away adds its own battle, and undoes nothing that the other one has changed', async () => {
   session.client = connect(server)
   const user = await signUp(server, session.client, 'player@example.com')
   const stored = async () => {
@@ -73,7 +73,7 @@ test('a phone that was away brings its own battle, and undoes nothing of the oth
   await eventually(stored).toEqual(['Y', 'new'])
 })
 
-test('a game named and corrected on one phone and noted on the other keeps all', async () => {
+test('a game named and corrected on one phone and given notes on the other keeps everything', async () => {
   session.client = connect(server)
   const user = await signUp(server, session.client, 'writer@example.com')
   const stored = async () => (await session.client.from('battles').select('data')).data?.[0]?.data.notes
@@ -108,7 +108,7 @@ test('a game named and corrected on one phone and noted on the other keeps all',
   b.signIn()
   await eventually(b.log).toEqual({ X: 'a draw in the end' })
 
-  // Neither does one that has read them in a pause of their typing.
+  // Neither does one that had read the notes while they were still being typed.
   b.signOut()
   b.updateBattle(id, { title: 'The Last' })
   for (const notes of ['a draw in the end, or so', 'a draw']) a.updateBattle(id, { notes })
@@ -117,7 +117,7 @@ test('a game named and corrected on one phone and noted on the other keeps all',
   await eventually(b.log).toEqual({ X: 'a draw' })
 })
 
-test('a battle that is gone on with is in the log again, also where its record was deleted meanwhile', async () => {
+test('a resumed battle is back in the log, even if its record was deleted in the meantime', async () => {
   session.client = connect(server)
   const user = await signUp(server, session.client, 'again@example.com')
   const stored = async () => {
@@ -161,7 +161,7 @@ test('notes that were being typed while another phone deleted the game bring it 
   b.signIn()
   await eventually(b.log).toEqual({})
   b.updateBattle(id, { notes: 'close' })
-  // Nothing else is later than the deletion.
+  // Other changes don't count as later than the deletion.
   b.updateBattle(other, { disputeDismissedAt: undefined })
   expect(b.log()).toEqual({ X: 'close' })
   await eventually(stored).toBe(1)

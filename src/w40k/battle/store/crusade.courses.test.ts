@@ -17,7 +17,7 @@ vi.spyOn(console, 'warn').mockReturnValue()
 const FORCE = 'list-force'
 const isList = (id: string) => id.startsWith('list-')
 
-/** One account holds the lists and the battle log. */
+/** One cloud table holds lists and battles. This filters one kind. */
 const tableOf = <T>(cloud: ItemCloud<T>, isOwn: (id: string) => boolean): ItemCloud<T> => ({
   ...cloud,
   pull: async (...args) => (await cloud.pull(...args))?.filter(({ id }) => isOwn(id)) ?? null,
@@ -64,7 +64,7 @@ interface Table extends Account<Store> {
   fought: Map<string, string[]>
   /** By the entry in the force's log, the experience that each unit gained. */
   gains: Map<string, Record<string, number>>
-  /** Those that nobody has given up. */
+  /** Honours that must still be there at the end. */
   honours: Set<string>
   deleted: Set<string>
 }
@@ -78,7 +78,7 @@ const now = () => new Date().toISOString()
 
 type Act = Parameters<typeof somewhere<Store, Table>>[0]
 
-/** Signed out, the force isn't there. */
+/** Does nothing on a device that is signed out, and so lacks the force. */
 const doing = (act: Act) =>
   somewhere<Store, Table>((app, ...others) => (forceOf(app.store) ? act(app, ...others) : undefined))
 
@@ -88,7 +88,7 @@ const musters = doing(({ store }, table, chance) => {
   if (!uids.length) return
   const { battles, session } = store.now()
   const last = store.getRoster(force.crusade.armyRosterId ?? '')?.id
-  // The last army gives way unless a battle needs it.
+  // The previous army is replaced, unless a battle still needs it.
   const needed = unsettledCrusadeGames(battles, force, store.getRoster).map(({ rosterId }) => rosterId)
   const isFree = last && ![session?.rosterId, ...needed].includes(last)
   const id = isFree ? last : `list-army${++table.deeds}`
@@ -139,7 +139,7 @@ const ends = doing(({ store, device }, { apps, fought, deleted }, chance) => {
   )!
   const units = fought.get(id) ?? army!.units.map(({ uid }) => uid)
   fought.set(id, units)
-  // Where its record was deleted meanwhile, the later one counts, by the clocks of both devices.
+  // If the record was deleted in the meantime, the later change counts, by the clocks of both devices.
   if (apps.every((other) => other.device.clock <= device.clock)) deleted.delete(id)
   return `ends ${id} of ${units}`
 })
@@ -167,7 +167,7 @@ const settles = doing(async ({ store }, { fought, gains }, chance) => {
     draft = setDraftUnit(draft, force, uid, { bonusXp, ...(destroyed && { roll: 6 }) })
     gained[uid] = 1 + bonusXp
   }
-  // The force may come from another device while the player tells what happened.
+  // Another device's changes to the force may arrive while the player fills in the form.
   await vi.advanceTimersByTimeAsync(chance.below(3000))
   const settlement = draftToSettlement(draft)
   store.updateCrusade(FORCE, (roster) =>
@@ -217,7 +217,7 @@ const correctsRecord = doing(({ store }, { deleted }, chance) => {
   const { battles, session } = store.now()
   const record = chance.oneOf(battles)
   if (!record || session?.endedAs === record.id) return
-  // With a corrected one goes what the other devices had yet to hear of its result.
+  // Don't delete a corrected record: the other devices might never hear of its new result.
   if (!record.scoredAt && chance.oneIn(3)) {
     store.deleteBattle(record.id)
     deleted.add(record.id)
@@ -229,7 +229,7 @@ const correctsRecord = doing(({ store }, { deleted }, chance) => {
   return `corrects ${record.id} to a ${result}`
 })
 
-/** What the app does by itself while the force is looked at. */
+/** What the app does by itself while the force's page is open. */
 function look({ store }: App<Store>): void {
   const { battles, session } = store.now()
   store.settleCrusadeResults(FORCE, (id) => battles.find((record) => record.id === id)?.result)
@@ -243,7 +243,7 @@ const looks = doing((app) => {
 
 // ---- What holds ----
 
-/** A force is what its own log makes of it, with the results that the battle log has by now. */
+/** The force must match its own log, with the results that the battle log has now. */
 function expectForce({ units, crusade, pointsLimit }: CrusadeList, { gains }: Table, { getBattle }: Store) {
   const { rp, battles, wins, draws, losses, log } = crusade
   const settled = log.filter(({ kind }) => kind === 'battle')

@@ -7,13 +7,13 @@ import { ANON } from '@/sync/signedOut'
 import type { BattleSession } from '../records'
 import { readBattle, sessionText } from './sessionText'
 
-/** The battle that ended last, as it was before, for a player who takes the end back. */
+/** The battle that ended last, in its state before the end, so that the player can undo the end. */
 
 interface EndedBattle {
-  /** Of its record. */
+  /** The id of its record. */
   id: string
   session: BattleSession
-  /** The way back through its changes. */
+  /** Its undo history. */
   steps: readonly BattleSession[]
 }
 
@@ -37,11 +37,11 @@ function endedText({ session, steps, ...others }: EndedBattle): string {
 
 export function createEndedBattle(queue: TextQueue, onRead: () => void) {
   let ended: EndedBattle | undefined
-  /** As stored, until a page asks for it: most starts of the app don't need it. */
+  /** The stored text, parsed only when a page asks for it: most starts of the app don't need it. */
   let unread: string | null | undefined
   let key = ''
 
-  /** Who signs in takes theirs along. */
+  /** Loads the stored battle. Signing in takes it along. */
   async function read(): Promise<void> {
     const own = key
     ended = undefined
@@ -61,7 +61,7 @@ export function createEndedBattle(queue: TextQueue, onRead: () => void) {
   }
 
   return {
-    /** Another window may end the next one. */
+    /** Another window may have ended a later battle. */
     stop: onOtherWindow((message) => {
       if ((message as { store: string }).store === key) void read()
     }),
@@ -78,7 +78,7 @@ export function createEndedBattle(queue: TextQueue, onRead: () => void) {
       queue.put(store, next ? () => endedText(next) : null)
       whenAnswered(() => void queue.flush().then(() => tellOtherWindows({ store })))
     },
-    /** Takes up that of a user. */
+    /** Switches to the battle of another user. */
     follow(identity: string): Promise<void> {
       key = keyOf(identity)
       return read()

@@ -5,18 +5,18 @@ import { battle } from '../testing'
 import type { BattleStore } from './battleStore'
 
 interface Table extends Account<BattleStore> {
-  /** Numbers what is entered. */
+  /** Counter that makes every entry unique. */
   entries: number
-  /** By the ids of their records. */
+  /** By record id. */
   games: Map<string, Game>
-  /** Some devices may not have heard of it yet: what they do then, the clocks decide. */
+  /** Some devices may not know of the deletion yet: whether their changes count depends on the clocks. */
   deleted: Set<string>
   /** The points with which each battle ended last. */
   ends: Map<string, number>
 }
 
 interface Game {
-  /** The last one, or those of devices that hadn't heard of each other. */
+  /** The latest score, or several if they come from devices that hadn't heard of each other. */
   scores: Set<number>
   notes: string[]
 }
@@ -49,9 +49,9 @@ const ends = somewhere<BattleStore, Table>(({ store, device }, table) => {
   const id = store.endSession()!
   table.ends.set(id, points)
   if (!former) {
-    // Where its record was deleted meanwhile, the later one counts, by the clocks of both devices.
+    // If the record was deleted in the meantime, the later change counts, by the clocks of both devices.
     if (table.apps.every((other) => other.device.clock <= device.clock)) table.deleted.delete(id)
-    // Who signs in and out while they go on with a battle leaves its notes in the account.
+    // A player who signs in or out during a resumed battle leaves its notes in the account.
     table.games.get(id)?.notes.splice(0)
   }
   score(table, id, points, former?.myScore)
@@ -71,7 +71,7 @@ const notes = somewhere<BattleStore, Table>(({ store }, table, chance) => {
   if (!record) return
   const note = `note ${++table.entries}.`
   store.updateBattle(record.id, { notes: `${record.notes ?? ''} ${note}` })
-  // Where another device has deleted the record and made it anew, the clocks decide, too.
+  // If another device has deleted and recreated the record, the clocks decide too.
   const isOne = table.apps.every((other) => {
     const { createdAt } = other.store.getBattle(record.id) ?? record
     return createdAt === record.createdAt

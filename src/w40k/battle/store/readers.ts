@@ -14,7 +14,7 @@ import { type BySide, isSide } from '@/battle/sides'
 import { isPhaseId } from '@/w40k/data/phases'
 import type { BattleSession, TournamentTag } from '../records'
 
-/** Readers for stored battles: a value of the right type, or a harmless one. */
+/** Readers for stored battles. Each returns a value of the right type, or a harmless default. */
 
 const ROUNDS = 5
 
@@ -26,7 +26,7 @@ export const readPrimaryByRound = ({ me, opponent }: Fields): BySide<number[]> =
   opponent: readRounds(opponent),
 })
 
-/** The very same record where all of it can be used. */
+/** Returns the same object if all of it can be used. */
 function keepFields(stored: Fields, test: (value: unknown) => boolean): Fields {
   const fields = Object.entries(stored)
   const known = fields.filter(([, value]) => test(value))

@@ -6,7 +6,9 @@ import { keptFromLog, migrateBattleRecord } from './battleRecord'
 
 type Notes = Pick<BattleRecord, 'notes' | 'noteEdits'>
 
-/** Two devices wrote to a game without knowing of each other: both texts, where neither is what the other was. */
+/**
+ * Merges the notes of two versions: the newer text, or both texts if two devices wrote without knowing of each other.
+ */
 function bothNotes(kept: Notes, gone: Notes): string {
   const [one = '', other = ''] = [kept.notes, gone.notes]
   const [edits = [], others = []] = [kept.noteEdits, gone.noteEdits]
@@ -19,7 +21,7 @@ function bothNotes(kept: Notes, gone: Notes): string {
   return other.includes(one) ? other : `${one}\n\n${other}`
 }
 
-/** The version that stays, as it was played by the one with the later scores. */
+/** The version that stays, but with the game as played taken from the version with the later scores. */
 function withLastScores(record: BattleRecord, gone: BattleRecord): BattleRecord {
   if (!gone.scoredAt || (record.scoredAt && record.scoredAt >= gone.scoredAt)) return record
   const { title, notes, noteEdits, crusade, disputeDismissedAt } = record
@@ -27,7 +29,7 @@ function withLastScores(record: BattleRecord, gone: BattleRecord): BattleRecord 
   return withFields(gone, { ...kept, ...keptFromLog(record, gone) })
 }
 
-/** What players add to a logged game outlives the version that it was added to, and so do corrected scores. */
+/** Keeps what players have added to a logged game, and corrected scores, when another version replaces it. */
 function withAdditions(stays: BattleRecord, gone: BattleRecord): BattleRecord {
   const record = withLastScores(stays, gone)
   const { opponentList, opponentListPrivate, opponentListAdded, opponentFactionId, opponentDetachments } =

@@ -23,7 +23,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('a restart leaves all that was chosen, and on another day only the link to a room', async () => {
+test('a restart keeps all choices, but on another day only the link to a room', async () => {
   const restartAfter = async (hours: number) => {
     await rest()
     vi.setSystemTime(Date.now() + hours * 3_600_000)
@@ -48,7 +48,7 @@ test('a restart leaves all that was chosen, and on another day only the link to 
   expect(heard).toHaveBeenCalledTimes(1)
 })
 
-test('another preparation keeps the room and the army that came through it', () => {
+test('preparing another battle keeps the room, and the army that came through it', () => {
   setSetupDraft({ linkedCode: 'R', myRoomTeam: 'host', opponentArmy: received })
   setSetupDraft({ army: { id: 'l', name: 'L', factionId: 'orks' }, opponentArmy: undefined })
   expect(getSetupDraft()).toMatchObject({
@@ -61,7 +61,7 @@ test('another preparation keeps the room and the army that came through it', () 
   expect(getSetupDraft()?.linkedCode).toBeUndefined()
 })
 
-test('a link that could not be read outlives what is chosen meanwhile', async () => {
+test('a stored link that could not be read survives choices made in the meantime', async () => {
   setSetupDraft({ linkedCode: 'R', opponentArmy: received })
   await rest()
   storage.fail = true
@@ -78,7 +78,7 @@ test('a link that could not be read outlives what is chosen meanwhile', async ()
   expect(storage.texts.get(KEY)).toContain('"linkedCode":"R"')
 })
 
-test('who signs in stays in the joined room, and leaves none to the next person', async () => {
+test('signing in keeps the joined room, and leaves none for the next person', async () => {
   setSetupDraft({ linkedCode: 'R', opponentArmy: received })
   await rest()
   await loadSetupDraft('user')
@@ -88,14 +88,14 @@ test('who signs in stays in the joined room, and leaves none to the next person'
   expect(getSetupDraft()).toBeNull()
 })
 
-test('what is cleared does not come back with a late write', async () => {
+test('a cleared draft doesn’t come back with a delayed write', async () => {
   setSetupDraft({ opponentName: 'Ana' })
   clearSetupDraft()
   await rest()
   expect(storage.texts.has(KEY)).toBe(false)
 })
 
-test('another window joins a room for the next battle, and ends it', async () => {
+test('another window’s changes to the draft aren’t overwritten here', async () => {
   const other = new BroadcastChannel('quorvel')
   other.postMessage({ setup: KEY, draft: { linkedCode: 'R' }, chosenAt: Date.now() })
   await vi.waitFor(() => expect(getSetupDraft()).toEqual({ linkedCode: 'R' }))

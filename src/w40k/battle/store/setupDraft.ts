@@ -11,7 +11,10 @@ import type { SharedArmy } from '@/w40k/lists/armyRecord'
 import type { FriendListSource } from '@/w40k/sharing/friendLists'
 import type { BattleCrusade, GameType, LayoutLetter, SecondaryMode, TournamentTag, UnitRef } from '../records'
 
-/** What the player has chosen for the next battle. It outlives the app's run, and the link to a room also the day. */
+/**
+ * What the player has chosen for the next battle. It survives a restart of the app; after 12 hours, only the link to a
+ * room is left.
+ */
 
 export interface SetupDraft {
   army?: { id: string; name: string; factionId: string }
@@ -30,9 +33,9 @@ export interface SetupDraft {
   patrols?: Partial<BySide<string>>
 
   mode?: SecondaryMode
-  /** Absent: as the player's own. */
+  /** Absent if the same as the player's own. */
   oppMode?: SecondaryMode
-  /** Absent, like the next three: as the player's preferences say. */
+  /** Absent, like the next three, if the player's preferences apply. */
   tracking?: TrackingMode
   battlePoints?: boolean
   manualDraws?: boolean
@@ -58,11 +61,14 @@ export interface SetupDraft {
   teamWarlord?: UnitRef
   oppTeamWarlord?: UnitRef
   myRoomTeam?: 'host' | 'away'
-  /** Alone in a team of a doubles battle. */
+  /** The player is alone on a doubles team. */
   soloTeam?: true
-  /** The phone whose proposal the battle begins with. */
+  /** Id of the phone whose proposal begins the battle. */
   proposer?: string
-  /** The player's own army in the battle that a teammate tracks in that room: its list may be deleted meanwhile. */
+  /**
+   * The army that the player fields in a battle tracked by a teammate in that room. A copy: the list may be deleted in
+   * the meantime.
+   */
   watched?: { room: string; army: SharedArmy }
 
   linkedCode?: string
@@ -79,7 +85,7 @@ export interface SetupDraft {
 const KEY = 'quorvel.battleSetup.v1'
 const ANON_KEY = `${KEY}:${ANON}`
 const REST_MS = 400
-/** A battle that was prepared longer ago is no longer the next one. */
+/** After this long, the choices no longer apply to the next battle. */
 const LASTS_MS = 12 * 60 * 60_000
 
 let key = KEY
@@ -87,7 +93,7 @@ let draft: SetupDraft | null = null
 let chosenAt = 0
 let resting: ReturnType<typeof setTimeout> | undefined
 let loads = 0
-/** Until the stored draft has been read, nothing is written over it: it may hold the link to a room. */
+/** Until the stored draft has been read, it isn't overwritten: it may hold the link to a room. */
 let isRead = false
 let isLoaded = false
 const queue = createTextQueue(storage)
@@ -98,10 +104,10 @@ const watchedEnd = createSignal<string>()
 /** Returns the function that ends it. */
 export const onSetupDraftLoaded = loaded.on
 
-/** Hears that another window has changed the draft; returns the function that ends it. */
+/** Subscribes to changes that another window makes to the draft. Returns the function that ends it. */
 export const onSetupDraftHeard = heard.on
 
-/** Hears the room of a battle that this phone has only watched, once it is over. */
+/** Subscribes to the end of battles that this phone has only watched. Listeners get the room's code. */
 export const onWatchedEnd = watchedEnd.on
 
 export const getSetupDraft = (): SetupDraft | null => draft
@@ -131,13 +137,13 @@ const linkPart = (whole: SetupDraft): SetupDraft => {
   return withFields<SetupDraft>({ linkedCode, doubles, myRoomTeam, soloTeam, prepDone, ...armiesOf(whole) })
 }
 
-/** What is left of a stored draft. */
+/** The part of a stored draft that still applies. */
 function stillMeant({ chosenAt: at, ...stored }: SetupDraft & { chosenAt?: number }): SetupDraft | null {
   if (Math.abs(Date.now() - finite(at)) < LASTS_MS) return stored
   return stored.linkedCode ? linkPart(stored) : null
 }
 
-/** Whatever else is prepared, the room stays joined. */
+/** The room stays joined, whatever else is chosen. */
 function keepingLink(next: SetupDraft, before: SetupDraft | null): SetupDraft {
   if (!before?.linkedCode || next.linkedCode) return next
   const { linkedCode, doubles, myRoomTeam, soloTeam } = before
@@ -145,7 +151,7 @@ function keepingLink(next: SetupDraft, before: SetupDraft | null): SetupDraft {
   return { ...seat, ...withFields(next), ...withFields(armiesOf(before)), linkedCode }
 }
 
-/** Takes up the draft of a user. */
+/** Loads the draft of a user. */
 export function loadSetupDraft(identity: string): Promise<void> {
   clearTimeout(resting)
   key = identity ? `${KEY}:${identity}` : KEY
@@ -157,7 +163,7 @@ export function loadSetupDraft(identity: string): Promise<void> {
 
 let owner: string | null = null
 
-/** Takes up the draft of whoever is signed in. */
+/** Switches to the draft of whoever is signed in. */
 export function followSetupDraft(identity: string | null): void {
   if (identity === owner) return
   owner = identity
@@ -170,7 +176,7 @@ async function readStored(): Promise<void> {
     const [text, signedOut] = await queue.read([key, ANON_KEY])
     if (own !== loads) return
     isRead = true
-    // Who signs in stays in the room that was joined signed out.
+    // A room that was joined signed out stays joined after signing in.
     const comesAlong = !text && signedOut && key !== ANON_KEY
     if (comesAlong) queue.put(ANON_KEY, null)
     const stored = asRecord(JSON.parse((comesAlong ? signedOut : text) || 'null'))
@@ -197,7 +203,7 @@ export function setSetupDraft(next: SetupDraft): void {
   save(REST_MS)
 }
 
-/** `next`: what was put aside until now. */
+/** `next`: choices that had been put aside, and now apply again. */
 export function clearSetupDraft(next: SetupDraft | null = null): void {
   draft = next
   chosenAt = Date.now()
@@ -205,7 +211,7 @@ export function clearSetupDraft(next: SetupDraft | null = null): void {
   save()
 }
 
-// Each window writes the whole draft, and would write its own over the room that another one has joined.
+// Each window saves the whole draft, and would otherwise overwrite a room that another one has joined.
 onOtherWindow((message) => {
   const told = message as { setup?: string; draft: SetupDraft | null; chosenAt: number }
   if (told.setup !== key) return
@@ -215,7 +221,7 @@ onOtherWindow((message) => {
   heard.emit()
 })
 
-/** The next battle begins with neither its room nor its armies. */
+/** Call when a watched battle is over: the next one begins with neither its room nor its armies. */
 export function endWatched(code: string): void {
   if (draft?.linkedCode === code) clearSetupDraft()
   watchedEnd.emit(code)

@@ -4,7 +4,7 @@ import { FNP_NAME, INVULN_NAME, QUALIFIER } from '@/w40k/lists/stats/saves'
 import type { ExtraRow } from '../ruleScopes'
 import { ABILITY_BANDS, type AbilityBand, type AbilityRow } from './records'
 
-/** The rows of a sheet in the order in which a player looks for them. */
+/** Puts the rows of a sheet in the order in which players look for them. */
 
 type Innate = Pick<DatasheetAbility, 'name' | 'description' | 'section'>
 
@@ -15,7 +15,7 @@ export const PLUNGING_FIRE: Innate = {
     'While a visible enemy unit is within 12" with one or more of its models on ground level, each ranged attack a model in this unit makes against it improves the Ballistic Skill of that attack by 1.',
 }
 
-/** "Scouts" is named by `Scouts 6"`, and "Damaged" by "Damaged: 1-5 wounds remaining". */
+/** "Scouts" also matches `Scouts 6"`, and "Damaged" matches "Damaged: 1-5 wounds remaining". */
 const matchAny =
   (...names: string[]) =>
   (name: string): boolean => {
@@ -39,7 +39,7 @@ const isImportant = matchAny(...IMPORTANT)
 const isCore = matchAny('leader', 'support', 'deadly demise', 'damaged')
 const isDefensive = (name: string) => INVULN_NAME.test(name) || FNP_NAME.test(name)
 
-/** An ability that players know by its name. */
+/** Whether players know what the ability does from its name. */
 export const isWellKnownCoreAbility = matchAny(...IMPORTANT, 'deadly demise', 'plunging fire')
 
 type Standing = 'plain' | 'important' | 'defensive' | 'core'
@@ -50,14 +50,14 @@ function standingOf(name: string): Standing {
   return isCore(name) ? 'core' : 'plain'
 }
 
-/** The lower the better. One that holds only at times comes after its equal. */
+/** Lower is better. A conditional save ranks just after an unconditional one of the same value. */
 const saveValue = ({ name, description }: Pick<Innate, 'name' | 'description'>): number =>
   Number(/(\d)\+/.exec(`${name} ${description}`)?.[1] ?? 9) + (QUALIFIER.test(description) ? 0.5 : 0)
 
 /** Invulnerable saves before Feel No Pain, the best first. */
 const defensiveRank = (row: AbilityRow): number => (FNP_NAME.test(row.name) ? 10 : 0) + saveValue(row)
 
-/** A choice made in the battle takes the place of the rule that offers it. */
+/** Drops duplicate rows. A choice made in the battle replaces the rule that offers it. */
 function withoutDoubles(extras: readonly ExtraRow[]): ExtraRow[] {
   const rows = new Map<string, ExtraRow>()
   for (const row of extras) {

@@ -2,9 +2,9 @@ import type { ArmyRule, Datasheet, Faction } from '@/w40k/data/records'
 import { memoByRecord } from '@/w40k/lists/memo'
 import { carriesRuleAbility, type ExtraRow } from '../ruleScopes'
 
-/** The rules of the army on the datasheets that have them. */
+/** Adds army rules to the datasheets that have them. */
 
-/** Whether the cards of the faction print its army rules. A card that leaves one out then is without it. */
+/** Whether the faction's cards print its army rules. If so, a card that leaves one out doesn't have it. */
 const cardsPrintThem = memoByRecord((faction: Faction): boolean =>
   (faction.armyRules ?? []).some((rule) =>
     faction.units.some((datasheet) => carriesRuleAbility(datasheet.abilities, rule.name)),
@@ -20,7 +20,7 @@ const rowOf = ({ name, description }: Pick<ArmyRule, 'name' | 'description'>): E
 interface RuledCard {
   datasheet: Datasheet
   faction: Faction | undefined
-  /** The unit stands in a list. A datasheet that is browsed shows only rules of its own card. */
+  /** The unit is in a list. A browsed datasheet shows only the rules on its own card. */
   listed: boolean
 }
 
@@ -30,7 +30,7 @@ export function armyRuleRows(
 ): ExtraRow[] {
   const details = rules.filter((rule) => rule.detail)
   const ownText = (name: string) => datasheet.abilities.find((ability) => ability.name === name)?.description
-  /** A preview's card words the rule anew; a boxed force may have a rule of its own. */
+  /** A codex preview's card has newer wording. A boxed force's rule may be described only on its cards. */
   const textOf = ({ name, description }: ArmyRule): string =>
     (datasheet.codexPreview && ownText(name)) || description || ownText(name) || ''
   const printed = faction !== undefined && cardsPrintThem(faction)

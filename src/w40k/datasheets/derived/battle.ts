@@ -43,7 +43,7 @@ const weaponKeywordsOf = ({ text }: BattleChoice): GivenKeyword[] =>
     }))
   })
 
-/** What a detachment lets its army choose is for the army's own units, and for the allies that it brings in. */
+/** Choices that a detachment offers are for the army's own units, and for allies that the detachment brings in. */
 const isOffered = ({ roster, rosterUnit }: SheetInput, { rule }: BattleChoice): boolean =>
   !roster ||
   !rosterUnit?.alliedFactionId ||
@@ -54,7 +54,10 @@ const isOffered = ({ roster, rosterUnit }: SheetInput, { rule }: BattleChoice): 
 /** "Your BLOOD LEGIONS units have the Blessings of Khorne ability." */
 const GIVES_ABILITY = /^Your [A-Z ]+ units have the ([^.]+) ability\.$/
 
-/** The choices that count for the unit. One that picks an ability of the card marks it, others get a row. */
+/**
+ * The choices that affect the unit. One that picks an ability on the card marks that ability; others get a row of their
+ * own.
+ */
 export function choicesInForce({ input, fielded }: SheetPlace, innate: readonly DatasheetAbility[]) {
   const reaching = (input.battleChoices ?? []).filter(({ scope, ofUnits }) =>
     detachmentRuleReaches({ appliesTo: scope }, fielded, ofUnits ? input.family?.units : []),

@@ -58,7 +58,7 @@ function faultsOf({ members, abilityRows }: UnitView): string[] {
   return faults
 }
 
-test('every datasheet of the built-in set can be read: browsed, in a list and for its options', () => {
+test('every built-in datasheet works when browsed, in a list and for its wargear options', () => {
   const faults: string[] = []
   for (const { faction, unit } of datasheets()) {
     const place = { edition: '11e', factionId: faction.id, unit } as const
@@ -83,7 +83,7 @@ test('every datasheet of the built-in set can be read: browsed, in a list and fo
 
 type Listed = Partial<RosterUnit> & { unitId: string }
 
-/** The figures of an attached unit's members in a list: of those attached first, of the unit itself last. */
+/** Characteristics, save and weapons of each member of an attached unit. The unit itself comes last. */
 function familyFigures(factionId: string, detachment: string, ...units: Listed[]) {
   const list = army([], { factionId, detachmentNames: [detachment] })
   const roster: Roster = {
@@ -109,7 +109,7 @@ function familyFigures(factionId: string, detachment: string, ...units: Listed[]
 }
 const figuresOf = (...args: Parameters<typeof familyFigures>) => familyFigures(...args).at(-1)!
 
-test('an Enhancement that is better at times shows what always holds', () => {
+test('an Enhancement with a conditional bonus shows only what always applies', () => {
   const captain = { unitId: 'captain', enhancementName: 'Laurels of Triumph' }
   expect(figuresOf('space-marines', 'Gladius Task Force', captain).weapons).toContain(
     'Master-crafted power weapon A6 S7',
@@ -122,7 +122,7 @@ test('a save for the whole unit protects the squad, not only the bearer', () => 
   expect(figuresOf('black-templars', 'Vow-Sworn Crusaders', squad, marshal).inv).toBe('5+')
 })
 
-test('an ability that an Enhancement gives by name alone says what it does', () => {
+test('an ability that an Enhancement gives by name alone is shown with its text', () => {
   const list = army([], { factionId: 'chaos-knights', detachmentNames: ['Houndpack Lance'] })
   const unit = getUnit('11e', 'chaos-knights', 'war-dog-stalker')!
   const added = { ...unitAsAdded(unit, undefined, addedAt(list)), uid: 'unit' }
@@ -133,7 +133,7 @@ test('an ability that an Enhancement gives by name alone says what it does', () 
   expect(granted?.description).toContain('move through other models')
 })
 
-test('a banner counts under the name that its datasheet gives it', () => {
+test('a banner has its effect under whatever name its datasheet gives it', () => {
   const squad = { unitId: 'cadian-command-squad' }
   expect(figuresOf('astra-militarum', 'Combined Arms', squad).OC).toBe('2')
   const comp = { counts: { 'Sanctifier w/ simulacrum imperialis': 1 }, weapons: {} }
@@ -141,7 +141,7 @@ test('a banner counts under the name that its datasheet gives it', () => {
   expect(figuresOf('imperial-agents', 'Imperialis Fleet', sanctifiers).Ld).toBe('6+')
 })
 
-test('a keyword that the Warlord brings counts for what it changes, also for who leads the squad', () => {
+test('a keyword gained from the Warlord changes characteristics, also for those who lead the squad', () => {
   const scions = { unitId: 'tempestus-scions' }
   const officer = { unitId: 'militarum-tempestus-command-squad' }
   const figures = [officer, { ...officer, warlord: true }].map((leader) =>
@@ -184,7 +184,7 @@ test.each([
     2,
   ],
   ['space-marines', 'Gladius Task Force', 'imperial-knights', 'armiger-warglaive', undefined, undefined, 0],
-  // The vehicles to which it gives keywords are the army's own.
+  // It gives keywords only to the army's own vehicles.
   [
     'chaos-space-marines',
     'Cult of the Arkifane',
@@ -194,35 +194,41 @@ test.each([
     undefined,
     0,
   ],
-])('the list’s detachment on the card of an ally: %s, %s', (factionId, name, ally, id, card, rule, n) => {
-  const unit = getUnit('11e', ally, id)!
-  const list = army([], { factionId, detachmentNames: [name] })
-  const added = unitAsAdded(unit, ally, addedAt(list))
-  const rosterUnit = { ...added, uid: 'unit', alliedFactionId: ally, enhancementName: card }
-  const roster = { ...list, units: [rosterUnit] }
-  const view = deriveUnitView({ edition: '11e', factionId: ally, unit, roster, rosterUnit })
-  const rows = view.abilityRows.map((row) => row.name)
-  expect(rows).toEqual(expect.arrayContaining([card, rule].filter(Boolean)))
-  expect(view.abilityRows.some(({ tag }) => tag === 'Detachment')).toBe(rule !== undefined)
-  expect(view.extraKeywords).toEqual(name === 'Shadow Legion' ? [name] : [])
-  expect(view.detStratagems).toHaveLength(n)
-})
+])(
+  'an ally’s datasheet shows what the list’s detachment gives it: %s, %s',
+  (factionId, name, ally, id, card, rule, n) => {
+    const unit = getUnit('11e', ally, id)!
+    const list = army([], { factionId, detachmentNames: [name] })
+    const added = unitAsAdded(unit, ally, addedAt(list))
+    const rosterUnit = { ...added, uid: 'unit', alliedFactionId: ally, enhancementName: card }
+    const roster = { ...list, units: [rosterUnit] }
+    const view = deriveUnitView({ edition: '11e', factionId: ally, unit, roster, rosterUnit })
+    const rows = view.abilityRows.map((row) => row.name)
+    expect(rows).toEqual(expect.arrayContaining([card, rule].filter(Boolean)))
+    expect(view.abilityRows.some(({ tag }) => tag === 'Detachment')).toBe(rule !== undefined)
+    expect(view.extraKeywords).toEqual(name === 'Shadow Legion' ? [name] : [])
+    expect(view.detStratagems).toHaveLength(n)
+  },
+)
 
 test.each([
   ['adeptus-custodes', ['Auric Champions'], 'witchseeker-squad', 'Duty unto Death', false],
   ['aeldari', ['Warhost'], 'troupe', 'Feigned Retreat', false],
   ['aeldari', ['Warhost'], 'ynnari-incubi', 'Feigned Retreat', false],
-  // They gain the keyword of those guests.
+  // The Guardians gain the keyword of those guests.
   ['aeldari', ['Warhost', 'Devoted of Ynnead'], 'guardian-defenders', 'Feigned Retreat', true],
   ['aeldari', ['Devoted of Ynnead'], 'troupe', 'Emissaries of Ynnead', false],
   ['world-eaters', ['Berzerker Warband'], 'bloodletters', 'Hack and Slash', false],
-  // It is used on a Psyker and a construct together.
+  // The stratagem is used on a Psyker and a construct together.
   ['aeldari', ['Spirit Conclave'], 'wraithguard', "Seer's Eye", true],
-])('a stratagem on the card of a unit: %s, %s, %s', (factionId, detachmentNames, id, name, offered) => {
-  const unit = getUnit('11e', factionId, id)!
-  const list = army([], { factionId, detachmentNames })
-  const rosterUnit = { ...unitAsAdded(unit, undefined, addedAt(list)), uid: 'unit' }
-  const roster = { ...list, units: [rosterUnit] }
-  const { detStratagems } = deriveUnitView({ edition: '11e', factionId, unit, roster, rosterUnit })
-  expect(detStratagems.some((stratagem) => stratagem.name === name)).toBe(offered)
-})
+])(
+  'a unit’s card shows only stratagems for that unit: %s, %s, %s',
+  (factionId, detachmentNames, id, name, offered) => {
+    const unit = getUnit('11e', factionId, id)!
+    const list = army([], { factionId, detachmentNames })
+    const rosterUnit = { ...unitAsAdded(unit, undefined, addedAt(list)), uid: 'unit' }
+    const roster = { ...list, units: [rosterUnit] }
+    const { detStratagems } = deriveUnitView({ edition: '11e', factionId, unit, roster, rosterUnit })
+    expect(detStratagems.some((stratagem) => stratagem.name === name)).toBe(offered)
+  },
+)

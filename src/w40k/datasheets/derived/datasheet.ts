@@ -39,7 +39,7 @@ import { ownRules, targetsOf, withTargets } from './sheetRules'
 import { coreStratagems, detachmentStratagems } from './stratagems'
 import { weaponRows } from './weaponRows'
 
-/** What the parts of a sheet follow from. */
+/** Gathers everything from which the parts of a sheet are derived. */
 function gather(input: SheetInput) {
   const place = placeOf(input)
   const { battlegear, equipped } = battlegearOf(place)
@@ -74,7 +74,7 @@ const profileOf = (gathered: Gathered): SheetProfile => {
   }
 }
 
-/** What the rows of a list show of a datasheet: a whole army is worked out at once. */
+/** Only what list rows show of a datasheet, since they need it for a whole army at once. */
 export const deriveProfile = (input: SheetInput): SheetProfile => profileOf(gather(input))
 
 /** Everything that one datasheet shows in its place: browsed, in a list, or in a battle. */
@@ -98,7 +98,7 @@ export function deriveDatasheet(input: SheetInput): DerivedSheet {
       twist,
       choices: choiceMods,
     }),
-    // Gear that all models carry, such as The Lion Helm, can stand among the unit's abilities.
+    // Gear that all models carry, such as The Lion Helm, may already be listed among the unit's abilities.
     battlegear: battlegear.filter(({ name }) => !abilities.has(norm(name))),
     modelLoadouts: composition
       ? modelLoadouts(unit, rosterUnit ?? { tierIndex: 0 }, size).filter((group) => group.count > 0)
@@ -115,7 +115,7 @@ export function deriveDatasheet(input: SheetInput): DerivedSheet {
 }
 
 interface Held {
-  /** Whose cards these are. */
+  /** The faction that these come from. */
   faction?: Faction
   enhancement?: { item: Enhancement; kind: EnhancementKind }
   upgrade?: { item: Enhancement; kind: EnhancementKind }
@@ -124,7 +124,7 @@ interface Held {
 function heldItems({ input, faction: own }: SheetPlace): Held {
   const { roster, rosterUnit } = input
   if (!rosterUnit) return {}
-  // An ally has its cards from the list's detachments, too.
+  // An ally's Enhancement also comes from the list's detachments.
   const faction = roster ? rosterFaction(roster) : own
   const { enhancementName, enhancementDetachment, upgradeName } = rosterUnit
   const names = roster?.detachmentNames
@@ -135,7 +135,7 @@ function heldItems({ input, faction: own }: SheetPlace): Held {
   }
 }
 
-/** What the models carry beside their weapons, and the names of the options among it in lower case. */
+/** What the models carry besides weapons, and the names of those items that are options, in lower case. */
 function battlegearOf({ input, composition, comp }: SheetPlace) {
   const items = new Map<string, BattlegearItem>()
   const equipped = new Set<string>()
@@ -175,7 +175,7 @@ function ownGrants({ input, asked }: SheetPlace): WeaponKeywordGrant[] {
   }))
 }
 
-/** The rows beside the card's own abilities, in the order in which they are looked for. */
+/** The rows that are added to the card's own abilities. */
 function extraRows({ place, own, battlegear, held, round, twist, choices }: Gathered): ExtraRow[] {
   const { input, faction, composition, size, comp } = place
   const { unit, rosterUnit, family } = input
@@ -216,7 +216,7 @@ const textsOf = memoByRecord(
     ),
 )
 
-/** An Enhancement can give an ability by name alone: what it does stands on the datasheets that have it, too. */
+/** An Enhancement can give an ability by name alone. Its text then comes from the datasheets that also have it. */
 const withText = (row: ExtraRow, faction: Faction | undefined): ExtraRow =>
   row.description || !faction ? row : { ...row, description: textsOf(faction).get(norm(row.name)) ?? '' }
 

@@ -3,13 +3,13 @@ import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
 import type { UnitViewMember } from './records'
 
 export interface GrantNotes {
-  /** Under the weapons of all members. */
+  /** Notes below the weapons of all members. */
   foot: WeaponKeywordGrant[]
-  /** Under those of one member. */
+  /** Notes below the weapons of one member. */
   under: Map<UnitViewMember, WeaponKeywordGrant[]>
 }
 
-/** Where the notes stand: with the members that hold the grant, or once for everyone. */
+/** Decides where the notes are shown: with the members that have the grant, or once for everyone. */
 export function grantNotePlacement(
   grants: readonly WeaponKeywordGrant[],
   members: readonly UnitViewMember[],

@@ -14,7 +14,7 @@ import type { SheetInput } from './records'
 export interface SheetPlace {
   input: SheetInput
   faction?: Faction
-  /** The chosen detachments that belong to the unit's faction, and what the list's own have for an ally. */
+  /** The chosen detachments of the unit's faction. For an ally, also the list's detachment that brings it in. */
   detachments: Detachment[]
   composition: Composition | null
   size: number
@@ -22,9 +22,9 @@ export interface SheetPlace {
   comp?: UnitComp
   gained: string[]
   lost: string[]
-  /** The datasheet with the keywords that the unit takes the field with. */
+  /** The datasheet with the unit's keywords after all changes. */
   fielded: Datasheet
-  /** The unit as the readers of characteristics and weapons ask for it. */
+  /** The unit in the form in which characteristics and weapons are looked up. */
   asked: SheetUnit
 }
 
@@ -40,7 +40,7 @@ function keywordChanges({ unit, roster, rosterUnit, family }: SheetInput) {
   return { gained: gains, lost: losses }
 }
 
-/** The detachment that brings the ally in, with what names its units: the rest is for the army's own. */
+/** The detachment that brings the ally in, reduced to what names the ally's units: the rest is for the army's own. */
 export function admittingDetachments(roster: Roster, ally: string): Detachment[] {
   const isOwn = admittingRule(roster, ally)?.ownKeywords !== undefined
   const scoped = ({ appliesTo }: { appliesTo?: UnitScope }) => isOwn || appliesTo !== undefined

@@ -21,8 +21,8 @@ import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
 import type { BuffedWeapon } from '@/w40k/lists/stats/weaponBuffs'
 
 /**
- * What a datasheet shows once its place in a list, the units attached to it and the running battle are counted in.
- * `deriveUnitView` gives the whole view; every member of the view holds its own `DerivedSheet`.
+ * What a datasheet shows, given its place in a list, the units attached to it and the running battle. `deriveUnitView`
+ * returns the whole view; each member of the view has its own `DerivedSheet`.
  */
 
 /** The order in which a sheet shows its rows: the unit's own rules, those of army and detachment, core abilities. */
@@ -43,19 +43,19 @@ export interface AbilityRow {
 
 /** A row of the whole attached unit. */
 export interface UnitAbilityRow extends AbilityRow {
-  /** The first member that carries it. */
+  /** Index of the first member that has it. */
   memberIdx: number
   /** The unit that the character leads or supports. */
   attachedTo?: string
-  /** In an attached unit: whose row it is, where one member carries it. */
+  /** In an attached unit: the member that has it, if only one does. */
   memberName?: string
-  /** In an attached unit: whose row it is, where several do. */
+  /** In an attached unit: the members that have it, if several do. */
   memberNames?: string[]
-  /** Says no more than the invulnerable save in the characteristics. */
+  /** Only repeats the invulnerable save shown in the characteristics. */
   repeatsStat?: true
 }
 
-/** A keyword for all weapons, or for those of one kind, or with a keyword of their own. */
+/** A keyword given to all weapons, or only to those of one `kind` or with the keyword `on`. */
 export interface GivenKeyword {
   kind?: WeaponKind
   on?: string
@@ -80,9 +80,9 @@ export interface BattleChoice {
   statDelta?: StatMod['statDelta']
   weaponDelta?: StatMod['weaponDelta']
   weaponScope?: StatMod['weaponScope']
-  /** It reaches all models of an attached unit, of which one is in its scope. */
+  /** Affects all models of an attached unit if one of its members is in `scope`. */
   ofUnits?: boolean
-  /** What it changes besides in these units, for all who are attached to one. */
+  /** A further change to weapons in these units, and of everyone attached to them. */
   besides?: { appliesTo: UnitScope; weaponDelta: StatMod['weaponDelta'] }
 }
 
@@ -112,14 +112,14 @@ export interface SheetProfile {
 }
 
 export interface DerivedSheet extends SheetProfile {
-  /** The models at the chosen size. */
+  /** Number of models at the chosen size. */
   size: number
   ranged: WeaponProfile[]
   melee: WeaponProfile[]
   /** The names of the rows that show how many models carry them. */
   rangedCount: ReadonlySet<string>
   meleeCount: ReadonlySet<string>
-  /** How many models carry the weapon of a row; nothing where that goes without saying. */
+  /** How many models carry the weapon of a row; undefined if that goes without saying. */
   badge: (weapon: WeaponProfile) => number | undefined
   /** A row with its changed characteristics and keywords, and what changed them. */
   buffWeapon: (weapon: WeaponProfile) => BuffedWeapon
@@ -145,7 +145,7 @@ export interface UnitViewInput extends BattleInputs {
   /** The marks of the side's destroyed units, and the id of the list that they name for this army. */
   destroyed?: readonly string[]
   destroyedList?: string
-  /** The unit stands on the table: during a battle, as the opponent's, or put there by a rule. */
+  /** The unit is on the battlefield: in a running battle, as the opponent's, or because a rule put it there. */
   settled?: boolean
 }
 

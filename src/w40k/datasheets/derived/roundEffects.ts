@@ -70,7 +70,7 @@ export interface RoundInput {
   detachmentNames: readonly string[]
   /** The Enhancements of the unit and of whoever is attached to it. */
   enhancements: readonly string[]
-  /** Asked with an ability's name in lower case, without a remark in brackets. */
+  /** Takes an ability's name in lower case, without a remark in brackets. */
   hasAbility: (name: string) => boolean
 }
 
@@ -83,7 +83,7 @@ export const foldAbility = (name: string): string => norm(name).replace(/\s*\([^
 
 export function roundEffects(input: RoundInput): RoundEffects {
   const { factionId, round, detachmentNames, enhancements, hasAbility } = input
-  // The 10th edition writes "Mont'ka".
+  // Normalised, since the 10th edition writes "Mont'ka".
   const chosen = new Set(detachmentNames.map(norm))
   const result: RoundEffects = { rows: [], weaponKeywords: [] }
   for (const effect of ROUND_EFFECTS.get(factionId) ?? []) {

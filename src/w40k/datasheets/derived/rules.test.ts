@@ -12,7 +12,7 @@ const extra = (name: string, kind: ExtraRow['kind'], description = ''): ExtraRow
   kind,
 })
 
-test('rows stand in their bands, and saves with the best first', () => {
+test('rows are grouped by band, and saves are listed best first', () => {
   const rows = orderedAbilityRows({
     innate: [
       ability('Leader'),
@@ -49,7 +49,7 @@ test('rows stand in their bands, and saves with the best first', () => {
   expect(new Set(rows.map((row) => row.key)).size).toBe(rows.length)
 })
 
-test('what the card prints is not repeated, unless a better save stands beside it', () => {
+test('abilities printed on the card aren’t repeated, but a better save is added', () => {
   const names = (innate: ReturnType<typeof ability>[], extras: ExtraRow[]) =>
     orderedAbilityRows({ innate, extras, towering: true }).map((row) => row.name + row.description)
   const printed = [PLUNGING_FIRE, ability('Stealth'), ability('Invulnerable Save', '5+')]
@@ -79,7 +79,7 @@ test('an aura grows with the rounds', () => {
   expect(told({ factionId: 'death-guard', hasAbility: () => false })).toEqual([])
 })
 
-test('weapons gain a keyword in some rounds, and one earlier by an Enhancement', () => {
+test('weapons gain a keyword in certain rounds, and one earlier with an Enhancement', () => {
   const subject = "Your T'au Empire models' ranged weapons have"
   for (const name of ["Mont'Ka", "Mont'ka"])
     expect(told({ round: 2, detachmentNames: ['Kauyon', name] })).toEqual([

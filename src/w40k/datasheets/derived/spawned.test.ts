@@ -10,7 +10,7 @@ const entry = (uid: string, unitId: string, alliedFactionId?: string) => ({
   alliedFactionId,
 })
 
-test('units and detachments of a list put others on the battlefield', () => {
+test('a list’s units and detachments show which units they can create in a battle', () => {
   const swarm = [entry('a', 'biovores'), entry('b', 'harpy'), entry('c', 'biovores')]
   const [mines, ...more] = spawnedReferences(army(swarm, { factionId: 'tyranids' }))
   expect(more).toEqual([])
@@ -28,7 +28,7 @@ test('units and detachments of a list put others on the battlefield', () => {
   expect(spawnedReferences(army(swarm, { factionId: 'tyranids', edition: '10e' }))).toEqual([])
 })
 
-test('a unit that comes into a battle costs nothing', () => {
+test('a unit created in a battle costs nothing', () => {
   const [source] = spawnSourcesFor('11e', 'thousand-sons', 'chaos-spawn')
   expect(source).toMatchObject({ kind: 'detachment', detachment: 'Warpmeld Pact', rule: 'Gift of Change' })
   const [ref] = spawnedReferences(

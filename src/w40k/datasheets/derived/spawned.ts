@@ -7,7 +7,7 @@ import type { SpawnedUnitRef, SpawnSource } from '../spawnedUnits'
 import type { UnitView } from './records'
 import { deriveUnitView } from './unitView'
 
-/** Datasheets that no list buys: other units, detachments and stratagems put them on the battlefield. */
+/** Datasheets that a list needn't buy: other units, detachments and stratagems create them in a battle. */
 
 interface SpawnedSheet {
   factionId: string
@@ -72,7 +72,7 @@ export const SPAWN_LINKS: Readonly<Record<EditionId, readonly SpawnLink[]>> = {
   '10e': LINKS,
 }
 
-/** Adds a source, or the list entry that it names to the same source found before. */
+/** Adds a source. If it is known already, adds only its list entries to the known one. */
 function addSource(sources: SpawnSource[], source: SpawnSource): void {
   for (const known of sources) {
     if (known.kind === 'unit' && source.kind === 'unit') {
@@ -103,7 +103,7 @@ const detachmentSource = (from: FromDetachment, detachment: string): SpawnSource
   rule: from.rule ?? from.stratagem ?? '',
 })
 
-/** What the list can put on the battlefield beside its own units, by name. */
+/** The units that the list can create in a battle, sorted by name. */
 export function spawnedReferences(roster: Roster): SpawnedUnitRef[] {
   const edition = rosterEdition(roster)
   const links = ofEdition(SPAWN_LINKS, edition)

@@ -9,7 +9,7 @@ import { playOf } from '@/w40k/lists/play'
 import { scopeApplies } from '../ruleScopes'
 import type { SheetPlace } from './place'
 
-/** Two detachments may print one stratagem. */
+/** The same text if two detachments print the same stratagem. */
 const stratagemIdentity = memoByRecord(({ name, cost, when, target, effect }: Stratagem): string =>
   [name, cost, when, target, effect].map((part) => lowerKey(`${part ?? ''}`)).join('|'),
 )

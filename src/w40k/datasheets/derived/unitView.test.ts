@@ -218,7 +218,7 @@ test('a browsed datasheet shows all its weapons and what its own card says', () 
   expect(rowsOf(browsed('Giant', { edition: '10e' }))).not.toContain('Plunging Fire')
 })
 
-test('whom a character can lead is a note until it leads', () => {
+test('the units that a character can lead are shown as a note until it is attached or on the battlefield', () => {
   expect(browsed('Captain').canLeadNote).toBe('Only once.')
   expect(rowsOf(browsed('Captain'))).not.toContain('Leader')
   expect(browsed('Ancient').canLeadNote).toContain('can never fight as a separate unit')
@@ -232,7 +232,7 @@ test.each([
   ['Squad', ['Infiltrators Scout Captain', 'Scouts 6" Scout Captain']],
   ['Staff', []],
   ['Rangers', ['Scouts 7" Scout Captain']],
-])('abilities that a character has for joining one kind of unit: %s', (host, abilities) => {
+])('some abilities of a character depend on the unit that it joins: %s', (host, abilities) => {
   const view = listed(army([{ uid: 'Scout Captain', attachedToUid: host }, host]), host)
   expect(rowsOf(view).filter((row) => /^(?:Infiltrators|Scouts)/.test(row))).toEqual(abilities)
 })
@@ -246,7 +246,7 @@ test('an Enhancement gives its bearer an ability only while it is attached', () 
   expect(attached).toContain('Stealth Captain')
 })
 
-test('an attached unit is one view, whichever of its members is asked for', () => {
+test('an attached unit has the same view, whichever of its members is opened', () => {
   const view = listed(led, 'Ancient')
   expect(view.members.map(({ role, unit: { name } }) => `${role} ${name}`)).toEqual([
     'Leader Captain',
@@ -270,7 +270,7 @@ test('an attached unit is one view, whichever of its members is asked for', () =
   expect(view.detStratagems.map(({ name }) => name)).toEqual(['Alarm', 'For the faction', 'Strike'])
 })
 
-test('who goes with a command squad is in the unit that it leads, and has what it gives "this unit"', () => {
+test('a character attached to a command squad joins the unit that the squad leads, and has what the squad gives "this unit"', () => {
   const bearer = { uid: 'Shield Bearer', attachedToUid: 'Staff' }
   const rifles = (roster: Roster) => {
     const view = listed(roster, 'Shield Bearer')
@@ -284,12 +284,12 @@ test('who goes with a command squad is in the unit that it leads, and has what i
   expect(rifles(army([bearer, 'Staff'])).sort()).toEqual(shown.sort())
 })
 
-test('a squad that leads nobody has in its characteristics what it gives itself', () => {
+test('a squad that leads nobody benefits from its own bonuses', () => {
   const [bearers] = listed(army(['Standard Bearers']), 'Standard Bearers').members
   expect(bearers?.state.statBlocks.map((block) => block.stats.OC)).toEqual(['2'])
 })
 
-test('gear that is an ability of the unit is told once', () => {
+test('gear that is also an ability of the unit is listed once', () => {
   const { abilityRows, battlegear } = listed(army(['Helmsman']), 'Helmsman')
   const named = (name: string) => [...abilityRows, ...battlegear].filter((row) => row.name === name)
   expect(battlegear.map(({ name }) => name)).toEqual(['Icon'])
@@ -303,7 +303,7 @@ test("an ability that an Enhancement gives to the whole unit is not shown as its
   expect(rowsOf(view).filter((row) => row.includes('Deep Strike'))).toEqual([])
 })
 
-test('an attached unit tells who has an ability: all for what a character gives, one for a rule of the army', () => {
+test('an attached unit names who has an ability: everyone for what a character gives, one member for an army rule', () => {
   const roster = army([{ uid: 'Judge', attachedToUid: 'Squad' }, 'Squad'])
   expect(rowsOf(listed(roster, 'Squad')).filter((row) => /First|Feel|Rank/.test(row))).toEqual([
     'Fights First Judge+Squad',
@@ -312,7 +312,7 @@ test('an attached unit tells who has an ability: all for what a character gives,
   ])
 })
 
-test('the grants of a character end with its death', () => {
+test('what a character gives its unit ends when the character is destroyed', () => {
   const melee = (view: UnitView) => weaponsOf(view, 2).at(-1)
   expect(melee(listed(led, 'Squad'))).toBe('5 Blade S4 D1 Lance')
   const fallen = listed(led, 'Squad', { destroyed: ['Captain::Captain'] })
@@ -321,12 +321,12 @@ test('the grants of a character end with its death', () => {
   expect(rowsOf(fallen)).not.toContain('Leader Invulnerable Save 4+ Captain+Ancient+Squad')
 })
 
-test('a bodyguard that the game data lacks leaves its character alone', () => {
+test('a character whose bodyguard is missing from the game data is shown on its own', () => {
   const roster = army([{ uid: 'Captain', attachedToUid: 'Gone' }, 'Gone'])
   expect(listed(roster, 'Captain')).toMatchObject({ family: false, unitName: 'Captain', settled: false })
 })
 
-test('a note on granted keywords stands with those who hold them', () => {
+test('a note on granted keywords is shown with the members that have them', () => {
   const { members, grantedKeywords } = listed(led, 'Squad')
   const [first, ...others] = members
   const own = { keyword: 'Precision', kind: 'ranged' as const, source: 'Relic', from: 'Captain' }
@@ -345,7 +345,7 @@ test('a note on granted keywords stands with those who hold them', () => {
   expect(notes('ranged')).toEqual({ foot: [], under: ['Precision'] })
 })
 
-test('models that a unit leaves out bring it no keywords', () => {
+test('a unit gets no keywords from models that it doesn’t field', () => {
   const data = sheet('Hunters', ['Infantry'], {
     statlines: [stats],
     composition: unit([model('Hunter', [], { fill: true }), model('Wolf', [], { max: 1 })]),
@@ -389,11 +389,11 @@ test.each([
   ['Relic Rifle', ['2 Rifle S4 D1 Assault', '1 Rifle (Hero) S5 D1 Assault', '3 Blade S4 D1']],
   ['Tuned', ['2 Rifle S4 D1 Assault', '1 Rifle (Tuned) S4 D2 Assault', '3 Blade S4 D1']],
   ['Old Pistol', ['1 Old pistol S4 D1 Assault', '3 Rifle S4 D1 Assault', '3 Blade S4 D1']],
-])('the copies of the bearer of %s stand apart only where they differ', (name, rows) => {
+])('the weapons of the bearer of %s are listed separately only if they differ', (name, rows) => {
   expect(weaponsOf(withCard(name))).toEqual(rows)
 })
 
-test('a Crusade honour changes one copy of a weapon that the bearer of the Enhancement lacks', () => {
+test('a Crusade honour changes one copy of a weapon, even if the bearer of the Enhancement doesn’t have it', () => {
   const crusade = crusadeCard({ honours: [{ kind: 'weapon-mod', weapon: 'Maul', mods: ['Brutal'] }] })
   const [, , maul, modified] = weaponsOf(withCard('Beacon', crusade, [weapon('Maul', 'melee')]))
   expect([maul, modified]).toEqual(['1 Maul S4 D1', '1 Maul (Weapon Modifications) S5 D1'])
@@ -405,7 +405,7 @@ test.each([
   ['Run.\n• Its melee attacks have [LANCE] and [PRECISION].', '', 'Lance,Precision'],
   ["The unit's melee attacks have [PRECISION] and [LANCE] against PSYKER units.", '', ''],
   ['[PSYCHIC] weapons have [LANCE].', '', ''],
-])('a choice made in the battle gives weapons their keywords: %s', (text, ranged, melee) => {
+])('keywords from a choice made in the battle go to the right weapons: %s', (text, ranged, melee) => {
   const { state } = listed(army(['Squad']), 'Squad', {
     battleChoices: [{ rule: 'Oath', option: 'Fury', text }],
   }).members[0]!
@@ -421,7 +421,7 @@ test.each([
   ['Sustained Hits 1', '[SUSTAINED HITS 2]', 'Sustained Hits 2'],
   ['Anti-Infantry 4+', '[ANTI-INFANTRY 2+]', 'Anti-Infantry 2+'],
   ['Anti-Infantry 4+', '[ANTI-PSYKER 2+]', 'Anti-Infantry 4+,Anti-Psyker 2+'],
-])('a weapon with %s is given %s', (printed, given, shown) => {
+])('a weapon with %s that is given %s keeps the better value', (printed, given, shown) => {
   const { state } = browsed('Squad', {
     unit: sheet('Guns', ['Infantry'], {
       weapons: [{ ...gun, keywords: [printed] }],
@@ -438,14 +438,14 @@ test.each([
   ['This unit has a 6+ invulnerable save.', '5+'],
   ['Models in the unit have a 4+ invulnerable save.', '5+'],
   ['It has a 4+ invulnerable save if it is near an objective.', '5+'],
-])('a choice made in the battle gives a unit with a save of 5+ a better one: %s', (text, save) => {
+])('a choice made in the battle can improve an invulnerable save of 5+: %s', (text, save) => {
   const { state } = listed(army(['Squad']), 'Squad', {
     battleChoices: [{ rule: 'Oath', option: 'Fury', text }],
   }).members[0]!
   expect(invulnFromRows(state.abilityRows)).toBe(save)
 })
 
-test('a battle changes weapons and characteristics, and tells by what', () => {
+test('a battle changes weapons and characteristics, and names what has changed them', () => {
   const view = listed(led, 'Squad', {
     twist: 'Night Fighting',
     battleChoices: [

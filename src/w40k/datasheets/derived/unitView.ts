@@ -16,7 +16,7 @@ import type { BattlegearItem, UnitAbilityRow, UnitView, UnitViewInput, UnitViewM
 import { distinctStratagems } from './stratagems'
 import { keywordPart } from './unitKeywords'
 
-/** Everyone of the unit, with what the sheet of each takes into account. */
+/** All members of the unit, each with the input for its sheet. */
 function unitSheets(input: UnitViewInput) {
   const { edition, factionId, unit, roster, rosterUnit: ru, battleChoices, round, twist } = input
   const found = (roster && ru && attachmentFamily(roster, ru)) ?? [{ ru, unit, factionId }]
@@ -88,7 +88,7 @@ export function deriveUnitView(input: UnitViewInput): UnitView {
     battlegear: mergedGear(members.flatMap(({ state }) => state.battlegear)),
     modelLoadouts: members.flatMap(({ state }) => state.modelLoadouts),
     coreStratagems: byName(members.flatMap(({ state }) => state.coreStratagems)),
-    // What cannot be used on the squad cannot be used on those who lead it either.
+    // A stratagem that can't be used on the squad can't be used on its leaders either.
     detStratagems: byName(
       members
         .flatMap(({ state }) => state.detStratagems)
@@ -112,7 +112,7 @@ function mergedGear(items: readonly BattlegearItem[]): BattlegearItem[] {
   return [...merged.values()]
 }
 
-/** What holds for everyone names nobody: a detachment's rule, and the army's where each of them has it. */
+/** Rows that apply to everyone don't name members: detachment rules, and army rules if every member has them. */
 const holdsForAll = ({ tag, modelsOnly }: UnitAbilityRow, everyone: boolean) =>
   !modelsOnly && (tag === 'Detachment' || (tag === 'Army' && everyone))
 
@@ -129,7 +129,7 @@ function abilityPart(
   const merged = new Map<string, { row: UnitAbilityRow; carriers: number[] }>()
 
   members.forEach(({ ru, state }, memberIdx) => {
-    // What an Enhancement gives to the whole unit is no ability of its bearer alone.
+    // An ability that an Enhancement gives to the whole unit isn't shown as its bearer's.
     const given = granted.flatMap(({ ability, source }) => (source === ru?.enhancementName ? ability : []))
     for (const printed of state.abilityRows) {
       if (printed.tag === 'Enhancement' && given.includes(printed.name)) continue
@@ -152,7 +152,7 @@ function abilityPart(
   })
 
   const ofUnit = new Set(granted.map(({ ability }) => norm(ability)))
-  /** Whoever gives a save to the unit has it, too, by a rule of another name. */
+  /** Whether the member gives the unit this save, which it has too, under another name. */
   const gives = ({ state }: UnitViewMember, { tag, description }: UnitAbilityRow) =>
     tag === 'Leader' && description !== '' && state.abilityRows.some((row) => row.description === description)
   const rows = [...merged.values()].map(({ row, carriers }): UnitAbilityRow => {

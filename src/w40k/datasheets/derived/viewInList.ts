@@ -27,7 +27,9 @@ function inputFor(roster: Roster, unit: RosterUnit): UnitViewInput | undefined {
 
 const viewsOf = memoByRecord((_: Roster) => new WeakMap<RosterUnit, UnitView>())
 
-/** A unit as it stands in its list, derived once for each version of the list and for all who are attached to it. */
+/**
+ * A unit's view in its list. Derived once for each version of the list, and shared by everyone attached to the unit.
+ */
 export function viewInList(roster: Roster, unit: RosterUnit): UnitView | undefined {
   const views = viewsOf(roster)
   const known = views.get(unit)
@@ -49,7 +51,7 @@ const profilesOf = memoByRecord((_: Roster) =>
   remember((_: Fallen) => new WeakMap<RosterUnit, UnitProfile>()),
 )
 
-/** What a row of the list shows of a unit. In a battle, the fallen give nothing more to the others. */
+/** What a list row shows of a unit. In a battle, destroyed members no longer give the others anything. */
 export function profileInList(roster: Roster, unit: RosterUnit, fallen = NOBODY): UnitProfile | undefined {
   const profiles = profilesOf(roster)(fallen)
   const input = profiles.has(unit) ? undefined : inputFor(roster, unit)

@@ -15,7 +15,7 @@ export function underTwist(buffed: BuffedWeapon, twist: Twist | undefined): Buff
   }
 }
 
-/** The changes of the choices made in the battle, on top of everything that the list changes. */
+/** Applies the choices made in the battle, on top of all changes that come from the list. */
 export function underChoices(
   buffed: BuffedWeapon,
   listed: WeaponProfile,

@@ -27,19 +27,21 @@ import type { SheetPlace } from './place'
 import type { DerivedSheet, GivenKeyword } from './records'
 import { underChoices, underTwist } from './weaponChanges'
 
-/** One weapon of the sheet. A weapon that not all models carry alike is split into several. */
+/** One weapon row of the sheet. A weapon has several if its copies aren't all alike. */
 interface Row {
   weapon: WeaponProfile
-  /** The copies of the Enhancement's bearer, or those of the others; absent where nobody bears one. */
+  /**
+   * Whether these are the copies of the Enhancement's bearer, or those of the others. Absent if they aren't told apart.
+   */
   bearer?: boolean
   /** The one copy that single-weapon changes apply to. */
   picked?: Picker
-  /** The weapon as it was before the copies got a name of their own. */
+  /** The weapon before the row got a name of its own. */
   base: WeaponProfile
   count?: number
 }
 
-/** Profiles of one weapon have one base name. */
+/** The name without the profile: the same for all profiles of a weapon. */
 const baseName = (name: string): string => norm(cleanWeaponName(name).replace(/\s[–-]\s[\s\S]*$/, ''))
 
 const byBaseName = (rows: readonly Row[]): Row[] =>
@@ -51,7 +53,9 @@ const byBaseName = (rows: readonly Row[]): Row[] =>
 /** "Sustained Hits 2", or "Anti-Infantry 4+". */
 const VALUED = /^(.+) (\d+)(\+?)$/
 
-/** Of two values of one keyword the better one counts: "Sustained Hits 2" and "Anti-Infantry 2+". */
+/**
+ * Drops a keyword that is also there with a better value: "Sustained Hits 2" beats 1, and "Anti-Infantry 2+" beats 4+.
+ */
 function withoutOutdone(keywords: readonly string[]): string[] {
   const valued = keywords.map((keyword) => VALUED.exec(norm(keyword)))
   return keywords.filter((_, at) => {
@@ -86,7 +90,7 @@ function splitForBearer(rows: readonly Row[], { place, carried, granted, buffer 
     const all = (carried && carriedCountFor(carried, weapon.name)) ?? 0
     if (own <= 0 || own >= all) return [{ ...row, bearer: own > 0 }]
     const [ofBearer, ofOthers] = [true, false].map((role) => buffer(weapon, { bearer: role }).weapon)
-    // The copy of the bearer may still be the one that a change of a single weapon applies to.
+    // Don't set `bearer`: a single-weapon change may still apply to the bearer's copy.
     if (JSON.stringify(ofBearer) === JSON.stringify(ofOthers)) return [row]
     return [
       { ...row, bearer: false, count: all - own },
@@ -119,7 +123,7 @@ function splitForPicks(rows: readonly Row[], { place, carried }: FieldedWeapons)
 export interface WeaponInputs {
   enhancement?: Enhancement
   detachmentGrants: readonly WeaponKeywordGrant[]
-  /** What the battle round and the choices made in the battle give. */
+  /** The keywords given by the battle round and by choices made in the battle. */
   given: readonly GivenKeyword[]
   /** The twist, when it counts for the unit. */
   twist?: Twist
@@ -211,7 +215,7 @@ export function weaponRows(place: SheetPlace, inputs: WeaponInputs): WeaponPart 
   }
 }
 
-/** A weapon with several profiles shows its count once. */
+/** The rows that show a count: the first profile of each weapon. */
 function firstProfiles(rows: readonly Row[]): Set<string> {
   const first = new Map<string, string>()
   for (const { weapon } of rows) {

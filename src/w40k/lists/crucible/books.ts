@@ -1,7 +1,7 @@
 import type { CrucibleBook, CrucibleNode } from '@/w40k/data/crucible'
 import { packedFaction } from '@/w40k/data/packedFactions'
 
-/** A node without its empty lists, its children as places in the list of nodes. */
+/** A node as stored: empty lists are left out, and children are indices into the list of nodes. */
 export interface PackedNode extends Partial<Omit<CrucibleNode, 'children'>> {
   key: string
   name: string
@@ -9,10 +9,10 @@ export interface PackedNode extends Partial<Omit<CrucibleNode, 'children'>> {
   children?: number[]
 }
 
-/** What the data file holds of a faction. Archetypes share the options that are the same. */
+/** A faction as stored in the data file. Archetypes share identical options. */
 export interface PackedBook {
   archetypes: number[]
-  /** Children come before the nodes that hold them. */
+  /** Children come before their parents. */
   nodes: PackedNode[]
   rules: Record<string, string | null>
   texts: Record<string, string>
@@ -42,7 +42,7 @@ export function unpackBook({ archetypes, nodes: packed, rules, texts }: PackedBo
 const NO_BOOK: CrucibleBook = { archetypes: [], rules: new Map(), texts: new Map() }
 const books = new Map<string, CrucibleBook>()
 
-/** A faction's trees and texts, read when they are first asked for. */
+/** A faction's option trees and texts, parsed on first use. */
 export function crucibleBook(factionId: string): CrucibleBook {
   const known = books.get(factionId)
   if (known) return known

@@ -12,7 +12,7 @@ const build = (...keys: string[]) =>
     picks: Object.fromEntries(keys.map((key) => [key, 1])),
   })!
 
-test('what another choice hides is neither paid nor saved, and named', () => {
+test('an option that the other choices hide is named, and neither paid for nor saved', () => {
   const mounted = build('smasha-squig', 'saddlegit-weapons', 'choppa')
   const onFoot = build('saddlegit-weapons', 'choppa')
   expect(mounted.dropped).toEqual([])
@@ -24,7 +24,7 @@ test('an archetype that the faction lacks has no build', () => {
   expect(evaluateCrucibleBuild('orks', { archetype: 'constructor', picks: {} })).toBeNull()
 })
 
-test('a datasheet stays the same record until 400 others were made', () => {
+test('a character’s datasheet stays cached until 400 others have been made', () => {
   const orks = getFactionData('11e', 'orks')!
   const sheetOf = (name: string) =>
     crucibleUnit(orks, crucibleIdFor('hordeboss', { picks: {} }, name), [orks])
@@ -35,7 +35,7 @@ test('a datasheet stays the same record until 400 others were made', () => {
   expect(sheetOf('first')).not.toBe(first)
 })
 
-test('a list tells what is wrong with a build, and opens whatever counts were sent', () => {
+test('a list names the faults of an illegal build, and opens even with absurd counts', () => {
   const id = 'crucible:hordeboss:choppa*999999999+might-is-right+gone:Rex'
   const [issue, ...others] = crucibleIssues(list([entry('rex', { unitId: id, name: 'Rex' })]))
   expect(others).toEqual([])
@@ -44,7 +44,7 @@ test('a list tells what is wrong with a build, and opens whatever counts were se
   expect(issue?.detail).toContain('gone is not available with these choices')
 })
 
-test('both profiles of a weapon that shoots and strikes are on the datasheet', () => {
+test('a weapon for shooting and melee has both profiles on the datasheet', () => {
   const sheet = getUnit(
     '11e',
     'adeptus-custodes',
@@ -56,7 +56,7 @@ test('both profiles of a weapon that shoots and strikes are on the datasheet', (
   ])
 })
 
-test('a mark picked for a character is its keyword, so that the list asks for no other', () => {
+test('a Mark of Chaos picked for a character is its keyword, so the list doesn’t ask for one', () => {
   const unitId = 'crucible:exalted-champion:chaos-undivided:'
   const zealots = list([entry('own', { unitId })], {
     factionId: 'chaos-space-marines',
@@ -66,7 +66,7 @@ test('a mark picked for a character is its keyword, so that the list asks for no
   expect(rosterDatasheet(zealots, zealots.units[0]!)?.keywordChoice).toBeUndefined()
 })
 
-test('whoever players build can be the Warlord of their army', () => {
+test('every character that players can build can be the Warlord', () => {
   const barred = getEditionFactions('11e').flatMap(({ id: factionId }) =>
     crucibleArchetypes(factionId).filter(({ key }) => {
       const lord = entry('lord', { unitId: crucibleIdFor(key, { picks: {} }, '') })

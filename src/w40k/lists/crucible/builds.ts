@@ -9,15 +9,15 @@ import type { CrucibleContext } from './character'
 import { type CrucibleEvaluation, evaluateCrucible } from './evaluate'
 import { crucibleSheet } from './sheet'
 
-/** Where the rest of the app meets the characters that players build. */
+/** The entry point for the rest of the app to the characters that players build. */
 
 const SHEETS_KEPT = 400
 
 export interface CrucibleBuildView {
-  /** The picks that stand. */
+  /** The valid picks. */
   picks: PickMap
   result: CrucibleEvaluation
-  /** Names of the picks that don't. */
+  /** Names of the picks that were dropped as invalid. */
   dropped: string[]
 }
 
@@ -56,7 +56,7 @@ export const crucibleIdFor = (archetype: string, { picks }: { picks: PickMap }, 
 
 const sheets = new Map<string, Datasheet | undefined>()
 
-/** The datasheet of a character; each stays the same record while it is kept. */
+/** The datasheet of a built character. Up to 400 are cached, so that each stays the same record. */
 export function crucibleUnit(faction: Faction, id: string, factions: Faction[]): Datasheet | undefined {
   const key = `${faction.edition}|${faction.id}|${id}`
   if (sheets.has(key)) return sheets.get(key)
@@ -67,7 +67,7 @@ export function crucibleUnit(faction: Faction, id: string, factions: Faction[]):
   return sheet
 }
 
-/** The fields with which the character stands in a list. */
+/** The fields of the character's unit in a list. */
 export const asCharacter = ({ id, name, points = 0, composition, pricing }: Datasheet) => ({
   unitId: id,
   name,

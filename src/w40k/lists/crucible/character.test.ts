@@ -33,7 +33,7 @@ test.each([
   for (const [key, expected] of Object.entries(counts)) expect(count(key)).toBe(expected)
 })
 
-test('an option gives its keyword to the character, a weapon keeps it, and chains settle', () => {
+test('an option adds its keyword to the character, a weapon keeps its own, and dependent keywords are resolved', () => {
   const blade = { type: 'Melee Weapons', name: 'Blade' } as const
   const root = node('lord', {
     keywords: ['Infantry'],
@@ -50,7 +50,7 @@ test('an option gives its keyword to the character, a weapon keeps it, and chain
   expect([...character.keywordsOf(find('blade'))]).toEqual(['Cursed'])
 })
 
-test('a child of a hidden group stays hidden, and a detachment is found in any letter case', () => {
+test('an option in a hidden group stays hidden, and detachment names match in any letter case', () => {
   const show: CrucibleModifier = { type: 'set', field: 'hidden', value: 'false' }
   const when = { detachment: 'War Horde', op: 'instanceOf', n: 1 } as const
   const root = node('lord', {

@@ -48,7 +48,7 @@ export function compare(value: number, op: CrucibleOperator, n: number): boolean
   }
 }
 
-/** Answers what is selected, visible and allowed in one build. A changed pick needs a new one. */
+/** Tells what is selected, visible and allowed in one build. Create a new instance when a pick changes. */
 export class CrucibleCharacter {
   readonly order: CrucibleNode[] = []
   private readonly picks: ReadonlyMap<string, number>
@@ -86,12 +86,12 @@ export class CrucibleCharacter {
     return found
   }
 
-  /** The entry with which this node is selected. */
+  /** The nearest parent that is an entry, not a group. */
   selParent(node: CrucibleNode): CrucibleNode | undefined {
     return this.ancestors(node).find((up) => up.kind === 'entry')
   }
 
-  /** The name of the group in which the option stands. */
+  /** The name of the group that contains the option. */
   groupName(node: CrucibleNode): string | undefined {
     const up = this.parentOf.get(node.key)
     return up?.kind === 'group' ? up.name : undefined
@@ -106,7 +106,7 @@ export class CrucibleCharacter {
     return parent && this.count(parent) > 0 ? wanted : 0
   }
 
-  /** What comes with its parent unasked; options of the character itself never do. */
+  /** How many copies come automatically with the parent. Options of the character itself never do. */
   private autoCount(entry: CrucibleNode): number {
     const parent = this.selParent(entry)
     if (!parent || (parent === this.root && !this.isUnitModel(entry))) return 0
@@ -248,7 +248,7 @@ export class CrucibleCharacter {
   ): void {
     const { field, type, value, scope, when } = modifier
     if (field !== 'category' || value === undefined) return
-    // An option speaks of its character, a weapon of itself.
+    // An option changes the keywords of its character, a weapon only its own.
     const ofCharacter = (!scope || scope === 'self') && node.kind === 'entry' && !this.isWeaponNode(node)
     const target = ofCharacter ? this.root : this.scopeNode(scope, node)
     if (!target || target === ROSTER || !this.cond(when, node)) return
@@ -285,7 +285,7 @@ export class CrucibleCharacter {
     return hidden
   }
 
-  /** Of a profile or a rule, whose conditions are read at the node that holds it. */
+  /** Whether a profile or a rule is hidden. Its conditions are evaluated at the node that holds it. */
   itemHidden(item: { hidden?: boolean; modifiers?: CrucibleModifier[] }, holder: CrucibleNode): boolean {
     let hidden = item.hidden ?? false
     for (const { field, type, value, when } of item.modifiers ?? []) {

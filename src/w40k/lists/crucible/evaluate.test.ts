@@ -24,7 +24,7 @@ test.each([
   ['Mark of Chaos', [limit('min', 1)], {}, 'Choose a mark of chaos'],
   ['Relics', [limit('min', 2)], { orb: 1 }, 'Relics: choose at least 2'],
   ['Relics', [limit('max', 1)], { orb: 2 }, 'Relics: at most 1'],
-])('%s %j with %j: %s', (name, limits, picks, message) => {
+])('%s with limits %j and picks %j: %s', (name, limits, picks, message) => {
   const children = [group(name, limits, [node('orb')])]
   expect(evaluateCrucible(node('lord', { children }), picks).result.errors).toEqual([message])
   const model = node('guard', { type: 'model', constraints: [limit('min', 1)], children })
@@ -32,7 +32,7 @@ test.each([
   expect(ofModel?.toLowerCase()).toBe(`guard: ${message.toLowerCase()}`)
 })
 
-test('an option is taken as often as it may be; a huge count from outside is told as a fault', () => {
+test('an option can be taken up to its limit; a huge count from a shared list is reported as a fault', () => {
   const root = node('lord', { children: [node('blade', { constraints: [limit('max', 2)] })] })
   const errors = [2, 99].map((blade) => evaluateCrucible(root, { blade }).result.errors)
   expect(errors).toEqual([[], ['blade: at most 2']])
@@ -69,7 +69,7 @@ test('options change characteristics, weapons and points', () => {
   ])
 })
 
-test('picks that cannot stand are dropped, and those that hung on them', () => {
+test('invalid picks are dropped, along with those that depended on them', () => {
   const needs = (id: string) => ({
     hidden: true,
     modifiers: [
@@ -87,7 +87,7 @@ test('picks that cannot stand are dropped, and those that hung on them', () => {
   expect(evaluateCrucible(root, { a: 1, b: 1, c: 1, Gifts: 1, constructor: 1 }).picks).toEqual({ c: 1 })
 })
 
-test('the save in the name of an ability holds, and gives no ability of its own', () => {
+test('an invulnerable save in the name of an ability counts, and isn’t listed as an ability', () => {
   const profiles: CrucibleProfile[] = [
     { type: 'Abilities', name: 'Invulnerable Save (4+)', invuln: '5+' },
     { type: 'Abilities', name: 'Leader', leaderRaw: 'Guards' },

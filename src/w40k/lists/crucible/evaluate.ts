@@ -36,7 +36,7 @@ interface CrucibleAbility {
   model?: string
 }
 
-/** What a build amounts to. */
+/** The result of a build: its points, its datasheet and its faults. */
 export interface CrucibleEvaluation extends CrucibleFaults {
   points: number
   statlines: CrucibleStatline[]
@@ -241,7 +241,7 @@ export function evaluate(character: CrucibleCharacter): CrucibleEvaluation {
   }
 }
 
-/** Drops the picks that can't stand, some of which only a dropped one had made visible. */
+/** Drops invalid picks. Repeated, because dropping one can make others invalid. */
 export function evaluateCrucible(
   root: CrucibleArchetype,
   picks: PickMap,

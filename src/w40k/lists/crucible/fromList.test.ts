@@ -26,12 +26,12 @@ test.each([
   expect(crucibleFromList([lord, pair], name, marked)).toBe(`crucible:${id}`)
 })
 
-test('a unit without the mark, or of an unknown archetype, is none of these', () => {
+test('a unit without the Crucible line, or of an unknown archetype, is not a built character', () => {
   expect(crucibleFromList([lord], 'Lord', [{ name: 'Blade' }])).toBeNull()
   expect(crucibleFromList([lord], 'Lord', [{ name: 'Crucible of Champions: Duke' }])).toBeNull()
 })
 
-test('an option that asks for more choices is no worse than its namesake', () => {
+test('of two options with the same name, the first is taken even if it requires further choices', () => {
   const min = { id: 'relics', type: 'min', value: 0, scope: 'parent' } as const
   const asks = { type: 'set', field: 'constraint:relics', value: 2 } as const
   const children = [
@@ -43,7 +43,7 @@ test('an option that asks for more choices is no worse than its namesake', () =>
   expect(crucibleFromList([node('duke', { children })], 'duke', lines)).toBe('crucible:duke:first:')
 })
 
-test('a weapon of two kinds is picked as often as one line says it', () => {
+test('a weapon with a ranged and a melee option is picked as often as one line names it', () => {
   const kinds = ['Ranged', 'Melee'].map((kind) =>
     node(kind, { kind: 'group', children: [node(`${kind} spear`, { name: 'Spear' })] }),
   )
@@ -54,11 +54,11 @@ test('a weapon of two kinds is picked as often as one line says it', () => {
       ...lines.map((line) => ({ name: 'Spear', line })),
     ])
   expect(spears(1, 1)).toBe('crucible:guard:Melee spear+Ranged spear:')
-  // Some files tell the choices, and then the weapons that come of them.
+  // Some exports list the choices first, and then the weapons that result from them.
   expect(spears(1, 2)).toBe('crucible:guard:Ranged spear:')
 })
 
-test('one line of text tells by its order which namesake is meant, and keeps a name with a comma whole', () => {
+test('the order within one line tells options of the same name apart, and a name with a comma stays whole', () => {
   const min = { id: 'min', type: 'min', value: 1, scope: 'parent' } as const
   const weapons = (key: string) => [
     node(`${key}-spear`, { name: 'Spear' }),

@@ -8,17 +8,17 @@ import { evaluate } from './evaluate'
 export interface CrucibleLine {
   name: string
   count?: number
-  /** Of the text, from which several of these can come. */
+  /** The line of text that it comes from; several can share one. */
   line?: number
 }
 
 interface NotedLine {
   option: string
-  /** The key of the group's name, where the line tells in which one the option stands. */
+  /** The key of the group's name, if the line says which group the option is in. */
   group?: string
   model?: CrucibleNode
   count: number
-  /** How often one line of the text says it: a spear is picked once to throw and once to stab. */
+  /** How often one line of text names it: a spear is picked once to throw and once to stab. */
   said: number
   line?: number
 }
@@ -56,7 +56,7 @@ const isCalled = (
 
 type NamedOption = Pick<NotedLine, 'option' | 'group'>
 
-/** What lists say once for each model and once more for the unit is noted once. */
+/** Merges duplicates: some lists name an option once for each model and once more for the unit. */
 function notedLines(character: CrucibleCharacter, lines: readonly CrucibleLine[]): NotedLine[] {
   const perModel = lines.some((line) => modelOf(character, line))
   const ofCharacter = new Set(
@@ -87,7 +87,7 @@ const optionsOf = (character: CrucibleCharacter): CrucibleNode[] =>
     (node) => node.kind === 'entry' && node !== character.root && !character.isUnitModel(node),
   )
 
-/** What is still to be chosen may stand in a later line. */
+/** Counts unfinished choices separately, because a later line may complete them. */
 function faultsOf(character: CrucibleCharacter): { wrong: number; unfinished: number } {
   const { errors, unfinished } = evaluate(character)
   return {
@@ -96,7 +96,7 @@ function faultsOf(character: CrucibleCharacter): { wrong: number; unfinished: nu
   }
 }
 
-/** Lists are cut at commas, and some options have one in their name. */
+/** Rejoins option names that contain a comma, because lists are split at commas. */
 function wholeNames(lines: readonly CrucibleLine[], options: readonly CrucibleNode[]): CrucibleLine[] {
   const names = options.map(({ name }) => lowerKey(name)).filter((name) => name.includes(','))
   const whole: CrucibleLine[] = []
@@ -111,12 +111,12 @@ function wholeNames(lines: readonly CrucibleLine[], options: readonly CrucibleNo
   return whole
 }
 
-/** Enough for every pair of namesakes that one character can carry. */
+/** Enough for all pairs of options with the same name that one character can have. */
 const MOST_TRIALS = 64
 
 /**
- * Our own lists tell the picks in the order of the tree: of a spear to throw and a spear to stab, that says which one
- * is meant. Nothing where the names, read in this order, make no legal build.
+ * Reads a list exported by this app. It names the picks in the order of the option tree, which tells a spear to throw
+ * from a spear to stab. Undefined if the names, read in this order, make no legal build.
  */
 function picksInOrder(
   empty: CrucibleCharacter,
@@ -152,7 +152,7 @@ function picksInOrder(
   return search(0, 0, [])
 }
 
-/** Finds the build of which a shared list tells only the names. */
+/** Finds the build behind a shared list, which only names the options. */
 export function crucibleFromList(
   archetypes: readonly CrucibleArchetype[],
   unitName: string,
@@ -176,7 +176,7 @@ export function crucibleFromList(
     options,
   )
   const name = unitName === archetype.name ? '' : unitName
-  // Only our own lists tell everything in the line of the archetype.
+  // Only lists exported by this app name all options in the line of the archetype.
   const ownList = optionLines.every(({ line }) => line !== undefined && line === markLine.line)
   const told = ownList && picksInOrder(empty, optionLines, context)
   if (told) return encodeCrucibleId({ archetype: archetype.key, picks: told, name })
@@ -188,7 +188,7 @@ export function crucibleFromList(
     for (let time = 0; time < Math.min(said, candidates.length); time++) {
       const now = withPick('', 0)
       const before = faultsOf(now)
-      // What comes with another option is not listed.
+      // Skip options that already come with another one: lists don't name those.
       const open = candidates.filter((node) => !now.count(node) && !picks.has(node.key))
       const fitting = open.filter((node) => !withPick(node.key, count).hidden(node))
       const sound = fitting

@@ -22,11 +22,11 @@ export interface CrucibleGroupView {
 
 export interface CrucibleFaults {
   errors: string[]
-  /** Those of the errors that only want another choice. */
+  /** The errors that a further choice would resolve. */
   unfinished: string[]
 }
 
-/** The catalogues write it in several ways. */
+/** The data spells "Abilities" in several ways. */
 const ABILITIES = /^Abil(?:ity|i?t?i?es)$/
 
 function chooseOne(name: string): string {
@@ -52,7 +52,7 @@ export function groupsOf(
     .map((group) => groupView(character, group, faults, modelName))
 }
 
-/** Adds what is wrong with the group to `faults`, after what is wrong with the groups inside it. */
+/** The group as shown. Adds its faults to `faults`, after those of the groups inside it. */
 export function groupView(
   character: CrucibleCharacter,
   group: CrucibleNode,

@@ -39,7 +39,7 @@ test.each([
     [['Khorne', 'Mounted']],
     ['Any KHORNE MOUNTED unit'],
   ],
-])('%j', (text, names, keywords, display) => {
+])('Leader text: %j', (text, names, keywords, display) => {
   const found = resolveCrucibleLeader(text, ['Khorne'], raiders, [raiders, others])
   expect(found).toEqual({ names, keywords, display })
 })

@@ -5,15 +5,15 @@ import type { Datasheet, Faction } from '@/w40k/data/records'
 import { keywordCondHolds, keywordCondPhrase } from '../rules/keywordConditions'
 import { parseLeaderText } from './leaderText'
 
-/** Whom a Leader text allows its character to lead. */
+/** The units that a Leader text allows its character to lead. */
 export interface LeaderResolution {
   names: string[]
   keywords: string[][]
-  /** The lines that the datasheet lists. */
+  /** The units as listed on the datasheet. */
   display: string[]
 }
 
-/** Entries that match no unit by name. */
+/** Names in Leader texts that match no unit, with the units that they mean. */
 const LEADER_ALIASES = new Map([
   ['chaos-space-marines', new Map([['raiders', ['Red Corsairs Raiders']]])],
   ['deathwatch', new Map([['terminator squad', ['Deathwatch Terminator Squad']]])],
@@ -23,7 +23,7 @@ const SHARED_KEYWORD =
   /^(?:.*?:\s*)?(.*?)\s+units?\s*(?:\(excluding\s+([^)]*)\))?\s*(?:which|that) share one of (?:the following|these) keywords with this model:?\s*(.*?)\.?$/i
 const EXCLUDING = /^(.*?)\s*\(excluding\s+(.*)\)$/i
 
-/** Words that no unit of the faction carries could name nobody in it. */
+/** Keywords of the faction's units: a word that isn't among them can't refer to any unit. */
 const keywordsOfUnits = remember(
   (units: Datasheet[]) => new Set(units.flatMap(({ keywords }) => keywords.map(foldName))),
 )
@@ -42,7 +42,7 @@ function nameVariants(entry: string): string[] {
   return [base, ...others, `${base} Squad`]
 }
 
-/** Takes the longest known keyword at each step; a phrase with an unknown word has none. */
+/** Splits a phrase into known keywords, the longest first. Empty if one of its words is unknown. */
 function keywordsIn(phrase: string, faction: Faction, factions: Faction[]): string[] {
   const known = keywordsOfUnits(faction.units ?? [])
   const factionNames = new Set(factions.map(({ name }) => foldName(name)))
@@ -70,7 +70,7 @@ const leaderLists = remember((units: Datasheet[]) =>
   ),
 )
 
-/** "Squad with Jump Packs" goes with "Squad" where every Leader ability names both. */
+/** Units such as "Squad with Jump Packs", which "Squad" includes if every Leader ability names both. */
 function namedTogether(name: string, units: Datasheet[]): string[] {
   const lists = leaderLists(units).filter((list) => list.has(foldName(name)))
   if (!lists.length) return []
@@ -80,13 +80,13 @@ function namedTogether(name: string, units: Datasheet[]): string[] {
     .filter((other) => lists.every((list) => list.has(foldName(other))))
 }
 
-/** The faction in which a text is read, among all of its edition. */
+/** The faction whose text is read, and all factions of its edition. */
 interface Book {
   faction: Faction
   factions: Faction[]
 }
 
-/** What an entry of a text stands for: units, as the datasheet lists them, or whoever meets a condition. */
+/** What an entry of a Leader text refers to: units, as the datasheet lists them, or a keyword condition. */
 type Reference = { names: readonly string[]; shown: string } | { condition: string[] }
 
 const unitsOf = ({ faction }: Book): Datasheet[] => faction.units ?? []
@@ -117,7 +117,7 @@ function unitsWithKeyword(entry: string, book: Book): Datasheet[] {
   return []
 }
 
-/** A condition that no unit of the faction meets is none. */
+/** Reads a keyword condition; empty if no unit of the faction meets it. */
 function conditionIn(phrase: string, excluded: readonly string[], book: Book): Reference[] {
   const wanted = keywordsIn(phrase, book.faction, book.factions)
   const condition = [...wanted, ...excluded.map((term) => `!${term}`)]
@@ -128,7 +128,7 @@ function conditionIn(phrase: string, excluded: readonly string[], book: Book): R
   return wanted.length && met ? [{ condition }] : []
 }
 
-/** An entry is first taken for a unit's name, then for a former one, and last for a keyword. */
+/** Reads an entry as a unit's name, else as a former name, else as keywords. */
 function readEntry(entry: string, book: Book): Reference[] {
   const [, base, excluded] = EXCLUDING.exec(entry) ?? []
   if (base !== undefined) return conditionIn(base, itemsOf(excluded), book)

@@ -1,4 +1,4 @@
-/** Cuts at commas and line breaks that stand outside parentheses. */
+/** Splits at commas and line breaks outside parentheses. */
 function cutOutsideParentheses(text: string): string[] {
   const pieces: string[] = ['']
   let depth = 0

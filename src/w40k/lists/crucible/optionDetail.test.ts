@@ -16,7 +16,7 @@ test('an option without a text tells what it always gives', () => {
   )
 })
 
-test('weapons of an option speak for themselves', () => {
+test('an option with weapons shows their profiles and no text', () => {
   const chars = { Range: 'Melee', A: '4', WS: '3+', S: '5', AP: '-1', D: '1', Keywords: '-' }
   const blade = node('blade', {
     modifiers: [tougher],

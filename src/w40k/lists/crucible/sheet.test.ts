@@ -34,7 +34,7 @@ const book: CrucibleBook = {
 const orks = { id: 'orks', name: 'Orks', units: [] } as unknown as Faction
 const sheet = (id: string) => crucibleSheet(book, orks, id, [orks])
 
-test('one model bears the name of the character and everything that was picked', () => {
+test('a single model has the character’s name and everything that was picked', () => {
   expect(sheet('crucible:lord:blade*3:')).toMatchObject({
     name: 'Lord',
     points: 60,

@@ -20,7 +20,7 @@ const INVULN_TEXTS = new Map([
   ['against psychic attacks only', 'Against psychic attacks, this model has a {X} invulnerable save.'],
 ])
 
-/** A spear that is thrown and stabbed with is two rows of one name. */
+/** A spear that is both thrown and used in melee has two rows with the same name. */
 const rowKey = ({ kind, name }: Pick<WeaponProfile, 'kind' | 'name'>): string => `${kind}|${name}`
 
 function weaponRows(weapons: readonly CrucibleWeapon[]): WeaponProfile[] {
@@ -29,7 +29,7 @@ function weaponRows(weapons: readonly CrucibleWeapon[]): WeaponProfile[] {
   return [...rows.values()]
 }
 
-/** Only what is carried more than once. */
+/** Counts of the weapons that are carried more than once. */
 function weaponCounts(weapons: readonly CrucibleWeapon[]): Record<string, number> | undefined {
   const copies = new Map<string, number>()
   for (const weapon of weapons) copies.set(rowKey(weapon), (copies.get(rowKey(weapon)) ?? 0) + 1)
@@ -50,7 +50,7 @@ function saveText({ value, note = '' }: { value: string; note?: string }, ofUnit
     .replace('this model has', 'models in this unit have')
 }
 
-/** What cards of Space Marines name as their army rule: the first of these that their edition has. */
+/** Army rules that datasheets of Space Marines name. Each stands for the first of these that the faction has. */
 const CHAPTER_RULES = ['Combat Doctrines', 'Templar Vows', 'Oath of Moment']
 
 const ruleOfEdition = (name: string, { armyRules = [] }: Faction): string =>
@@ -115,7 +115,7 @@ function compositionOf(book: CrucibleBook, result: CrucibleEvaluation, name: str
 
 function partsOf(character: CrucibleCharacter, picks: PickMap): string[] {
   const picked = new Map(Object.entries(picks))
-  /** An axe to throw and an axe to strike with: of the second, the name alone would mean the first. */
+  /** Whether its name alone would mean an unpicked option before it: an axe to throw, an axe to strike with. */
   const isSecond = (node: CrucibleNode, at: number) =>
     character.order
       .slice(0, at)
@@ -136,7 +136,7 @@ function partsOf(character: CrucibleCharacter, picks: PickMap): string[] {
   })
 }
 
-/** The datasheet of a character that is kept as its id alone. */
+/** Builds a character's datasheet from its id, which is all that is stored of it. */
 export function crucibleSheet(
   book: CrucibleBook,
   faction: Faction,

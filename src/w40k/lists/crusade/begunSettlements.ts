@@ -11,7 +11,7 @@ import {
   setDraftUnit,
 } from './settleDraft'
 
-/** What was entered of battles that are not settled yet: it outlives the sheet, and the app too. */
+/** What was entered for battles that aren't settled yet, kept when the sheet or the app is closed. */
 const begun = pref({ key: 'crusadeSettlements', first: {}, read: readObject, synced: false })
 
 export const keepDraft = (draft: SettleDraft): void =>
@@ -40,7 +40,7 @@ const enteredOf = (unit: Fields): Partial<Entered> =>
     Object.entries<Check>(ENTERED).flatMap(([field, is]) => (is(unit[field]) ? [[field, unit[field]]] : [])),
   )
 
-/** The new draft with what was entered before. The cards of the units may have changed since, and the battle as well. */
+/** The new draft, filled in with what was entered before. The units' cards and the battle may have changed since. */
 export function continued(draft: SettleDraft, force: Roster): SettleDraft {
   const { units, devouring } = asRecord(begun.get()[draft.battleId]) ?? {}
   const isKnown = Object.hasOwn(DEVOURING_RP, String(devouring))

@@ -12,7 +12,7 @@ import {
 import type { RosterUnit } from '../records'
 import { type CrusadeCard, cardOf, type HonourKind } from './records'
 
-/** The rules of a unit's Crusade card: who gains what, up to where, and what the dice give. */
+/** The rules of a unit's Crusade card: what a unit gains, the limits, and the results of dice rolls. */
 
 export const STARTING_SUPPLY = 1000
 export const SUPPLY_STEP = 200
@@ -59,7 +59,7 @@ type Earning = Pick<CrusadeCard, 'xp' | 'legendaryVeterans'>
 const xpCap = (character: boolean, { legendaryVeterans }: Earning): number =>
   character || legendaryVeterans ? Number.POSITIVE_INFINITY : XP_CAP_WITHOUT_VETERANS
 
-/** What counts of its experience, which a player may have set by hand. */
+/** The unit's XP up to its limit, which a number set by hand may exceed. */
 export const countedXp = (card: Earning, character: boolean): number =>
   Math.min(card.xp, xpCap(character, card))
 
@@ -73,13 +73,13 @@ const rankIndex = (id: string): number => CRUSADE_RANKS.findIndex((rank) => rank
 /** A rank that this version doesn't know shows its id. */
 export const rankName = (id: string): string => rowWithId(CRUSADE_RANKS, id)?.name ?? id
 
-/** Nothing where no higher rank can be reached. */
+/** Undefined if no higher rank can be reached. */
 export function xpToNextRank(card: Earning, character: boolean): number | undefined {
   const next = CRUSADE_RANKS.find(({ from }) => from > card.xp)
   return next && next.from <= xpCap(character, card) ? next.from - card.xp : undefined
 }
 
-/** Each rank that the unit climbs brings an honour to claim. */
+/** Each rank gained brings a Battle Honour to claim. */
 export function addXp(card: CrusadeCard, amount: number, character: boolean): CrusadeCard {
   if (amount <= 0) return card
   const risen = { ...card, xp: Math.min(card.xp + amount, xpCap(character, card)) }
@@ -87,7 +87,7 @@ export function addXp(card: CrusadeCard, amount: number, character: boolean): Cr
   return { ...risen, honoursDue: card.honoursDue + ranks }
 }
 
-/** What a tally of destroyed enemies earns as it grows. */
+/** The XP that a unit earns as its tally of destroyed enemies grows. */
 export const killXp = (before: number, after: number): number =>
   Math.max(0, Math.floor(after / KILLS_FOR_XP) - Math.floor(before / KILLS_FOR_XP))
 
@@ -145,7 +145,7 @@ export const rollScar = (held: readonly string[], random: Random = Math.random):
 
 const MOST_TRIES = 20
 
-/** Two different faces. Dice that always fall alike give the next face. */
+/** Two different results. If every re-roll gives the same one, the next number is used. */
 export function rollWeaponMods(random: Random = Math.random): [number, number] {
   const first = rollD6(random)
   for (let tries = 0; tries < MOST_TRIES; tries++) {

@@ -68,7 +68,7 @@ const force = (units: Units, fields: Parameters<typeof crusadeForce>[0] = {}): C
 const logOf = ({ crusade }: Roster) =>
   crusade!.log.map((entry) => [logLine(entry), logRp(entry)].filter(Boolean).join(' '))
 
-test('a tournament list becomes a force that is over supply, and buys a higher limit while it can pay', () => {
+test('a tournament list can start a Crusade over the Supply Limit, and raise the limit while it can pay for that', () => {
   const list = army(['Titan', 'Engine', ...copies('Squad', 6), ...copies('Veterans', 2)], {
     tournament: true,
   })
@@ -86,7 +86,7 @@ test('a tournament list becomes a force that is over supply, and buys a higher l
   expect(buyRequisitionTx(bought, 'supply', clock)).toBe(bought)
 })
 
-test('the first choice of a muster takes what fits, and later the last army', () => {
+test('a muster starts with the last army, or with whatever fits if there is none', () => {
   const list = force(['Captain', 'Titan', 'Engine', 'Squad', 'Truck'])
   const first = startMuster(list)
   expect([first.uids, musterTotal(list, first.uids)]).toEqual([['Captain', 'Titan', 'Engine', 'Truck'], 995])
@@ -107,13 +107,13 @@ test.each<[string, Units, string | undefined]>([
   ['with a hero twice', copies('Hero', 2), 'Hero is an EPIC HERO: once per army.'],
   ['over its size', ['Titan', 'Engine', ...copies('Squad', 2)], 'Over the battle size by 5 points.'],
   ['with nobody', [], 'Pick the units for this battle.'],
-])('an army %s', (_, units, problem) => {
+])('whether an army %s can be mustered', (_, units, problem) => {
   const list = { ...force(units), detachmentNames: ['Headhunter Task Force'] }
   const uids = list.units.map(({ uid }) => uid)
   expect(musterProblem(list, { size: { name: '', points: 1000 }, uids })).toBe(problem)
 })
 
-test('an army is priced for itself, and a character comes without the bodyguard that stays', () => {
+test('a mustered army is priced on its own, and a character comes without a bodyguard that stays behind', () => {
   const titans = force(copies('Titan', 2))
   expect([musterTotal(titans, ['Titan1']), musterTotal(titans, ['Titan0', 'Titan1'])]).toEqual([600, 1300])
 
@@ -128,7 +128,7 @@ test('an army is priced for itself, and a character comes without the bodyguard 
   expect(mustered.units[0]).not.toHaveProperty('attachedToUid')
 })
 
-test('who bears the Mark of Shame fights apart from the squad or leader that it has in the force', () => {
+test('a unit with the Mark of Shame is separated from its squad or leader when it is mustered', () => {
   const shamed = { name: 'Shamed', crusade: crusadeCard({ scars: ['Mark of Shame'] }) }
   const list = force([
     { uid: 'Squad', ...shamed },
@@ -180,7 +180,7 @@ test.each<[string, string, Partial<CrusadeCard>, Partial<UnitSettlement>, Partia
   expect(settle(list, [outcome(uid, result)]).units[0]?.crusade).toMatchObject(after)
 })
 
-test('a failed test costs an honour where there are three scars, or the unit', () => {
+test('a failed test costs a unit with three scars an honour, and removes the unit if it has none', () => {
   const scars = ['Deep Scars', 'Fatigued', 'Crippling Damage']
   const failed = {
     destroyed: true,
@@ -205,7 +205,7 @@ test('a battle counts once, and never brings more than 10 RP', () => {
   expect(settle(once, [outcome('Squad')])).toBe(once)
 })
 
-test('who fought in a copy of a mustered army gains experience in the force', () => {
+test('units that fought in a copy of a mustered army gain experience in the force', () => {
   const list = force(['Captain'])
   const draft = { size: { name: '', points: 1000 }, uids: ['Captain'] }
   const army = musterArmy(list, draft, { id: 'army', now: clock.now })
@@ -217,7 +217,7 @@ test('who fought in a copy of a mustered army gains experience in the force', ()
   expect(settled.units[0]?.crusade?.xp).toBe(1)
 })
 
-test('a destroyed unit wants its test, and a failed one what it costs', () => {
+test('a destroyed unit stays open until its test is entered, and a failed test until its cost is chosen', () => {
   const list = force([
     { uid: 'Squad', crusade: crusadeCard({ scars: ['Battle-weary'] }) },
     'Captain',
@@ -237,7 +237,7 @@ test('a destroyed unit wants its test, and a failed one what it costs', () => {
     draft = setDraftUnit(draft, list, uid, fields)
     return openUnits(draft)
   }
-  // Who has left the force since needs no test.
+  // A unit that has left the force since needs no test.
   expect([openUnits(draft), change('Squad', { roll: 2 })]).toEqual([1, 1])
   expect(draft.units[0]).toMatchObject({ failed: true, honours: [] })
   expect([change('Squad', { choice: 'scar' }), change('Squad', { scar: 'Fatigued' })]).toEqual([1, 0])
@@ -251,7 +251,7 @@ test('a destroyed unit wants its test, and a failed one what it costs', () => {
   expect(draft.units[0]).toMatchObject({ failed: false, roll: undefined, scar: undefined })
 })
 
-test('a settlement that was put away goes on, but for a scar that its unit has taken since, or an honour that it has lost', () => {
+test('an interrupted settlement continues with what was entered, unless its unit has taken that scar or lost that honour since', () => {
   const before = force([{ uid: 'Squad', crusade: crusadeCard() }, 'Captain'])
   const fielded = before.units.map(({ uid, name }) => ({ uid, name, destroyed: uid === 'Squad' }))
   const fought = { id: 'b', result: 'win' } as const
@@ -268,7 +268,7 @@ test('a settlement that was put away goes on, but for a scar that its unit has t
     0,
   ])
 
-  // The end of the battle was taken back, and another unit marked.
+  // The end of the battle was undone, and another unit was marked as destroyed.
   const others = fielded.map((unit) => ({ ...unit, destroyed: !unit.destroyed }))
   const corrected = continued(newSettleDraft({ force: before, fielded: others }, fought), before)
   expect(corrected.units).toMatchObject([
@@ -278,7 +278,7 @@ test('a settlement that was put away goes on, but for a scar that its unit has t
 
   const scarred = force([{ uid: 'Squad', crusade: crusadeCard({ scars: ['Fatigued'] }) }, 'Captain'])
   expect(openUnits(draftFor(scarred))).toBe(1)
-  // An honour that has gone since can't be lost: the unit would leave the force in its place.
+  // An honour that no longer exists can't be the cost: the unit would leave the force instead.
   keepDraft(setDraftUnit(entered, before, 'Squad', { roll: 1, choice: 'blow', honourId: 'gone' }))
   expect(openUnits(draftFor(before))).toBe(1)
   forgetDraft('b')
@@ -287,7 +287,7 @@ test('a settlement that was put away goes on, but for a scar that its unit has t
 
 // ---- Cards ----
 
-test('what a unit may take follows from its datasheet and its card', () => {
+test('the honours, relics and requisitions open to a unit depend on its datasheet and its card', () => {
   const relic = { kind: 'relic', tier: 'artificer', name: 'Artificer Weapon' } as const
   const list = force([
     { uid: 'Engine' },
@@ -309,7 +309,7 @@ test('what a unit may take follows from its datasheet and its card', () => {
   expect(offers(2).slice(0, 2)).toEqual(['Only a CHARACTER can take an Enhancement.', undefined])
   expect(offers(1).slice(0, 2)).toEqual([undefined, 'A CHARACTER already climbs past Battle-hardened.'])
   expect(offers(3)[0]).toBe('This unit cannot take an Enhancement.')
-  // With a composition, the datasheet tells what there is to change.
+  // If the datasheet has a composition, it shows whether there is anything to change.
   expect([offers(0), offers(4), offers(5)].map((reasons) => [reasons[2], reasons[4]])).toEqual([
     [undefined, 'The unit is at its largest size.'],
     ['The unit has no other wargear.', 'The unit is at its largest size.'],
@@ -317,7 +317,7 @@ test('what a unit may take follows from its datasheet and its card', () => {
   ])
 })
 
-test('a settled battle that turns out otherwise moves in the tally', () => {
+test('correcting the result of a settled battle corrects the tally', () => {
   const won = settle(force([{ uid: 'Squad' }], { losses: 1 }), [outcome('Squad')])
   const lost = correctResultsTx(won, () => 'loss')
   expect(lost.crusade).toMatchObject({
@@ -331,7 +331,7 @@ test('a settled battle that turns out otherwise moves in the tally', () => {
   expect(correctResultsTx(lost, () => undefined)).toBe(lost)
 })
 
-test('numbers set by hand are whole and not below 0, and dice that stick still give two modifications', () => {
+test('numbers set by hand become whole and not negative, and dice that always fall alike still give two modifications', () => {
   const numbers = { xp: 12.7, battles: -4, survived: Number.NaN }
   const patched = patchCardTx(
     force([{ uid: 'Squad', crusade: crusadeCard({ survived: 2 }) }]),
@@ -343,7 +343,7 @@ test('numbers set by hand are whole and not below 0, and dice that stick still g
   expect(rollWeaponMods(() => 0.99)).toEqual([6, 1])
 })
 
-test('the Crusade of a damaged list opens again, and a sound one stays as it is', () => {
+test('a damaged Crusade is repaired when its list is read, and an undamaged one stays as it is', () => {
   const sound = settle(force([{ uid: 'Squad', crusade: crusadeCard({ honours: [{}] }) }]), [outcome('Squad')])
   expect(readRoster(sound)?.crusade).toBe(sound.crusade)
   expect(readRoster(sound)?.units[0]?.crusade).toBe(sound.units[0]?.crusade)
@@ -355,7 +355,7 @@ test('the Crusade of a damaged list opens again, and a sound one stays as it is'
   expect(snapshotOf(mended)?.units).toMatchObject([{ rank: 'battle-ready', honours: 0, scars: 1 }])
 })
 
-test('a weapon is modified once, in all its profiles and whatever its datasheet calls it since', () => {
+test('a modified weapon isn’t offered again, not even under another profile or a new name', () => {
   const honours = [{ kind: 'weapon-mod' as const, weapon: 'Axe', mods: ['Brutal'] }]
   const list = force([{ unitId: 'Rider', crusade: crusadeCard({ honours }) }])
   const offered = modifiableWeapons(list, list.units[0]!).filter(({ modified }) => !modified)

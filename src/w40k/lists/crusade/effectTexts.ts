@@ -15,12 +15,12 @@ interface StatStep {
   key: StatKey
   label: string
   step: number
-  /** As the datasheet prints it, before and after. */
+  /** The characteristic before and after, as a datasheet prints it. */
   from?: string
   to?: string
 }
 
-/** What a written effect makes of the unit's characteristics. */
+/** The unit's characteristics before and after an effect written by the player. */
 export function effectStatPreview(
   stats: Statline | undefined,
   steps: CustomEffect['stats'],
@@ -38,7 +38,7 @@ export function effectStatPreview(
 const stepText = ({ label, step, from, to }: StatStep): string =>
   from && to ? `${label} ${from} → ${to}` : `${label} ${step > 0 ? '+' : ''}${step}`
 
-/** A written effect, a line for each of its sides. */
+/** An effect written by the player, as one line for each of its parts. */
 export function effectLines(
   effect: CustomEffect | undefined,
   stats: Statline | undefined,

@@ -62,13 +62,13 @@ export const supplyOffer = (roster: Roster): RequisitionOffer => offerOf(roster,
 export const unitOffers = (roster: Roster, unit: RosterUnit): RequisitionOffer[] =>
   UNIT_REQUISITIONS.map((requisition) => offerOf(roster, requisition, unit))
 
-/** Some datasheets forbid Enhancements, such as those of the Crucible's characters. */
+/** Whether the unit can have any Enhancement: some datasheets, such as those of Crucible characters, forbid them. */
 function canBearAny(roster: Roster, unit: RosterUnit): boolean {
   const cards = enhancementDetachments(roster).flatMap(({ enhancements = [] }) => enhancements)
   return !cards.length || cards.some(cardReader(roster, unit).mayBear)
 }
 
-/** Many datasheets come with all that they may carry. */
+/** Whether the unit has any wargear to choose from: many datasheets have none. */
 function hasOtherWargear(roster: Roster, unit: RosterUnit): boolean {
   const data = unitData(roster, unit)
   const { composition, size } = shapeOf(data, unit)

@@ -19,7 +19,7 @@ import { unitKeywords } from './unitCard'
 /** Picks the units of a Crusade force that go to a battle, and makes an army of them. */
 
 interface MusterSize {
-  /** Game text. */
+  /** In English; shown through `tg`. */
   name: string
   points: number
 }
@@ -40,7 +40,7 @@ export const MUSTER_SIZES: readonly MusterSize[] = [
 const unitsOf = ({ units }: Roster, uids: readonly string[]): RosterUnit[] =>
   units.filter(({ uid }) => uids.includes(uid))
 
-/** The chosen units alone: later copies of a datasheet may be dearer, so a choice costs what it costs as an army. */
+/** The force with only the chosen units. Prices depend on that, because later copies of a datasheet can cost more. */
 const choiceOf = (force: Roster, uids: readonly string[]): Roster => ({
   ...force,
   units: unitsOf(force, uids),
@@ -54,7 +54,7 @@ export const customMusterSize = (force: Roster, typed: number): MusterSize => {
   return { name: battleSizeFor(points, rosterEdition(force)).name, points }
 }
 
-/** The units of the last muster where they still fit; else whatever fits, in the order of the list. */
+/** The units of the last muster, if they still fit; otherwise whatever fits, in the order of the list. */
 export function startMuster(force: CrusadeList, size: MusterSize = INCURSION): MusterDraft {
   const there = new Set(force.units.map(({ uid }) => uid))
   const last = (force.crusade.mustered ?? []).filter((uid) => there.has(uid))
@@ -91,7 +91,7 @@ function copyLimit(force: Roster, unit: RosterUnit): number {
   return isBattleline(unitData(force, unit), force.detachmentNames, context) ? MANY : FEW
 }
 
-/** The first reason for which the choice is no army. */
+/** The first reason why the chosen units aren't a legal army. */
 export function musterProblem(force: Roster, { size, uids }: MusterDraft): string | undefined {
   const units = unitsOf(force, uids)
   if (!units.length) return tr('Pick the units for this battle.')
@@ -113,14 +113,14 @@ export function musterProblem(force: Roster, { size, uids }: MusterDraft): strin
 
 const MARK = 'Mark of Shame'
 
-/** Who bears it neither joins a unit nor is joined. */
+/** Attachments that the Mark of Shame forbids: its bearer can neither join a unit nor be joined. */
 const barredPairs = (army: Roster) =>
   army.units.flatMap((unit) => {
     const host = bodyguardOf(army, unit)
     return host && [unit, host].some((one) => holdsScar(cardOf(one), MARK)) ? [{ unit, host }] : []
   })
 
-/** Who will stand apart in the army, though they are together in the force. */
+/** Tells which units will be separated in the army, though they are attached in the force. */
 export function musterNote(force: Roster, { uids }: MusterDraft): string | undefined {
   const lines = barredPairs(choiceOf(force, uids)).map(({ unit, host }) => {
     const names = { name: tg(unitLabel(unit)), name2: tg(unitLabel(host)) }

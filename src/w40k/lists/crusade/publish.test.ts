@@ -17,7 +17,7 @@ vi.mock('@/events/service/reads', () => ({
 }))
 vi.mock('@/events/service/entries', () => ({
   updatePlayer: async (id: string, { crusade }: { crusade: { rp: number } }) => {
-    // The earlier run is the slower one.
+    // Makes the first update slower than the second.
     if (crusade.rp === 1) await new Promise((done) => setTimeout(done, 5))
     service.sent.push([id, crusade.rp])
     return { data: true, error: null }
@@ -26,7 +26,7 @@ vi.mock('@/events/service/entries', () => ({
 
 const force = (rp: number) => list([], { id: 'mine', crusade: crusadeForce({ rp, battles: 1 }) })
 
-test('each event that shows the force has its newest state in the end; those of other forces stay', async () => {
+test('each event that shows the force ends up with its newest state; entries of other forces stay as they are', async () => {
   const counts = await Promise.all([
     publishForceSnapshot('me', force(1)),
     publishForceSnapshot('me', force(2)),
@@ -43,7 +43,7 @@ test('each event that shows the force has its newest state in the end; those of 
   expect(await publishForceSnapshot(undefined, force(3))).toBe(0)
 })
 
-test('a device that has corrected a result leaves alone what another one has settled since', async () => {
+test('a corrected result doesn’t overwrite a battle that another device has settled since', async () => {
   Object.assign(service, { available: true, sent: [] })
   expect(await publishForceSnapshot('me', force(4), true)).toBe(1)
   expect(service.sent).toEqual([['c', 4]])

@@ -21,8 +21,8 @@ async function publish(userId: string | undefined, roster: Roster, isCorrection:
 let last: Promise<unknown> = Promise.resolve()
 
 /**
- * Shows the force as it is now in the player's events, and answers in how many. One run after the other, so that the
- * newest force stays. A correction of what was settled takes the place of no later battle.
+ * Updates the force in the player's events, and returns in how many. Updates run one after another, so that the newest
+ * one wins. A correction never overwrites a later battle.
  */
 export function publishForceSnapshot(
   userId: string | undefined,

@@ -23,7 +23,7 @@ import {
   HONOUR_KINDS,
 } from './records'
 
-/** The door for the Crusade records of lists from the device, the cloud and other phones. */
+/** Validates the Crusade records of lists from this device, the cloud and other phones. */
 
 const isCount = (value: unknown): boolean => Number.isSafeInteger(value) && (value as number) >= 0
 const count = must(isCount, 0)
@@ -43,7 +43,7 @@ const HONOUR: RulesOf<BattleHonour, 'id' | 'name' | 'effect'> = {
   tier: may(idOfOne(RELIC_TIERS)),
 }
 
-/** A sound effect stays the record that it is. */
+/** Cleans up an effect; returns the same record if nothing changes. */
 function soundEffect(value: unknown): unknown {
   const clean = cleanEffect(asRecord(value))
   return JSON.stringify(clean) === JSON.stringify(value) ? value : clean
@@ -64,7 +64,7 @@ const CARD: RulesOf<CrusadeCard, 'honours' | 'scars'> = {
   legendaryVeterans: may(isFlag),
 }
 
-/** The same card where it is sound. */
+/** Repairs a unit's card; returns the same record if it is undamaged. */
 export function soundCard(value: unknown): CrusadeCard | undefined {
   const card = asRecord(value)
   if (!card) return undefined
@@ -101,7 +101,7 @@ const FORCE: RulesOf<CrusadeForce, 'log' | 'rp'> = {
   mustered: may(isTexts),
 }
 
-/** The same force where it is sound. */
+/** Repairs a force; returns the same record if it is undamaged. */
 export function soundForce(value: unknown): CrusadeForce | undefined {
   const force = asRecord(value)
   if (!force) return undefined

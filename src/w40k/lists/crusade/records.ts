@@ -104,14 +104,14 @@ export interface UnitSettlement {
   bonusXp: number
   outOfAction?: {
     roll: number
-    /** What a failed roll costs: a Battle Honour, or a scar more. */
+    /** What a failed roll costs: a Battle Honour (`blow`) or another scar. */
     choice?: 'blow' | 'scar'
     honourId?: string
     scar?: { name: string }
   }
 }
 
-/** Makes ids and tells the time, so that rules stay the same for the same input. */
+/** Supplies ids and the time, so that the rules give the same result for the same input. */
 export interface CrusadeClock {
   now: string
   newId: () => string
@@ -153,7 +153,7 @@ export const hasHistory = (unit: Pick<RosterUnit, 'crusade'>): boolean => {
   return xp + battles + honours.length + scars.length > 0
 }
 
-/** Every unit of the force with a card. */
+/** The force with a card for every unit. */
 export function withCards(roster: Roster, time: string): Roster {
   if (!isCrusadeForce(roster) || roster.units.every(({ crusade }) => crusade)) return roster
   return {
@@ -167,7 +167,7 @@ export const withCardsOf = rememberPair((force: CrusadeList, army: Roster): Rost
   const listed = new Map(force.units.map((unit) => [unit.uid, unit]))
   const units = army.units.map((unit) => {
     const now = listed.get(unit.uid)
-    // What earned a card may have been a version of the force that another device has replaced.
+    // A blank card, if the old one was earned in a version of the force that another device has replaced.
     const card = now && (now.crusade ?? (unit.crusade && newCard(unit.crusade.addedAt)))
     return !card || JSON.stringify(card) === JSON.stringify(unit.crusade) ? unit : { ...unit, crusade: card }
   })
@@ -183,7 +183,7 @@ export const logEntry = (
   fields: LogFields = {},
 ): CrusadeLogEntry => ({ id: newId(), at: now, kind, ...fields })
 
-/** Names the unit that an entry tells of. */
+/** The fields of a log entry that name its unit. */
 export const logOf = (unit: RosterUnit): Pick<LogFields, 'uid' | 'unitName'> => ({
   uid: unit.uid,
   unitName: unitLabel(unit),

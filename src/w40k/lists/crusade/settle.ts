@@ -39,7 +39,7 @@ function withExperience(card: CrusadeCard, result: UnitSettlement, character: bo
   return addXp({ ...card, destroyed }, xp, character)
 }
 
-/** What the test left of the card; nothing when the unit leaves the force. */
+/** The card after a failed test; undefined if the unit leaves the force. */
 function afterOutOfAction(
   card: CrusadeCard,
   { choice, honourId, scar }: NonNullable<UnitSettlement['outOfAction']>,
@@ -83,7 +83,7 @@ function settleForce(force: CrusadeForce, { result, bonusRp }: BattleSettlement)
 const settlementOf = ({ log }: Pick<CrusadeForce, 'log'>, battleId: string): CrusadeLogEntry | undefined =>
   log.find((entry) => entry.kind === 'battle' && entry.battleId === battleId)
 
-/** Whether the force knows the outcome, even where the battle's own mark was lost to an older copy. */
+/** Whether the force has settled this battle, even if an older copy of the battle doesn't say so. */
 export const hasSettled = (force: Pick<CrusadeForce, 'log'>, battleId: string): boolean =>
   settlementOf(force, battleId) !== undefined
 
@@ -97,7 +97,7 @@ export const withoutLostUnits = ({ units, crusade }: CrusadeList, army: Roster):
     )
     .reduce((list, { uid }) => removeUnitTx(list, uid), army)
 
-/** Battles whose scores were corrected after they were settled count as the battle log has them. */
+/** Corrects the tally for battles whose result was changed in the battle log after they were settled. */
 export function correctResultsTx(
   roster: Roster,
   resultOf: (battleId: string) => GameResult | undefined,
@@ -116,7 +116,7 @@ export function correctResultsTx(
   return isSame ? roster : { ...roster, crusade: { ...force, log } }
 }
 
-/** Settles a battle into its force, once. Units that are gone since then are passed over. */
+/** Applies a battle to its force, but only once. Skips units that have left the force since. */
 export function settleBattleTx(
   roster: Roster,
   settlement: BattleSettlement,

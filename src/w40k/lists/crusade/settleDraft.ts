@@ -4,7 +4,7 @@ import { outOfActionFailed, SCAR_CAP } from './cards'
 import { type BattleHonour, type BattleSettlement, cardOf, type UnitSettlement } from './records'
 import { unitCard } from './unitCard'
 
-/** What the player tells of a battle, until it is settled into the force. */
+/** What the player enters about a battle before it is settled. */
 
 export const SURVIVOR_BLESSING = "What Doesn't Kill You..."
 export const DEVOURING_BLESSING = 'Mass Devouring'
@@ -40,7 +40,7 @@ export interface SettleDraftUnit extends OutOfActionAnswer {
   /** Gains and suffers nothing. */
   exempt: boolean
   destroyed: boolean
-  /** The same as the battle tells it. */
+  /** `destroyed` as recorded during the battle. */
   fell: boolean
   kills: number
   bonusXp: number
@@ -48,16 +48,16 @@ export interface SettleDraftUnit extends OutOfActionAnswer {
   /** Whether the roll failed. */
   failed: boolean
   honours: Pick<BattleHonour, 'id' | 'name' | 'weapon'>[]
-  /** Those that it could still claim before the battle is settled. */
+  /** Honours that it could still claim before the battle is settled. */
   honoursDue: number
   scarsHeld: string[]
   canBeMarked: boolean
 }
 
-/** Three scars already: a failed test costs an honour. */
+/** With three scars already, a failed test costs an honour. */
 export const mustBlow = ({ scarsHeld }: SettleDraftUnit): boolean => scarsHeld.length >= SCAR_CAP
 
-/** ... and where there is none, the unit itself. */
+/** With three scars and no honour, a failed test costs the unit itself. */
 export const wouldLeave = (unit: SettleDraftUnit): boolean => mustBlow(unit) && !unit.honours.length
 
 interface Game {
@@ -134,7 +134,7 @@ export const setDraftUnit = (
   }),
 })
 
-/** The XP that a blessing gives those who are still standing. */
+/** The XP that a blessing gives to units that survived. */
 export const survivorXp = ({ blessings }: SettleDraft, { destroyed, exempt }: SettleDraftUnit): number =>
   blessings.includes(SURVIVOR_BLESSING) && !destroyed && !exempt ? 1 : 0
 

@@ -5,7 +5,7 @@ import { forceSummary } from './forceView'
 import { cardOf, isCrusadeForce } from './records'
 import { unitFacts } from './unitCard'
 
-/** The force as the events that its player has entered show it. */
+/** The force as shown in the events that its player has entered. */
 export function snapshotOf(roster: Roster, time = new Date().toISOString()): CrusadeSnapshot | undefined {
   if (!isCrusadeForce(roster)) return undefined
   const { rp, battles, wins, draws, losses } = roster.crusade

@@ -21,7 +21,7 @@ import {
 } from './records'
 import { requisitionCost } from './requisitionCosts'
 
-/** What a player does with a Crusade force, each from list to list. A list to which it can't be done stays the same record. */
+/** The changes that a player can make to a Crusade force. Each returns the same list if the change isn't possible. */
 
 const changeForce = (roster: Roster, change: (force: CrusadeForce) => CrusadeForce): Roster =>
   isCrusadeForce(roster) ? { ...roster, crusade: change(roster.crusade) } : roster
@@ -87,7 +87,10 @@ export const setRpTx = (roster: Roster, rp: number): Roster =>
 export const setMusterTx = (roster: Roster, armyRosterId: string, uids: readonly string[]): Roster =>
   changeForce(roster, (force) => ({ ...force, armyRosterId, mustered: [...uids] }))
 
-/** Pays for a requisition. What the player changes in the list for it follows there. */
+/**
+ * Pays for a requisition, and applies it to the force and the unit's card. Changes to the list that it allows are then
+ * made by the player.
+ */
 export function buyRequisitionTx(
   roster: Roster,
   req: RequisitionId,
@@ -137,7 +140,7 @@ export function addHonourTx(roster: Roster, uid: string, taken: NewHonour, clock
   return withLog(added, logEntry(clock, 'honour', { ...logOf(unit), name: taken.name }))
 }
 
-/** Only an honour that the player wrote can be written anew. */
+/** Changes an honour, but only one that the player has written. */
 export function editHonourTx(roster: Roster, uid: string, id: string, next: Written, now: string): Roster {
   if (!next.name.trim()) return roster
   return changeCard(roster, uid, now, (card) => ({
@@ -164,7 +167,7 @@ export function addScarTx(roster: Roster, uid: string, taken: Written, clock: Cr
   return withLog(added, logEntry(clock, 'scar', { ...logOf(unit), name: scar.name }))
 }
 
-/** A scar of this name is that of the table, and its rule stands there. */
+/** Whether the scar is one of the table, which then has its rule. */
 export const isTableScar = (name: string): boolean => ruleNamed(BATTLE_SCARS, name) !== undefined
 
 export function editScarTx(roster: Roster, uid: string, id: string, next: Written, now: string): Roster {

@@ -47,7 +47,7 @@ export type Statline = Partial<Record<StatKey, string>>
 
 interface RelicTierOffer {
   id: RelicTierId
-  /** Why the unit can carry none of it; shown through `tr`. */
+  /** Why the unit can't carry any relic of this tier; shown through `tr`. */
   barred?: string
 }
 
@@ -62,7 +62,7 @@ export interface UnitCard extends UnitFacts {
   card: CrusadeCard
   points: number
   rank: string
-  /** Nothing at the top of its ranks. */
+  /** Undefined at the highest rank that the unit can reach. */
   xpToNext?: number
   crusadePoints: number
   honourCap: number
@@ -71,13 +71,13 @@ export interface UnitCard extends UnitFacts {
   /** The trait tables, those that fit first. */
   tables: { id: string; fits: boolean }[]
   relicTiers: RelicTierOffer[]
-  /** Of a new honour that is no relic. */
+  /** Crusade points of a new honour that isn't a relic. */
   honourPoints: number
   stats?: Statline
   edition: EditionId
 }
 
-/** The datasheet's keywords, and what an upgrade or a Character among its models makes of the unit. */
+/** The datasheet's keywords, plus Character if an upgrade or one of its models makes the unit one. */
 export function unitKeywords(roster: Roster, unit: RosterUnit): readonly string[] {
   const data = unitData(roster, unit)
   const { keywords = [], modelKeywords = [] } = data ?? {}
@@ -107,7 +107,7 @@ function relicTierOffer(id: RelicTierId, character: boolean, rank: string): Reli
   }
 }
 
-/** The weapons of the datasheet, of which an honour modifies one. */
+/** The datasheet's weapons, one of which an honour can modify. */
 export function modifiableWeapons(roster: Roster, unit: RosterUnit): ModifiableWeapon[] {
   const data = unitData(roster, unit)
   const names = (data?.weapons ?? []).filter(({ ref }) => !ref).map(({ name }) => cleanWeaponName(name))
@@ -181,7 +181,7 @@ export function relicsBarredFor(keywords: readonly string[]): ReadonlyMap<string
   return new Map(barred)
 }
 
-/** Each relic is carried once in a force. */
+/** The relics in the force; each can be carried only once. */
 export const relicsHeld = ({ units }: Roster): ReadonlySet<string> =>
   new Set(
     units

@@ -17,14 +17,14 @@ export interface BattleSize {
   agentRet: number
   agentChar: number
   agentReq: number
-  /** The place of the size in the points caps of allies. */
+  /** Index of the size in the points caps of allies. */
   allyCap: 0 | 1 | 2 | 3
   /** How many Titanic Characters a list may hold; absent for no limit. */
   titanicCharacters?: number
 }
 
 export interface DetachmentPicking {
-  /** A choice replaces the chosen detachment. */
+  /** Choosing a detachment replaces the previous one. */
   single: boolean
   showDp: boolean
   fixed?: true
@@ -39,77 +39,77 @@ export interface MissionLimits {
   secondary: number
 }
 
-/** What the rules of a detachment change for good. */
+/** Permanent changes to characteristics by the rules of a detachment. */
 export type DetachmentMods = (factionId: string, detachment: string) => readonly StatMod[]
 
-/** How lists are played. Each edition gives one such record, and a small format lays its own rules over it. */
+/** The rules by which lists are played. Each edition has one such record, and a small format overrides parts of it. */
 export interface PlayRules {
   edition: EditionId
-  /** The small format; absent where a list is played by its edition alone. */
+  /** The small format; absent if the list is played by the rules of its edition alone. */
   format?: { name: string }
   /** The game sizes, from small to large. */
   sizes: readonly BattleSize[]
   /** The points limits to choose from. */
   pointsLimits: readonly number[]
   detachments: DetachmentPicking
-  /** Some units have to join another one, beside its Leader. */
+  /** Whether the edition has Support units, which join a unit in addition to its Leader. */
   supports: boolean
   coreStratagems: readonly Stratagem[]
   /**
-   * The app has the edition's mission cards: primary missions by Force Disposition with their tables, twists and
-   * secondary missions. Without them players bring their own and enter the points.
+   * Whether the app has the edition's mission cards: primary missions by Force Disposition with their tables, twists
+   * and secondary missions. Without them players bring their own and enter the points.
    */
   missionCards: boolean
   missionLimits: MissionLimits
-  /** The battle round from which a primary mission that players bring along scores. */
+  /** The battle round from which primary missions that players bring along score. */
   primaryFrom: number
   /** Priced units are built by the player, fixed ones come as their box holds them. */
   units: 'priced' | 'fixed'
   bounds: CharacteristicBounds
-  /** Whether each unit of an attached unit can have an Enhancement, or one of them for all. */
+  /** Whether every unit of an attached unit can have an Enhancement, instead of only one of them. */
   enhancementEach: boolean
   /** The rules that let armies include allies, by faction and then by the detachment or army rule that holds them. */
   allies: {
     detachments: AllyTable
     armyRules: AllyTable
-    /** The caps of a faction family do not hold for allies that come by such a rule. */
+    /** Whether allies included by such a rule are exempt from the caps of their faction. */
     ruleAlone: boolean
   }
-  /** Faction keywords on cards of units that an army rule admits, but never as the Warlord; with that rule's name. */
+  /** Faction keywords of units that an army rule lets in, but never as the Warlord, with the name of that rule. */
   noWarlordFactions: ReadonlyMap<string, string>
-  /** Detachments of `WARLORD_LIFT_DETACHMENTS` that lift no ban here. */
+  /** Detachments of `WARLORD_LIFT_DETACHMENTS` that don't lift a ban in this edition. */
   withoutWarlordLift: ReadonlySet<string>
-  /** Where the edition has another rule under a keyword than the glossary; null where the app knows none. */
+  /** Rules of keywords that differ from the glossary in this edition; null if the app doesn't have the rule. */
   keywords?: ReadonlyMap<string, string | null>
-  /** Where it has another rule under the name of a core ability than coreAbilities.ts. */
+  /** Rules of core abilities that differ from coreAbilities.ts in this edition. */
   coreAbilities?: ReadonlyMap<string, string>
   /** How far arriving units stay away from the enemy. */
   arrivalDistance: string
-  /** Whether the players take turns with their moves before the first turn, or one of them makes all of theirs first. */
+  /** Whether the players alternate their moves before the first turn, instead of one making all of theirs first. */
   scoutsInTurns: boolean
-  /** The rules that let a player choose something are in their earlier form. */
+  /** Whether rules that let a player choose something have their earlier wording. */
   earlierChoices: boolean
-  /** The changes in modTable.ts are this edition's own, or its detachments have others. */
+  /** `own` if this edition uses the changes in modTable.ts, else the changes of its own detachments. */
   modTable: 'own' | DetachmentMods
   findings: EditionFindings
   /** The HQ has a tile for each part of the app, or for the edition's datasheets alone. */
   hqTiles: 'all' | 'datasheets'
   simulator: boolean
-  /** Leads to the log of battles and the player's own tournaments. */
+  /** Whether the HQ shows the battle log and the player's own tournaments. */
   battleLog: boolean
   crusade: boolean
-  /** Lists tell which of their models the player owns. */
+  /** Whether lists show which of their models the player owns. */
   collection: boolean
-  /** Datasheets tell what the latest update has changed. */
+  /** Whether datasheets show what the latest update has changed. */
   latestUpdate: boolean
 }
 
-/** What is told in words of the edition's own. */
+/** Messages whose wording depends on the edition. */
 export interface EditionFindings {
   noDetachment: () => string
-  /** Told of a list with several detachments, where the edition allows only one. */
+  /** For a list with several detachments, if the edition allows only one. */
   severalDetachments?: (names: readonly string[]) => ValidationIssue
   tooManyEnhancements: (choices: number, size: BattleSize) => ValidationIssue
-  /** Told of a list code of this edition that is pasted into another one; `offered` tells whether the app has its data. */
+  /** Shown if a list code of this edition is pasted into another one; `offered`: whether the app has its data. */
   codeElsewhere: (offered: boolean) => string
 }

@@ -1,14 +1,14 @@
 import type { PickMap } from '../records'
 
 const CRUCIBLE_ID_PREFIX = 'crucible:'
-/** Opens the loadout line that names a character's archetype; imported lists are recognised by it. */
+/** Prefix of the loadout line that names a character's archetype; imported lists are recognised by it. */
 export const CRUCIBLE_MARK = 'Crucible of Champions: '
 export const CRUCIBLE_MAX_PER_ARMY = 3
-/** Ids and lists come from other phones: no pick of theirs may keep an evaluation busy. */
+/** Limits the counts in ids and lists from other phones, which could keep an evaluation busy. */
 export const MAX_PICK_COUNT = 99
 
 let order: Intl.Collator | undefined
-/** One order for all languages, so that a build has the same id on every phone. Made late: a start has no use for it. */
+/** The same order in every language, so that a build has the same id on every phone. Created only when needed. */
 const compare = (a: string, b: string): number => {
   order ??= new Intl.Collator('en')
   return order.compare(a, b)

@@ -41,7 +41,7 @@ const kotc = (units: (string | Partial<RosterUnit>)[], more: Partial<Roster> = {
 const ids = (list: Roster) => kotcIssues(list).map((issue) => issue.id)
 const legal = ['Captain', 'Squad', { uid: 'two', unitId: 'Squad' }]
 
-test('a legal list has no finding, and another format none of these', () => {
+test('a legal list has no errors, and a list of another edition isn’t checked', () => {
   expect(ids(kotc(legal))).toEqual([])
   expect(ids(kotc(['Hero'], { edition: '10e' }))).toEqual([])
 })
@@ -66,7 +66,7 @@ test.each<[string, Roster, string[]]>([
   expect(ids(list)).toEqual(found)
 })
 
-test('a Toughness raised while the list is built', () => {
+test('a unit that its leader raises above the Toughness limit is reported', () => {
   const raisedBy = (leader: string, ...more: string[]) =>
     kotcIssues(kotc([...legal, { uid: leader, attachedToUid: 'Skimmer' }, 'Skimmer', ...more])).map(
       ({ id, message, detail }) => [id, `${message} ${detail}`],
@@ -80,7 +80,7 @@ test('a Toughness raised while the list is built', () => {
   ])
 })
 
-test('details name three detachments and allies', () => {
+test('the details name all selected detachments, and say that allies count too', () => {
   const list = kotc([...legal, 'Walker', { uid: 'Transport', alliedFactionId: 'space-marines' }], {
     detachmentNames: ['A', 'B', 'C'],
   })
@@ -89,7 +89,7 @@ test('details name three detachments and allies', () => {
   expect(toughness?.detail).toMatch(/counts\. Allied units count too\.$/)
 })
 
-test('the add screen learns what the format bars', () => {
+test('the screen for adding units marks those that the format doesn’t allow', () => {
   const list = kotc(['Walker'])
   expect(kotcAddBar(list, tough('Other', '9'))).toEqual({ atMax: true, label: 'T9 unit taken' })
   expect(kotcAddBar(list, tough('Tank', '10'))).toMatchObject({ barred: true })
@@ -97,7 +97,7 @@ test('the add screen learns what the format bars', () => {
   expect(kotcAddBar(kotc([]), tough('Other', '9'))).toBeUndefined()
 })
 
-test('a size name tells the format', () => {
+test('the format is recognised by the name of the battle size', () => {
   const names = [' KOTC (600 points)', 'King of the Colosseum', 'kotcha', undefined]
   expect(names.map(isKotcSizeName)).toEqual([true, true, false, false])
 })

@@ -26,7 +26,7 @@ export const KOTC = {
 export const isKotc = (roster: Pick<Roster, 'gameType' | 'edition'> | null | undefined): boolean =>
   roster?.gameType === KOTC_TYPE && rosterEdition(roster) === KOTC.edition
 
-/** The rules of an edition as the format plays them. */
+/** The rules of an edition, as changed for King of the Colosseum. */
 export const kotcRules = (rules: PlayRules): PlayRules => ({
   ...rules,
   format: KOTC,

@@ -4,7 +4,7 @@ import './patrols'
 
 vi.mock('@/w40k/data/packedFactions', () => import('@/w40k/data/packedFactions.web'))
 
-/** As React does with what it draws. */
+/** Repeats a render that suspends, as React does. */
 async function drawn<T>(draw: () => T): Promise<T> {
   try {
     return draw()
@@ -15,7 +15,7 @@ async function drawn<T>(draw: () => T): Promise<T> {
   }
 }
 
-test('an army that a browser fetches while it is drawn has its Combat Patrols', async () => {
+test('a faction whose data is fetched during a render has its Combat Patrols', async () => {
   const detachments = await drawn(() => getFactionData('11e', 'orks')?.detachments)
   expect(detachments?.some(({ combatPatrol }) => combatPatrol)).toBe(true)
 })

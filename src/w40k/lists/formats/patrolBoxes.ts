@@ -4,7 +4,7 @@ import type { Datasheet, Detachment, EditionId } from '@/w40k/data/records'
 
 /** One boxed force, played exactly as it comes. */
 export interface CombatPatrol {
-  /** Lower-case words joined by hyphens; its unit ids hold it too. */
+  /** Lower-case words joined by hyphens; part of the ids of the box's units. */
   id: string
   edition: EditionId
   name: string
@@ -53,7 +53,7 @@ export function patrolBoxes(factionId?: string): CombatPatrol[] {
   })
 }
 
-/** Boxes that others took the place of: lists saved with them open, and are rebuilt from the new box. */
+/** Discontinued boxes and their replacements. Lists saved with an old box open, and are rebuilt from the new one. */
 const REPLACED = new Map([
   ['silent-vigil', 'amonhotekhs-guard'],
   ['dusk-wardens', 'amonhotekhs-guard'],

@@ -63,7 +63,7 @@ export function patrolIssues(roster: Roster): ValidationIssue[] {
   return issues
 }
 
-/** Enhancements of the box on units that their cards do not name. */
+/** Finds Enhancements of the box on units that the Enhancement's card doesn't name. */
 export function patrolCarrierIssues(roster: Roster): ValidationIssue[] {
   const box = rosterPatrol(roster)
   if (!box) return []

@@ -25,7 +25,7 @@ export const PATROL = {
 export const isPatrol = (roster: Pick<Roster, 'gameType' | 'edition'> | null | undefined): boolean =>
   roster?.gameType === PATROL_TYPE && rosterEdition(roster) === PATROL.edition
 
-/** The rules of an edition as boxed forces play them. */
+/** The rules of an edition, as changed for Combat Patrol. */
 export const patrolRules = (rules: PlayRules): PlayRules => ({
   ...rules,
   format: PATROL,
@@ -57,7 +57,7 @@ function patrolBoxUnits(box: CombatPatrol, newUid: () => string): RosterUnit[] {
   return units.map((unit) => (unit === warlord ? { ...unit, warlord: true } : unit))
 }
 
-/** The list rebuilt from the box. What a player may choose within the same box stays as it was. */
+/** Rebuilds the list from the box. If it was the same box before, the player's own choices are kept. */
 export function patrolRosterTx(roster: Roster, box: CombatPatrol, newUid: () => string): Roster {
   const sameBox = roster.gameType === PATROL_TYPE && roster.patrolId === box.id
   const unmatched = sameBox ? [...roster.units] : []
@@ -96,7 +96,7 @@ export function patrolRosterTx(roster: Roster, box: CombatPatrol, newUid: () => 
   }
 }
 
-/** What may not differ from the box. JSON writes an absent value in a list as null. */
+/** The fields that must match the box. They are compared as JSON, which writes an absent value in an array as null. */
 const boxShape = (unit: RosterUnit) => [
   unit.unitId,
   unit.alliedFactionId,
@@ -129,7 +129,7 @@ const boxSignature = (roster: Roster) =>
     roster.units.map((unit) => JSON.stringify([unit.uid, ...boxShape(unit)])).sort(),
   ])
 
-/** Whether an edit leaves a boxed force its box. */
+/** Whether an edit is allowed: a Combat Patrol list must still match its box afterwards. */
 export function patrolEditAllowed(before: Roster, after: Roster): boolean {
   if (!isPatrol(before) && !isPatrol(after)) return true
   if (isPatrol(before) !== isPatrol(after)) return false

@@ -2,10 +2,10 @@ import { foldName, lowerKey } from '@/basics/names'
 import { PATROL } from './patrolLists'
 import { type CombatPatrol, patrolsFor, patrolUnits } from './patrols'
 
-/** "Combat Patrol: name" or "Combat Patrol (name)"; a points size in brackets names no box. */
+/** "Combat Patrol: name" or "Combat Patrol (name)"; a number in brackets is a points limit, not a box. */
 const PATROL_LINE_RE = /^\s*combat patrol\s*(?::\s*(\S.*?)\s*$|\(\s*([^\d\s)](?:[^)]*[^\s)])?)\s*\)\s*$)/i
 
-/** The box that a line names, known or not. */
+/** The name of the box in a line, whether the app knows the box or not. */
 export function patrolNameFromLine(line: string): string | undefined {
   const match = PATROL_LINE_RE.exec(line)
   return match?.[1] ?? match?.[2]
@@ -28,13 +28,13 @@ export interface PatrolPick {
 const BULLET = /^\s*[•▪◦·‣+-]?\s*/
 const WARLORD_HEADER = /^warlord *: *(?:[a-z]+\d+: *)?(.+)$/
 const ENHANCEMENT_LINE = /^(?:enhancements?|e) *: *(.+?)(?: *\([^()]*\))?$/
-/** Alone, or among the marks behind a unit's name. */
+/** "Warlord" on a line of its own, or among the remarks after a unit's name. */
 const WARLORD_MARK = /(?:^|[,·:-] *)warlord(?:[:.]?$| *[,·-])/
 const NO_UNIT_LINE = /^(?:attached|faction|detachment|battle size|combat patrol)\b/
 
-/** Finds the box's units in a pasted text, with what the text gives them. */
+/** Finds the box's units in a pasted text, with the Enhancement and Warlord that it gives them. */
 export function readPatrolPicks(text: string, box: CombatPatrol): PatrolPick[] {
-  // The longest name first, so that a name within another does not take its line.
+  // The longest name first, so that a shorter name inside it doesn't match the line.
   const sheets = patrolUnits(box)
     .map((datasheet) => ({ unitId: datasheet.id, name: lowerKey(datasheet.name) }))
     .sort((a, b) => b.name.length - a.name.length)

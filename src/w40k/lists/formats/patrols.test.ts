@@ -29,7 +29,7 @@ const change = (list: Roster, uid: string, fields: object): Roster => ({
   units: list.units.map((unit) => (unit.uid === uid ? { ...unit, ...fields } : unit)),
 })
 
-test('a box is found before its faction was read, and stands among its detachments once', () => {
+test('a box is found before its faction has been read, and is added to its detachments only once', () => {
   expect(patrolById('11e', 'frenzied-reavers')?.name).toBe('Frenzied Reavers')
   const faction = getFactionData('11e', 'drukhari')!
   const own = faction.detachments!.filter((detachment) => !detachment.combatPatrol).length
@@ -50,7 +50,7 @@ test('box units are found under their own faction and edition', () => {
   expect(patrolUnit('11e', nuul.replace('patrol11', 'patrol10'))).toBeUndefined()
 })
 
-test('every box is whole', () => {
+test('every box has the datasheets of its units, a Warlord and no errors as a list', () => {
   for (const each of patrolsFor('11e')) {
     const sheets = new Map(patrolUnits(each).map((sheet) => [sheet.id, sheet]))
     const names = [...sheets.values()].map((sheet) => sheet.name)
@@ -62,14 +62,14 @@ test('every box is whole', () => {
     for (const sheet of sheets.values())
       for (const name of sheet.attachTo ?? []) expect(names).toContain(name)
     const faction = getFactionData('11e', each.factionId)!
-    // Screens compare the records, and draw themselves without end where they are new each time.
+    // Screens compare the records by identity: new ones on each call would make them re-render endlessly.
     const [rules, again] = [patrolArmyRules(each, faction), patrolArmyRules(each, faction)]
     expect(rules.every((rule, at) => rule === again[at])).toBe(true)
     expect(patrolIssues(patrolRosterTx(army(), each, counter()))).toEqual([])
   }
 })
 
-test('a box plays with its army rule and the details of the only main rule', () => {
+test('a box has its army rule, with the details if that is the faction’s only main rule', () => {
   const rule = (name: string, more = {}) => ({ name, description: name, ...more })
   const faction = {
     ...getFactionData('11e', 'drukhari')!,
@@ -116,7 +116,7 @@ test('a rebuilt box keeps what a player may choose, and nothing else', () => {
   })
 })
 
-test('a box that was another list starts afresh, and a lost Warlord goes back to the box’s', () => {
+test('a list that becomes a box starts afresh, and a box without a Warlord gets its usual one', () => {
   expect(boxed(army([{ uid: 'old', unitId: nuul, warlord: true }])).units[4]).toMatchObject({
     uid: 'u5',
     warlord: true,
@@ -135,7 +135,7 @@ test('a box that was another list starts afresh, and a lost Warlord goes back to
   expect(rebuilt.units[4]?.attachedToUid).toBeUndefined()
 })
 
-test('edits leave a box its box', () => {
+test('only edits after which a list still matches its box are allowed', () => {
   const list = boxed()
   const allowed = (after: Roster) => patrolEditAllowed(list, after)
   expect(allowed({ ...change(list, 'u1', { enhancementName: 'x', attachedToUid: 'u2' }), name: 'New' })).toBe(
@@ -150,7 +150,7 @@ test('edits leave a box its box', () => {
   expect(patrolEditAllowed({ ...list, edition: '10e' }, army())).toBe(true)
 })
 
-test('a stored list of a box that another one replaced opens, and is rebuilt from that one', () => {
+test('a list saved with a discontinued box opens, and is rebuilt from the box that replaced it', () => {
   const old: Roster = {
     ...boxed(),
     factionId: 'orks',
@@ -163,7 +163,7 @@ test('a stored list of a box that another one replaced opens, and is rebuilt fro
   expect([rebuilt.patrolId, patrolIssues(rebuilt)]).toEqual(['ardmob', []])
 })
 
-test('findings of a boxed list', () => {
+test('a Combat Patrol list is checked for its box, its Enhancements and its Warlord', () => {
   const ids = (list: Roster) => patrolIssues(list).map((issue) => issue.id)
   const list = boxed()
   expect(ids({ ...list, patrolId: 'gone' })).toEqual(['patrol-unknown'])
@@ -189,7 +189,7 @@ test.each([
   expect(patrolFromLine(line, 'orks')).toBeUndefined()
 })
 
-test('a pasted list tells the picks of a box', () => {
+test('the Enhancement and the Warlord of a box are read from a pasted list', () => {
   const text = [
     '• Enhancement: Toxin-laced Blades',
     'Combat Patrol: Coven of Agonies with Wracks',

@@ -57,7 +57,7 @@ export function offeredDetachments(
 export const detachmentsOfferedTo = (roster: Roster): Detachment[] =>
   offeredDetachments(rosterFaction(roster), roster)
 
-/** Puts the boxes' detachments behind the factions' own, once however often it runs. */
+/** Appends the boxes' detachments to the factions' own. Can run any number of times. */
 export function installCombatPatrols(edition: EditionId, factions: readonly Faction[]): void {
   for (const faction of factions) {
     const boxes = patrolsFor(edition, faction.id)
@@ -76,7 +76,7 @@ const currentRules = (faction: Faction | undefined): ArmyRule[] =>
 const ruleNamed = (rules: readonly ArmyRule[], name: string | undefined) =>
   name === undefined ? undefined : rules.find((rule) => foldName(rule.name) === foldName(name))
 
-/** A rule that only the box has; the same record each time, as screens compare them. */
+/** A rule that only the box has. Cached, because screens compare the records by identity. */
 const ownRule = remember(
   ({ name, text = '' }: CombatPatrol['factionAbilities'][number]): ArmyRule => ({ name, description: text }),
 )
@@ -124,7 +124,7 @@ const installedUnits = memoByRecord((box: CombatPatrol): Datasheet[] => {
   }))
 })
 
-/** A unit's id holds that of its box. */
+/** Finds the box of a unit by its id, which contains the id of the box. */
 function patrolOfUnit(edition: EditionId, unitId: string): CombatPatrol | undefined {
   if (edition !== patrolEditionOfId(unitId)) return undefined
   const box = patrolById(edition, unitId.split(':')[1])

@@ -50,7 +50,7 @@ stageFaction('space-marines', {
   ],
 })
 
-/** The reading of the squad, then that of the character attached to it. */
+/** The Toughness of the squad and then of the character attached to it, each with what raised it. */
 function readings(leader: string, fields: Partial<RosterUnit> = {}) {
   const list = army([{ uid: leader, attachedToUid: 'Squad', ...fields }, 'Squad'], { detachmentNames: ['D'] })
   return [...list.units].reverse().map((entry) => {
@@ -94,12 +94,12 @@ test.each<[string, string, Partial<RosterUnit>, unknown[]]>([
   expect(readings(leader, fields)).toEqual(expected)
 })
 
-test('what a character gives its unit does not count while it stands alone', () => {
+test('what a character gives its unit doesn’t count while the character is on its own', () => {
   const list = army(['Saint'])
   expect(builtToughness(list, list.units[0]!)).toEqual({ printed: 4, built: 4, sources: [] })
 })
 
-test('a unit that left the data, and profiles for reference', () => {
+test('a unit without a datasheet has Toughness 0, and profiles shown for reference don’t count', () => {
   const list = army(['Gone'])
   expect(builtToughness(list, list.units[0]!)).toEqual({ printed: 0, built: 0, sources: [] })
   expect(

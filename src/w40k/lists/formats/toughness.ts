@@ -8,7 +8,7 @@ import type { FamilyContext } from '@/w40k/lists/stats/statMods'
 import type { Roster, RosterUnit } from '../records'
 import { fieldedDatasheet } from '../rules/muster'
 
-/** A unit's Toughness on its card and in its list, and what raised it. */
+/** A unit's Toughness as printed and as raised in its list, with the names of what raised it. */
 export interface ToughnessReading {
   printed: number
   built: number
@@ -30,7 +30,7 @@ export const printedToughness = (datasheet: Datasheet | undefined): number =>
 const touchesToughness = ({ statDelta, statSet }: StatMod): boolean =>
   Boolean(statDelta?.T) || statSet?.T !== undefined
 
-/** The attached unit around a unit. What a character confers on itself alone does not count. */
+/** What the units attached to this one contribute. What a character gives its unit doesn't count while it is alone. */
 function familyFor(roster: Roster, unit: RosterUnit): FamilyContext {
   const family = familyContextFor(roster, unit)
   return { ...family, conferred: family?.units?.length ? family.conferred : [] }
@@ -42,7 +42,7 @@ interface BuiltUnit {
   family: FamilyContext
 }
 
-/** Everything around the unit whose changes touch Toughness, by the names under which stat blocks note them. */
+/** Names of everything that changes the unit's Toughness, as stat blocks show them in their notes. */
 function toughnessSources(roster: Roster, { unit, datasheet, family }: BuiltUnit): Set<string> {
   const faction = rosterFaction(roster)
   const touches = (kind: EnhancementKind, name: string, detachment?: string) => {

@@ -9,7 +9,7 @@ import { isAlly, type Sheet } from './points'
 import { type DefaultLoadout, loadoutKey, savedLoadout } from './savedLoadouts'
 import { rosterShape, tierNow } from './unitSizes'
 
-/** Where a unit is added: the faction is the ally's own for an allied unit. */
+/** The edition and faction from which a unit is added; for an allied unit, the ally's own faction. */
 export interface AddedAt {
   edition: EditionId
   factionId: string
@@ -27,7 +27,7 @@ export interface AsItComes {
   comp?: UnitComp
   wargear: number
   total: number
-  /** What became of the player's own default for the datasheet, where there is one. */
+  /** Whether the player's own default was used or no longer fits; absent if there is none. */
   saved?: 'used' | 'stale'
 }
 
@@ -67,7 +67,7 @@ function fromSaved(datasheet: Datasheet, allied: boolean, saved: DefaultLoadout)
   return priced(datasheet, { ...unit, comp: unitLoadout(composition, size, saved.comp) })
 }
 
-/** Under which key the player's default stands: the datasheet may have had another id when it was saved. */
+/** The key of the player's own default, which may have been saved under an earlier id of the datasheet. */
 function keyAt({ edition, factionId }: AddedAt, { id, legacyIds = [] }: SheetIds, allied: boolean): string {
   const keys = [id, ...legacyIds].map((unitId) => loadoutKey({ edition, factionId, unitId, allied }))
   return keys.find(savedLoadout) ?? keys[0]!
@@ -115,7 +115,7 @@ export function defaultLoadoutFor(
   const allied = isAlly(unit)
   const at = addedAt(roster, unit.alliedFactionId)
   const datasheet = unitData(roster, unit)
-  // New copies come under the datasheet's own id, also where this unit still bears an earlier one.
+  // New copies get the datasheet's current id, so use that even if this unit still has an earlier one.
   const key = keyAt(at, datasheet ?? { id: unit.unitId }, allied)
   if (!savedLoadout(key)) return { key, state: 'none' }
   const usual = asItComes(datasheet, allied, at)

@@ -28,7 +28,7 @@ interface Shape {
   size: number
 }
 
-/** Every datasheet at every size, own and allied, each make-up once. */
+/** Every datasheet at every size, as a unit of its own army and as an ally, without duplicates. */
 function* shapes(): Generator<Shape> {
   const seen = new Set<string>()
   for (const faction of getEditionFactions('11e')) {
@@ -54,7 +54,7 @@ function* shapes(): Generator<Shape> {
   }
 }
 
-/** A small generator with a seed, so that a failure comes again. */
+/** A random generator with a seed, so that a failure can be reproduced. */
 function random(seed: number): (below: number) => number {
   let state = seed
   return (below) => {
@@ -79,7 +79,7 @@ function anyComp(composition: Composition, size: number, next: (below: number) =
 
 const copy = (comp: UnitComp): UnitComp => JSON.parse(JSON.stringify(comp))
 
-test('every datasheet of the built-in set: its default loadout is whole, and a legal loadout stays as it is', () => {
+test('every built-in datasheet has a complete default loadout, and clamping leaves a legal loadout as it is', () => {
   const faults: string[] = []
   for (const { name, composition, size } of shapes()) {
     const usual = deepFreeze(defaultComp(composition, size))
@@ -106,7 +106,7 @@ test('every datasheet of the built-in set: its default loadout is whole, and a l
   expect(faults).toEqual([])
 })
 
-test('old names that stand together are none that a model can have together today', () => {
+test('a combination of old option names never matches one that a model can have today', () => {
   const faults: string[] = []
   for (const { name, composition, size } of shapes()) {
     const { counts } = defaultComp(composition, size)
@@ -122,7 +122,7 @@ test('old names that stand together are none that a model can have together toda
   expect(faults).toEqual([])
 })
 
-test('every datasheet of the built-in set can be edited, and read as lines and as models', () => {
+test('every built-in datasheet can be edited, and its loadout can be read as lines and by model', () => {
   for (const { composition, size, sheet, index, allied } of shapes()) {
     const next = random(3)
     let comp = defaultComp(composition, size)
@@ -144,7 +144,7 @@ test('every datasheet of the built-in set can be edited, and read as lines and a
   }
 })
 
-/** "For every N models, one of the following": however much was saved, the unit fields no more of them together. */
+/** "For every N models, one of the following": the unit never fields more of these in total, whatever was saved. */
 test.each<[faction: string, unit: string, models: number, names: string[], most: number]>([
   ['black-templars', 'crusader-squad', 10, ['Power fist', 'Pyreblaster'], 2],
   ['drukhari', 'reavers', 3, ['Cluster Caltrops', 'Grav Talon'], 1],

@@ -32,7 +32,7 @@ export function optionOwnCount(option: WeaponOption): number | undefined {
   return (sole === undefined ? undefined : optionWeaponCount(option, sole)) ?? option.count
 }
 
-/** "2 bolt pistols" and "Two bolt pistols" tell their number themselves. */
+/** Whether the name already says how many there are, like "2 bolt pistols" and "Two bolt pistols". */
 export const tellsNumber = (name: string): boolean => /\d|^(?:two|three|four)\b/i.test(name)
 
 export function optionLineCount(option: WeaponOption, composition: Comp): number {
@@ -41,7 +41,7 @@ export function optionLineCount(option: WeaponOption, composition: Comp): number
   return Math.max(1, optionWeaponCount(option, sole) ?? option.count ?? weaponCountOf(composition, sole))
 }
 
-/** How many of each weapon given models carry, by display key and, for a weapon's profiles together, by base key. */
+/** Counts the weapons that the models carry: by display key, and by base key for all profiles of a weapon together. */
 function tallyWeapons(composition: Comp, fielded: readonly Fielded[]): Map<string, number> {
   const tally = new Map<string, number>()
   const bases = new Map<string, number>()

@@ -177,7 +177,7 @@ test('an icon and a horn are carried by two models, as long as there are two', (
   expect(distributeToInstances(type, { icon: 1, horn: 1 }, 1)).toEqual([{ icon: 1, horn: 1 }])
 })
 
-test('what clamping takes away is told by option', () => {
+test('picks that clamping removes are reported by option', () => {
   const arms = group('Arms', ['gun', option('fist', { weapons: [weapon('fist', 'melee')] })], {
     kind: 'multi',
     max: 2,
@@ -378,7 +378,7 @@ test.each<[string, Composition, UnitComp, UnitComp]>([
   expect(unresolvedPicks(composition, saved)).toEqual([])
 })
 
-test('picks that no datasheet offers any more are named once, and none that each model carries now', () => {
+test('picks that the datasheet no longer offers are reported once, but not those that every model carries now', () => {
   const sheet = unit([model('T', [group('Gun', ['rifle'])], { fixedWeapons: [weapon('Glaive')] })])
   const saved = comp(
     { T: 2 },

@@ -8,7 +8,7 @@ import { optKey } from './nameKeys'
 import { dropUnmetRequirements, settleRequirements } from './requirements'
 import { capPicks, effectiveMax, optSharedRoom, sharedCapsOf } from './sharedCaps'
 
-/** The unit while it is clamped: the picks of its model types are handled, or still as saved. */
+/** The unit while it is being clamped: some model types have been handled, the others are still as saved. */
 interface UnitState extends ComposedUnit {
   comp: {
     counts: Record<string, number>
@@ -60,17 +60,17 @@ function armEach(
 const clampedComps = new WeakMap<UnitComp, { composition: Composition; size: number; comp: UnitComp }[]>()
 
 /**
- * The saved loadout made legal for the composition at a unit size. All who ask for one record share one answer, so
- * neither may be written to.
+ * Makes a saved loadout legal for the composition at a unit size. Results are cached and shared, so neither the
+ * argument nor the result may be changed.
  */
 export function clampComp(composition: Composition, size: number, comp: UnitComp): UnitComp {
   const known = clampedComps.get(comp)
   const hit = known?.find((entry) => entry.composition === composition && entry.size === size)
   if (hit) return hit.comp
   const entry = { composition, size, comp: clampOnce(composition, size, comp) }
-  // A record is asked for at its own size, and at a second one while the editor compares.
+  // Keep a few results for each loadout, because the editor also asks for a second size to compare.
   clampedComps.set(comp, [entry, ...(known ?? []).slice(0, 3)])
-  // What is legal stays as it is.
+  // The result is legal, so clamping it again returns it unchanged.
   clampedComps.set(entry.comp, [entry])
   return entry.comp
 }
@@ -90,7 +90,7 @@ function clampSingleModel(composition: Composition, size: number, saved: UnitCom
   return { counts: { [model.name]: 1 }, weapons: { [model.name]: picks } }
 }
 
-/** One model type after the other: what the earlier ones take counts against the caps that they share. */
+/** Clamps one model type after the other, because each uses up caps that it shares with later ones. */
 function clampTypes(composition: Composition, size: number, saved: UnitComp): UnitComp {
   const tally = new Map<string, number>()
   const caps: SharedCaps = { composition, size, tally }
@@ -105,7 +105,7 @@ function clampTypes(composition: Composition, size: number, saved: UnitComp): Un
   const { comp: now } = state
   for (const model of composition.models) {
     const models = saved.inst?.[model.name]
-    // What models would carry that aren't fielded takes no room from the others.
+    // Types without models in the unit don't use up shared caps.
     if (!counts[model.name]) now.weapons[model.name] = {}
     else if (model.perModel && models) now.inst[model.name] = models
     else now.weapons[model.name] ??= foldInstances(models) ?? {}
@@ -168,7 +168,7 @@ function clampCounts(composition: Composition, size: number, saved: UnitComp): R
     const max = effectiveMax(model, unit)
     const n = Math.max(min, Math.min(wanted[model.name]!, max, room))
     counts[model.name] = n
-    // The next type is held against what remains of this one.
+    // Later types are limited by the new count of this one.
     wanted[model.name] = n
     if (!model.beyondSize) total += n
   }

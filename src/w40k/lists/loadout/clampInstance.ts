@@ -10,11 +10,11 @@ export const UNLIMITED = Number.POSITIVE_INFINITY
 export interface SharedCaps {
   composition: Composition
   size: number
-  /** What counts against each cap so far. */
+  /** How much of each cap has been used so far. */
   tally: Map<string, number>
 }
 
-/** What the limits beyond a slot leave to the options of one model. */
+/** Limits on the options of one model that reach beyond a single slot. */
 function limitsOf(model: CompModel, { composition, size, tally }: SharedCaps) {
   const carried = new Map<string, number>()
   const sharedRoom = (option: WeaponOption): number => {
@@ -24,7 +24,7 @@ function limitsOf(model: CompModel, { composition, size, tally }: SharedCaps) {
   }
   return {
     sharedRoom,
-    /** Some weapons a model may carry only so often, whatever the slot. */
+    /** Some weapons are limited per model, whichever slot they are in. */
     roomOf(option: WeaponOption): number {
       const most = model.crossMax?.[option.name] ?? UNLIMITED
       return Math.min(sharedRoom(option), Math.max(0, most - (carried.get(option.name) ?? 0)))
@@ -69,7 +69,7 @@ export function clampInstance(model: CompModel, saved: Readonly<PickMap>, caps: 
 /** Spreads the picks of a model type over its single models. */
 export function distributeToInstances(model: CompModel, picks: Readonly<PickMap>, models: number): PickMap[] {
   const result: PickMap[] = Array.from({ length: Math.max(0, models) }, () => ({}))
-  // Whoever carries the icon does not blow the horn, as long as another model can.
+  // Gives the icon and the horn to different models, as long as there are enough.
   const bearers = new Set<PickMap>()
   for (const group of model.weaponGroups) {
     const isExtra = group.kind === 'optional'

@@ -57,7 +57,7 @@ export const fillModel = (composition: Composition): CompModel | undefined =>
 
 const fillName = remember((composition: Composition) => fillModel(composition)?.name)
 
-/** Whether the type takes what the unit size leaves. */
+/** Whether models of this type fill up the unit to its size. */
 export const isFill = (composition: Composition, model: CompModel): boolean =>
   Boolean(model.fill) && fillName(composition) === model.name
 

@@ -7,7 +7,7 @@ import { clampCap, effOptMax, isPickOne, raiseToFloor } from './groups'
 import { optKey } from './nameKeys'
 import { effectiveMax } from './sharedCaps'
 
-/** The picks that `models` models come with. Without a size, option caps are read as printed. */
+/** The default picks of `models` models. Without `size`, caps that change with the unit's size are read as printed. */
 export function seedPicks(groups: readonly WeaponGroup[], models: number, size?: number): PickMap {
   const cleared = new Set<string>()
   for (const group of groups) {
@@ -29,7 +29,7 @@ export function seedPicks(groups: readonly WeaponGroup[], models: number, size?:
         const key = option ? optKey(option) : name
         picks[key] = (picks[key] ?? 0) + models
       }
-      // Where the card names a weapon once that every model has twice.
+      // Needed if the datasheet names a weapon once that every model has twice.
       if (group.defaults?.length) raiseToFloor(group, picks, { models, capacity: clampCap(group) * models })
     }
   }
@@ -38,7 +38,7 @@ export function seedPicks(groups: readonly WeaponGroup[], models: number, size?:
 
 const defaultsBySize = remember((_: Composition) => new Map<number, UnitComp>())
 
-/** The loadout that a unit of this size comes with. Shared by all who ask, so it may not be written to. */
+/** The default loadout of a unit of this size. Cached and shared, so it must not be changed. */
 export function defaultComp(composition: Composition, size: number): UnitComp {
   const bySize = defaultsBySize(composition)
   let comp = bySize.get(size)

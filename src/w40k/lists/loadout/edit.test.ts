@@ -25,11 +25,11 @@ describe('a model count', () => {
     expect(comp.counts).toEqual({ Sergeant: 1, Heavy: 1, Trooper: 8 })
     expect(comp.weapons.Heavy).toEqual({ cannon: 1 })
   })
-  test('of the fill type is never chosen', () => {
+  test('can’t be set for the type that fills up the unit', () => {
     const comp = defaultComp(squad, 10)
     expect(setCount({ composition: squad, size: 10, comp: comp }, 'Trooper', 3)).toBe(comp)
   })
-  test('of a weapons team shares the room', () => {
+  test('of a weapons team is limited by the room for both of its models', () => {
     const team = unit([
       model('Sergeant', [], { min: 1, max: 1 }),
       model('Gunner'),
@@ -38,7 +38,7 @@ describe('a model count', () => {
     ])
     const { counts } = setCount({ composition: team, size: 10, comp: defaultComp(team, 10) }, 'Loader', 9)
     expect(counts).toEqual({ Sergeant: 1, Gunner: 4, Loader: 4, Trooper: 1 })
-    // The ninth model has no mate: nothing offers it.
+    // A ninth model would have no partner, so it isn't offered.
     const full = { composition: team, size: 10, comp: { counts, weapons: {} } }
     expect(countRange(full, team.models[2]!).max).toBe(4)
   })
@@ -58,13 +58,13 @@ describe('a model count', () => {
         .max
     expect([offered(1), offered(2)]).toEqual([1, 0])
   })
-  test('takes models away from the choice that fewer have', () => {
+  test('going up adds the most common weapon, going down removes the rarer one first', () => {
     const type = unit([model('A', [group('Gun', ['a', 'b'])]), model('B', [], { fill: true })])
     const comp = { counts: { A: 6, B: 4 }, weapons: { A: { a: 3, b: 3 } } }
     expect(setCount({ composition: type, size: 10, comp: comp }, 'A', 8).weapons.A).toEqual({ a: 5, b: 3 })
     expect(setCount({ composition: type, size: 10, comp: comp }, 'A', 4).weapons.A).toEqual({ a: 3, b: 1 })
   })
-  test('leaves choices made model by model, and arms those who join as printed', () => {
+  test('leaves choices made model by model as they are, and arms added models as printed', () => {
     const type = [
       group('Gun', ['rifle', 'plasma']),
       group('Kit', ['knife'], { kind: 'optional', defaults: ['knife'] }),
@@ -97,12 +97,12 @@ test('raising one choice of a group takes another away, lowering it gives models
   expect(set(melta!, 'boltgun', 5)).toEqual({ boltgun: 7, plasma: 1, melta: 1 })
 })
 
-test('a model that lowers one pick below the floor takes another instead', () => {
+test('a model whose pick is lowered below the minimum takes another one instead', () => {
   const type = model('T', [group('Arms', ['a', 'b'], { kind: 'multi', min: 2, max: 2 })])
   expect(applyModelFloors(type, { a: 2 }, { a: 1 })).toEqual({ a: 1, b: 1 })
 })
 
-test('under a shared cap a model sees what others hold, not what it holds itself', () => {
+test('a shared cap counts what the other models hold, not what the model itself holds', () => {
   const type = model('T', [guns], { perModel: true, fill: true })
   const squad = unit([type], {
     sharedCaps: [{ key: 'p', max: 1, options: [{ model: 'T', option: 'plasma' }] }],
@@ -113,7 +113,7 @@ test('under a shared cap a model sees what others hold, not what it holds itself
   expect([room(0), room(1)]).toEqual([1, 0])
 })
 
-test('a tier fixes the models it names, but not the fill type, and gives the same record each time', () => {
+test('a pricing tier fixes the models it names, but not the type that fills the unit, and always gives the same record', () => {
   const squad = unit([
     model('Leader', [], { min: 1, max: 3, sizeRules: [{ op: 'atLeast', models: 1, setMax: 1 }] }),
     model('Trooper', [], { fill: true, max: 9 }),

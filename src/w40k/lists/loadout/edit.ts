@@ -50,7 +50,7 @@ function primaryOption(group: WeaponGroup, picks: Readonly<PickMap>): WeaponOpti
   return primary
 }
 
-/** Moves the picks of a model type along with its count. */
+/** Adjusts the picks of a model type when its count changes. */
 function shiftPrimary(model: CompModel, picks: Readonly<PickMap>, delta: number): PickMap {
   const shifted: PickMap = { ...picks }
   if (delta > 0) {
@@ -107,7 +107,7 @@ export function countRange(unit: ComposedUnit, model: CompModel): { min: number;
   return { min, max: Math.max(min, max) }
 }
 
-/** Whether the player chooses kit or kinds of models for the unit. */
+/** Whether the unit has any wargear or model types to choose. */
 export const hasLoadoutChoices = (unit: ComposedUnit): boolean =>
   unit.composition.models.some((model) => {
     if (model.weaponGroups.some((group) => !isFixedPick(group))) return true
@@ -131,7 +131,7 @@ export function setCount(unit: EditedUnit, modelName: string, wanted: number): U
   if (mate) counts[mate.name] = count
   const weapons = { ...comp.weapons }
   const inst = { ...comp.inst }
-  /** Models chosen one by one keep their choices; those that join them come as printed. */
+  /** Models whose choices are made one by one keep them; added models come as printed. */
   const resizeList = (type: CompModel, from: number, to: number): boolean => {
     const list = type.perModel ? comp.inst?.[type.name] : undefined
     if (!list?.length) return false
@@ -205,7 +205,7 @@ export function setWeaponCount(unit: EditedUnit, place: OptionPlace, wanted: num
         others.filter((other) => capCovers(cap, modelName, optKey(other))),
       )
     }
-    // Models that gave this option up take another; the first one, when nothing limits it, can't be refused.
+    // Models that gave up this option take another one. If it is the first option and has no limit, they get it back.
     const free = group.options[0] === option && option.optMax === undefined ? group.options : others
     let left = capacity - groupPicks(group, picks)
     for (const other of free) {

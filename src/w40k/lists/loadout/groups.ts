@@ -8,7 +8,7 @@ export const isPickOne = (group: WeaponGroup): boolean => (group.kind ?? 'one') 
 export const groupCap = (group: WeaponGroup, models: number): number =>
   group.kind === 'multi' ? (group.max ?? 1) * models : models
 
-/** The picks that clamping leaves one model in a group that is not "one". */
+/** How many picks one model may have in a group that isn't "one". */
 export const clampCap = (group: WeaponGroup): number => group.max ?? group.options.length
 
 export const isFixedPick = (group: WeaponGroup): boolean => isPickOne(group) && group.options.length === 1
@@ -44,7 +44,7 @@ interface Floor {
   roomOf?: (option: WeaponOption) => number
 }
 
-/** Raises the group's picks, in place, to the least that so many models must hold. */
+/** Raises the group's picks, in place, to the minimum for that many models. */
 export function raiseToFloor(
   group: WeaponGroup,
   picks: PickMap,
@@ -68,7 +68,7 @@ export function raiseToFloor(
     total++
   }
   const held = group.options.filter((option) => (picks[optKey(option)] ?? 0) > 0)
-  // As the models come; what else they carry only takes the place of what has no room.
+  // Start with the models' default options; the others only fill in if those have no room.
   for (const options of [printedKit(group), held, group.options]) {
     for (let before = -1; total < floor && total !== before; ) {
       before = total
@@ -77,22 +77,22 @@ export function raiseToFloor(
   }
 }
 
-/** What one model comes with in the group, an item for each place. */
+/** The default options of one model in the group, with one entry for each item. */
 const printedKit = ({ defaults = [], options }: WeaponGroup): WeaponOption[] =>
   defaults.flatMap(
     (wanted) => options.find((option) => optKey(option) === wanted || option.name === wanted) ?? [],
   )
 
 interface Slot extends Required<Floor> {
-  /** Hears of each pick, so that `roomOf` can count it. */
+  /** Called for each pick, so that `roomOf` can count it. */
   take?: (option: WeaponOption, n: number) => void
 }
 
-/** Each model carries the same number of items: one more of an item means one less of another. */
+/** Whether each model carries a fixed number of items, so that one more of an item means one less of another. */
 export const isSwapPool = ({ kind, min, max }: WeaponGroup): boolean =>
   kind === 'multi' && min !== undefined && min === max && min >= 2
 
-/** What stays of a pool once models have left the unit: those with the printed kit go first. */
+/** The picks that remain after models have left the unit. Default options are removed first. */
 function withoutLeavers(group: WeaponGroup, saved: Readonly<PickMap>, capacity: number): Readonly<PickMap> {
   const left = { ...saved }
   let excess = groupPicks(group, saved) - capacity
@@ -110,8 +110,8 @@ function withoutLeavers(group: WeaponGroup, saved: Readonly<PickMap>, capacity: 
 }
 
 /**
- * Adds to `picks` what the saved ones hold of a group, as far as its limits allow. Where nothing is left, it gets its
- * floor; so does a pool, which models that join a unit leave short.
+ * Adds the saved picks of a group to `picks`, as far as its limits allow. A group without any gets its minimum. So does
+ * a swap pool, which has too few picks after models have joined the unit.
  */
 export function clampGroup(group: WeaponGroup, saved: Readonly<PickMap>, picks: PickMap, slot: Slot): void {
   const { models, capacity, roomOf, take } = slot
@@ -140,7 +140,7 @@ export function clampGroup(group: WeaponGroup, saved: Readonly<PickMap>, picks: 
   }
 }
 
-/** The positive picks of a model type's options, in the order of its card, so that equal choices read equal. */
+/** The positive picks of a model type's options in the datasheet's order, so that equal choices give equal records. */
 export function cleanPicks(model: CompModel, picks: Readonly<PickMap>): PickMap {
   const clean: PickMap = {}
   for (const group of model.weaponGroups) {

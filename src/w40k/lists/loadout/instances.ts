@@ -23,7 +23,7 @@ export interface ModelInstance {
   model: string
   weapons: Map<string, CarriedWeapon>
   abilities: KitRule[]
-  /** Extra wounds by its picks. */
+  /** Extra wounds from its picks. */
   wounds: number
   boost?: string
 }

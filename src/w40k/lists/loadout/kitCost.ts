@@ -15,7 +15,7 @@ const pricedKeys = remember((composition: Composition): ReadonlySet<string> => {
 })
 const noKeys: ReadonlySet<string> = new Set()
 
-/** Everything that is priced through the loadout. */
+/** The keys of everything that is priced through the loadout. */
 export const compositionPricedKeys = (composition: Comp): ReadonlySet<string> =>
   composition ? pricedKeys(composition) : noKeys
 

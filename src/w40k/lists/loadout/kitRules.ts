@@ -10,7 +10,7 @@ type Abilities = readonly Pick<DatasheetAbility, 'name' | 'description'>[] | und
 export interface KitRule {
   name: string
   text: string
-  /** False for what a piece of kit does, under a name of its own. */
+  /** False for a rule that has another name than the item that gives it. */
   isCarried?: boolean
 }
 
@@ -24,11 +24,11 @@ const kitTitle = (name: string, ...texts: (string | undefined)[]): string => {
   return aura && !/\(aura\)/i.test(title) ? `${title} (Aura)` : title
 }
 
-/** "2 Icon of Wrath (Aura)" and "icon of wrath" name one rule. */
+/** "2 Icon of Wrath (Aura)" and "icon of wrath" have the same key. */
 export const wargearRuleKey = (name: string): string =>
   lettersOf(name.replace(/\s*\(aura\)\s*$/i, '').replace(/^\s*\d+\s*/, ''))
 
-/** The printed text of an option, unless it only tells how to swap. */
+/** The printed text of an option, unless it only describes how to swap items. */
 function optionOwnRule(option: { text?: string }): string | undefined {
   const text = option.text?.trim()
   return text && !SWAP.test(text) ? text : undefined
@@ -88,7 +88,7 @@ export function abilityBearers(composition: Comp, saved: Saved, size: number, ab
   return bearers
 }
 
-/** The rules that the unit's wargear carries more than once, by key: "2 Drakolithe" are two pieces. */
+/** How many pieces of wargear give each rule, by its key, if there are several. "2 Drakolithe" counts as two. */
 export function severalPieces(composition: Comp, saved: Saved, size: number): Record<string, number> {
   const pieces = new Map<string, number>()
   const add = (name: string, n: number) => {

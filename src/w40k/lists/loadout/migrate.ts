@@ -23,7 +23,7 @@ const add = (map: Record<string, number>, key: string, n: number): void => {
   map[key] = (map[key] ?? 0) + n
 }
 
-/** Brings the names of a saved loadout's model types and options up to the current datasheet. */
+/** Updates the names of model types and options in a saved loadout to those of the current datasheet. */
 export function migrateSavedPicks(
   composition: Composition,
   comp: UnitComp,
@@ -53,7 +53,7 @@ export function migrateSavedPicks(
   return { ...moved, weapons, ...(inst && { inst }) }
 }
 
-/** The same record when no value changed. */
+/** Maps the values; returns the same record if none changes. */
 function mapValues<T>(map: Record<string, T>, change: (value: T, name: string) => T): Record<string, T> {
   const entries = Object.entries(map)
   const changed = entries.map(([name, value]) => [name, change(value, name)] as const)
@@ -69,7 +69,7 @@ interface Draft {
   current: ReadonlySet<string>
 }
 
-/** A leader who once counted as one of the others: where nobody plain is left, he is one of those with a weapon. */
+/** Old loadouts counted the leader among the others. If no plain model is left, one with a special weapon leads. */
 function withLeader(composition: Composition, comp: UnitComp): UnitComp {
   const { counts } = comp
   if (counts[fillModel(composition)?.name ?? ''] !== 0) return comp
@@ -125,7 +125,7 @@ function migrateModelKeys(composition: Composition, comp: UnitComp): UnitComp {
   }
 }
 
-/** The name under which the loadout still has the model type. */
+/** The name that the loadout still uses for the old model type. */
 const oldNameIn = (names: object, { current }: Draft, { from }: ModelMigration): string | undefined =>
   Object.keys(names).find((name) => !current.has(name) && foldModelName(name) === foldModelName(from))
 
@@ -135,7 +135,7 @@ function give({ weapons }: Draft, to: string, picks: PickMap): void {
   weapons[to] = sum
 }
 
-/** Models that carry a certain option are a type of their own now. */
+/** Moves models with a certain option to the type of their own that they have now. */
 function splitOff(draft: Draft, migration: ModelMigration): void {
   const { counts, weapons } = draft
   const { splitOption, to } = migration
@@ -156,7 +156,7 @@ function splitOff(draft: Draft, migration: ModelMigration): void {
   add(counts, to, moved)
 }
 
-/** A former type is part of another one now, perhaps as one of its options. */
+/** Moves the models of a removed type into the type that replaced it, possibly as one of its options. */
 function absorb(draft: Draft, migration: ModelMigration): void {
   const { counts, weapons, inst } = draft
   const { asOption, to } = migration
@@ -180,7 +180,7 @@ const targetsOf = (migration: OptionMigration): string[] =>
 const heldOf = ({ from }: OptionMigration, picks: PickMap): number[] =>
   from.map((key) => Math.floor((picks[key] ?? 0) / from.filter((other) => other === key).length))
 
-/** A name alone that the card still has is today's. Several tell together that they are old ones. */
+/** Whether the picks have all old options of a migration. A single name is old only if the datasheet has lost it. */
 const holdsAll = (migration: OptionMigration, picks: PickMap, keys: ReadonlySet<string>): boolean =>
   heldOf(migration, picks).every((n) => n > 0) && (migration.from.length > 1 || !keys.has(migration.from[0]!))
 
@@ -190,7 +190,7 @@ const multiplierOf = (migration: OptionMigration, picks: PickMap): number =>
 const without = (picks: PickMap, keys: readonly string[]): PickMap =>
   Object.fromEntries(Object.entries(picks).filter(([key]) => !keys.includes(key)))
 
-/** Unit-level picks whose option now belongs to another model type of the unit. Of several, one that is there gets it. */
+/** Moves picks whose option now belongs to another model type; if several have it, to one that the unit fields. */
 function movedBetweenModels(composition: Composition, comp: UnitComp): UnitComp {
   let weapons = comp.weapons
   const isAbsent = ({ model = '' }: OptionMigration) => comp.counts[model] === 0
@@ -211,7 +211,7 @@ function movedBetweenModels(composition: Composition, comp: UnitComp): UnitComp 
   return weapons === comp.weapons ? comp : { ...comp, weapons }
 }
 
-/** Moves the picks of one map from old option keys to new ones. Those that find no room are given by option name. */
+/** Moves the picks of one map from old option keys to new ones. Picks that find no room are returned by option name. */
 function migrateOptionMap(composition: Composition, model: CompModel, picks: PickMap) {
   const unplaced: PickMap = {}
   if (!composition.optionMigrations?.length || !Object.keys(picks).length) return { picks, unplaced }
@@ -265,7 +265,7 @@ function migrateOptionCase(model: CompModel, picks: PickMap): PickMap {
   return changed ? result : picks
 }
 
-/** What each model of the type has anyway is no choice any more. */
+/** Whether every model of the type carries the item anyway, so that it is no longer a choice. */
 const isCarried = ({ fixedWeapons, fixedAbilities = [] }: CompModel, key: string): boolean =>
   [...fixedWeapons, ...fixedAbilities].some(({ name }) => weaponKey(name) === weaponKey(key))
 

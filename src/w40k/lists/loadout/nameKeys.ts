@@ -7,7 +7,7 @@ export const optKey = (option: Pick<WeaponOption, 'key' | 'name'>): string => op
 /** The key of a priced item. */
 export const costKey = rememberText(lowerKey)
 
-/** The key by which weapons are counted. Neither the profile nor a plural tells two weapons apart. */
+/** The key by which weapons are counted. It ignores the profile and the plural. */
 export const weaponKey = rememberText((text) =>
   lowerKey(text.replace(/^➤\s*/, '').replace(/\s[–-]\s[\s\S]*$/, '')).replace(/s$/, ''),
 )

@@ -29,11 +29,11 @@ interface PicksPair {
   saved: Readonly<PickMap>
   clamped: Readonly<PickMap>
   models: number
-  /** Whether those who were saved with them are still there. Of several, some leave with theirs when the unit gets smaller. */
+  /** Whether all models saved with the picks are still there: when a unit shrinks, some leave with their picks. */
   isWhole: boolean
 }
 
-/** The saved picks beside the picks that are left of them, model by model where they were saved so. */
+/** Pairs the saved picks with what clamping has left of them, model by model if they were saved that way. */
 function picksBeside(composition: Composition, saved: UnitComp, clamped: UnitComp): PicksPair[] {
   const pairs: PicksPair[] = []
   for (const model of composition.singleModel ? composition.models.slice(0, 1) : composition.models) {
@@ -74,7 +74,7 @@ export function rangedCapOverflow(
   )
 }
 
-/** What most of several models have is no choice of theirs. */
+/** Whether the item is the first option of a group, which models have unless the player chooses another one. */
 const isUsual = ({ weaponGroups }: CompModel, name: string): boolean =>
   weaponGroups.some((group) => isPickOne(group) && group.options[0]?.name === name)
 
@@ -98,7 +98,7 @@ export function pickOverflow(composition: Composition, size: number, comp: UnitC
   })
 }
 
-/** A key of a name and "#2" is the same option in a second group. */
+/** Adds up the picks by option name: a key such as "fist#2" is the same option in a second group. */
 function picksByName(model: CompModel, picks: Readonly<PickMap>): Map<string, number> {
   const names = new Set(model.weaponGroups.flatMap((group) => group.options.map((option) => option.name)))
   const byName = new Map<string, number>()

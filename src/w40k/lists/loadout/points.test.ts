@@ -66,7 +66,7 @@ const list = (...units: RosterUnit[]): Roster => ({
   updatedAt: '',
 })
 
-test('from the third copy on a datasheet costs more, and allied copies count apart', () => {
+test('from the third copy on a datasheet costs more, and allied copies are counted separately', () => {
   const ally = entry('x', { alliedFactionId: 'ally', tierIndex: 0 })
   const roster = list(entry('a'), ally, entry('b'), entry('c'))
   expect(roster.units.map((each) => unitPointsInRoster(roster, each))).toEqual([60, 200, 60, 75])
@@ -79,7 +79,7 @@ test('the third allied copy has a price of its own', () => {
   expect(roster.units.map((each) => unitPointsInRoster(roster, each))).toEqual([200, 200, 230])
 })
 
-test('a new price moves every list at once; an Enhancement that is gone costs what it did', () => {
+test('a new price applies to every list at once; an Enhancement that no longer exists keeps its old price', () => {
   install([{ name: 'Crown', points: 20 }])
   const roster = list(entry('a', { enhancementName: 'Crown', enhancementPoints: 15 }))
   expect(rosterPoints(roster)).toBe(80)
@@ -102,16 +102,16 @@ test('kit is priced through the loadout, an ally at its own size', () => {
   expect(roster.units.map((each) => unitPointsInRoster(roster, each))).toEqual([60 + 5 + 7, 200 + 15])
 })
 
-test('a unit whose datasheet is not there costs its stored prices', () => {
+test('a unit without a datasheet costs its stored points', () => {
   const wargear = [{ name: 'Relic', points: 7 }]
   expect(rosterPoints(list(entry('a', { unitId: 'gone', points: 90, wargear, wargearPoints: 5 })))).toBe(102)
 })
 
-test('Detachment Points by points limit', () => {
+test('Detachment Points depend on the points limit', () => {
   expect([500, 501, 1000, 1001, 2000].map(defaultDp)).toEqual([1, 2, 2, 3, 3])
 })
 
-test('a datasheet joins at its cheapest size, the first of equals', () => {
+test('a unit joins at its cheapest size, and at the first one if several cost the same', () => {
   expect(defaultTier(walkers)).toEqual({ index: 1, points: 60 })
   const equal = [5, 10].map((models) => ({ models, points: 90 }))
   expect(defaultTier(datasheet('s', { pricing: equal })).index).toBe(0)
@@ -148,7 +148,7 @@ test('new copies come with the saved default while it fits', () => {
   expect(state({})).toBe('stale')
 })
 
-test('stored defaults are read entry by entry', () => {
+test('a damaged entry among the stored defaults doesn’t affect the others', () => {
   const good = { tierIndex: 1, at: 'now' }
   const stored = {
     good,
@@ -162,7 +162,7 @@ test('stored defaults are read entry by entry', () => {
 
 const KEY = 'quorvel.prefs.defaultLoadouts'
 
-test('a save keeps the defaults that a sync has brought since the start, and waits for a store that cannot be read', async () => {
+test('saving a default keeps those that a sync has brought since the start, and waits while the storage can’t be read', async () => {
   const stored = async () => Object.keys(JSON.parse((await storage.get(KEY)) ?? '{}'))
   await storage.set(KEY, JSON.stringify({ synced: { tierIndex: 0, at: 'now' } }))
 

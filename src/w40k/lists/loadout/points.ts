@@ -29,7 +29,7 @@ function copyNumber(roster: Roster, unit: RosterUnit): number {
   return copies.findIndex((other) => other.uid === unit.uid) + 1
 }
 
-/** What the nth copy of a datasheet costs at a size, where that copy is priced up. */
+/** The price of the nth copy of a datasheet at a size, if that copy costs more than the first ones. */
 export function raisedPrice(
   datasheet: Datasheet,
   tierIndex: number,
@@ -51,7 +51,7 @@ function basePrice(roster: Roster, unit: RosterUnit, datasheet: Sheet): number {
   return raised ?? plainPrice(datasheet, unit)
 }
 
-/** The copy that is priced up, and by how much. */
+/** Which copy the unit is, and how much more it costs for that; null if it costs no more. */
 export function requisitionInfo(
   roster: Roster,
   unit: RosterUnit,
@@ -61,7 +61,7 @@ export function requisitionInfo(
   return surcharge ? { copy: copyNumber(roster, unit), surcharge } : null
 }
 
-/** The price of the unit's Enhancement or Upgrade; what the record holds stands in for one that is gone. */
+/** The price of the unit's Enhancement or Upgrade; the stored price if it no longer exists. */
 export function pickPrice(roster: Roster, unit: RosterUnit, kind: EnhancementKind): number {
   const upgrade = kind === 'Upgrade'
   const name = upgrade ? unit.upgradeName : unit.enhancementName
@@ -90,7 +90,7 @@ export function unitPointsInRoster(roster: Roster, unit: RosterUnit): number {
     pickPrice(roster, unit, 'Upgrade') +
     kitPrice(unit, datasheet)
   for (const item of unit.wargear ?? []) {
-    // What the loadout offers is priced there.
+    // Items that the loadout offers are priced there.
     if (!compositionPricedKeys(datasheet?.composition).has(costKey(item.name))) total += item.points
   }
   return total

@@ -30,7 +30,7 @@ const hasDemands = remember((model: CompModel) =>
   model.weaponGroups.some((group) => group.options.some(hasRequirements)),
 )
 
-/** What models have that picked nothing else: lists from before it was a choice don't say so. */
+/** Adds the first option for models without a pick: lists saved before there was a choice don't contain it. */
 function withFirstOptions(model: CompModel, picks: Readonly<PickMap>, models: number): PickMap {
   const held = { ...picks }
   for (const group of model.weaponGroups) {
@@ -40,7 +40,10 @@ function withFirstOptions(model: CompModel, picks: Readonly<PickMap>, models: nu
   return held
 }
 
-/** The same map when nothing had to go. Without `models`, the picks are all that there is. */
+/**
+ * Drops picks whose requirements aren't met; returns the same map if there are none. With `models`, models without a
+ * pick count as having the first option.
+ */
 export function dropUnmetRequirements<T extends Readonly<PickMap>>(
   model: CompModel,
   picks: T,
@@ -72,7 +75,7 @@ export function dropUnmetRequirements<T extends Readonly<PickMap>>(
   return dropped ? left : picks
 }
 
-/** Clamps once more when the clamped picks had to give something up, so that groups fill again. */
+/** Clamps again if some of the clamped picks had to be dropped, so that their groups are filled again. */
 export function settleRequirements(
   model: CompModel,
   saved: Readonly<PickMap>,

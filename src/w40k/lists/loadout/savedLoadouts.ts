@@ -4,7 +4,7 @@ import type { EditionId } from '@/w40k/data/records'
 import { isComp } from '../readers'
 import type { UnitComp } from '../records'
 
-/** The size and loadout with which a player wants new copies of a datasheet to come. */
+/** The size and loadout that a player has chosen for new copies of a datasheet. */
 export interface DefaultLoadout {
   tierIndex: number
   comp?: UnitComp

@@ -31,7 +31,7 @@ export interface ResolvedCap {
   max: number
   sizeRules?: SizeRule[]
   models: readonly string[]
-  /** One entry a model type, each key once. */
+  /** One entry for each model type, without duplicate keys. */
   picks: readonly { model: string; keys: readonly string[] }[]
 }
 
@@ -70,7 +70,7 @@ export function capPicks(cap: ResolvedCap, modelName: string, picks: Readonly<Pi
   return sum
 }
 
-/** What counts against a cap, apart from the count of the given model type, or from the picks of its given option. */
+/** How much of a cap is used, without the models of the given type or, with `key`, without its picks of that option. */
 export function capUsage(
   cap: ResolvedCap,
   { counts, weapons, inst }: Choices,

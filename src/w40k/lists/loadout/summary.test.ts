@@ -17,7 +17,7 @@ test.each([
   expect([weaponKey(name), displayWeaponKey(name), carriedBaseKey(name)]).toEqual([counts, display, base])
 })
 
-test('a saved model name folds', () => {
+test('a saved model name is normalised', () => {
   expect(foldModelName('Sergeant w/Chainsword [Legends]')).toBe('sergeant with chainsword')
 })
 
@@ -33,7 +33,7 @@ const armed = {
   weapons: { Trooper: { 'Bolt rifle': 1, 'plasma gun': 3, '2 bolt pistols': 1 } },
 }
 
-test('one line a weapon: profiles count once, and the first choice does not repeat a fixed weapon', () => {
+test('a weapon has one line: its profiles count once, and the first choice does not repeat a fixed weapon', () => {
   expect(loadoutSummary(squad, 5, armed)).toEqual(['2 Bolt Pistols', '3× Plasma Gun'])
   expect(loadoutSummary(squad, 5, armed, true)).toEqual([
     '2 Bolt Pistols',
@@ -49,20 +49,20 @@ test('one line a weapon: profiles count once, and the first choice does not repe
   ]).toEqual([5, 5, 3])
 })
 
-test('gear stands with the weapons, and a weapon that also has a rule stands there once', () => {
+test('gear is listed with the weapons, and a weapon that also has a rule is listed once', () => {
   const fixedAbilities = ['Icon (Aura)', 'Bone Shaper'].map((name) => ({ name, text: 'Heals.' }))
   const bearer = model('Bearer', [], { fill: true, fixedWeapons: [weapon('Bone shaper')], fixedAbilities })
   expect(loadoutSummary(unit([bearer]), 1, null, true)).toEqual(['Bone Shaper', 'Icon'])
 })
 
-test('a name that tells its number is not counted again', () => {
+test('a name that already says how many there are gets no count', () => {
   const sponsons = option('Two bolters', { weapons: [weapon('Bolter')], weaponCounts: { bolter: 2 } })
   const tank = unit([model('Tank', [group('Sponsons', [sponsons])], { fill: true })])
   expect(loadoutSummary(tank, 1)).toEqual(['Two Bolters'])
   expect(carriedCountFor(carriedWeaponCounts(tank, null, 1), 'bolter')).toBe(2)
 })
 
-test('what one model carries at most', () => {
+test('a default weapon that each model has twice counts as two', () => {
   const walker = unit([
     model(
       'Walker',
@@ -87,7 +87,7 @@ describe('kit that gives rules', () => {
     }),
   ])
   const taken = { counts: { Bearer: 2 }, weapons: { Bearer: { 'icon of wrath': 1, kit: 2 } } }
-  test('shows with its title, and an aura as one', () => {
+  test('is shown with its title, and an aura is marked as one', () => {
     expect(
       chosenWargearAbilities({ composition: bearers, comp: taken, size: 2 }, [
         { name: 'Icon of Wrath (Aura)', description: ' Rerolls. ' },
@@ -97,7 +97,7 @@ describe('kit that gives rules', () => {
       { name: 'Banner (Aura)', text: 'While a friendly unit is within 6" of this model, it is brave.' },
     ])
   })
-  test('counts those who bear it', () => {
+  test('is counted by the models that carry it', () => {
     const count = (name: string) => abilityBearers(bearers, taken, 2, name)
     expect([count('banner'), count('Icon of Wrath'), count('medic'), count('none')]).toEqual([2, 1, 2, 0])
   })
@@ -105,14 +105,14 @@ describe('kit that gives rules', () => {
     ['taken', ['storm shield'], [], true],
     ['not taken', [], [], true],
     ['given by another choice', [], ['storm shield'], false],
-  ])('an ability of a wargear row that was %s', (_, equipped, granted, covered) => {
+  ])('is shown either as wargear or as an ability: %s', (_, equipped, granted, covered) => {
     expect(
       wargearRowCoversAbility('Storm Shield', new Set(['storm shield']), new Set(equipped), new Set(granted)),
     ).toBe(covered)
   })
 })
 
-test('priced kit: an option prices the fixed weapon of its name, a fixed ability every model', () => {
+test('a fixed weapon that is also an option costs points only where picked, a fixed ability for every model', () => {
   const type = model('T', [group('Gun', ['melta', 'flamer'])], {
     fill: true,
     fixedWeapons: [weapon('Melta')],
@@ -127,7 +127,7 @@ test('priced kit: an option prices the fixed weapon of its name, a fixed ability
   ).toBe(35)
 })
 
-test('single models fold into those who carry the same', () => {
+test('models that carry the same are grouped', () => {
   const type = model('Trooper', [group('Gun', ['rifle', 'plasma'], {})], {
     fill: true,
     fixedWeapons: [weapon('rifle'), weapon('➤ Fist - Punch', 'melee'), weapon('➤ Fist - Throw', 'ranged')],
@@ -142,7 +142,7 @@ test('single models fold into those who carry the same', () => {
   ])
 })
 
-test('a piece of wargear and the rule it gives are one thing a model carries', () => {
+test('a piece of wargear and the rule that it gives are listed once', () => {
   const bare = (name: string, rule: string) => option(name, { weapons: [], grantsAbility: [rule] })
   const beamer = { ...weapon('Beamer'), keywords: ['Conversion'] }
   const rider = model('Rider', [
@@ -156,7 +156,7 @@ test('a piece of wargear and the rule it gives are one thing a model carries', (
   expect(modelLoadouts(sheet, { tierIndex: 0, comp }, 1)[0]?.gear).toEqual(['2 Stone', 'Icon', 'Crest'])
 })
 
-test('sizes and make-ups', () => {
+test('the size and make-up of a unit follow from its pricing tier', () => {
   const composition = unit([
     model('Leader', [], { min: 1 }),
     model('Trooper', [], { fill: true, min: 4 }),

@@ -34,7 +34,7 @@ export function loadoutSummary(composition: Comp, size: number, saved?: Saved, w
         const count = n * fixedCountOf(composition, model, weapon.name)
         gather(profile ? withoutProfile(name) : name, weapon.kind, count)
       })
-      // What is no weapon stands with the ranged ones, as among the choices below. A weapon with a rule is told already.
+      // Gear is listed with the ranged weapons, as for the choices below. A weapon that has a rule is listed already.
       for (const { name } of model.fixedAbilities ?? []) {
         if (!seen.has(displayWeaponKey(name))) gather(name.replace(AURA, ''), 'ranged', n)
       }

@@ -8,7 +8,7 @@ import { compositionAtTier } from './edit'
 
 type Sheet = Datasheet | null | undefined
 
-/** What a unit is at a size that its datasheet sells. */
+/** A unit's composition and size at one of its datasheet's pricing tiers. */
 export interface UnitShape {
   composition: Composition | null
   /** The models that the tier buys; models beyond the unit size come on top. */
@@ -30,13 +30,13 @@ export function rosterShape(datasheet: Sheet, tierIndex = 0, allied = false): Un
   return { composition, size: sizeOf(datasheet, tier), tier }
 }
 
-/** What a unit of a list is. */
+/** The composition and size of a unit in a list. */
 export const shapeOf = (
   datasheet: Sheet,
   unit: Pick<RosterUnit, 'tierIndex' | 'alliedFactionId'>,
 ): UnitShape => rosterShape(datasheet, unit.tierIndex, Boolean(unit.alliedFactionId))
 
-/** The size by the datasheet's own pricing; an ally's size is that of its `rosterShape`. */
+/** The size according to the datasheet's own pricing. For allies, use `rosterShape`. */
 export const unitSizeAtTier = (datasheet: Sheet, tierIndex = 0): number =>
   sizeOf(datasheet, datasheet?.pricing?.[tierIndex])
 
@@ -47,7 +47,7 @@ export const canGrow = (datasheet: Sheet, unit: RosterUnit): boolean =>
     (tier) => sizeOf(datasheet, tier) > shapeOf(datasheet, unit).size,
   )
 
-/** Of how many models the saved loadout tells, where that is not what its size buys: a newer book sells others. */
+/** How many models the saved loadout has, if its tier has another number now because a newer book changed the sizes. */
 export function formerSize(
   datasheet: Sheet,
   comp: UnitComp | undefined,
@@ -60,14 +60,14 @@ export function formerSize(
   return saved > 0 && saved !== tier?.models ? saved : undefined
 }
 
-/** The place of the size that is nearest to so many models, without one more than them if there is such a size. */
+/** Index of the largest size with at most that many models, or else of the smallest size. */
 function nearestTier(tiers: readonly PricingTier[], models: number): number {
   const sizes = tiers.map((tier) => tier.models ?? 0)
   const fitting = sizes.filter((size) => size <= models)
   return sizes.indexOf(fitting.length ? Math.max(...fitting) : Math.min(...sizes))
 }
 
-/** The place of the size that a saved loadout has, or of the nearest one where a newer book sells others. */
+/** Index of the tier for a saved loadout: its own, or the nearest one if a newer book has changed the sizes. */
 export function tierNow(
   datasheet: Sheet,
   comp: UnitComp | undefined,
@@ -98,7 +98,7 @@ export function tierMakeupLabel(datasheet: Sheet, tier: PricingTier | undefined)
   return parts.length ? parts.map((part) => part.n).join('+') : String(tier?.models ?? '')
 }
 
-/** The order in which tiers are offered, as indexes: sizes that are sold by make-up go from small to large. */
+/** The indexes of the tiers in the order in which they are offered: if they differ in make-up, from small to large. */
 export function tierOrder(tiers: readonly PricingTier[] | null | undefined): number[] {
   const rows = tiers ?? []
   const indexes = rows.map((_, index) => index)

@@ -70,7 +70,7 @@ test('allied Knights: one Titanic or three small ones', () => {
   expect(label(hounds, warDog, 'chaos-knights')).toBe('max 3 War Dog')
 })
 
-test('allied Agents by category, less those that do not count', () => {
+test('allied Agents are limited by category, without those that are exempt', () => {
   const full = army(allies('imperial-agents', 'Inquisitor', 'Inquisitor', 'Retinue', 'Retinue'))
   expect(label(full, inquisitor, 'imperial-agents')).toBe('Character max 2')
   expect(label(full, retinue, 'imperial-agents')).toBe('Retinue max 2')
@@ -79,7 +79,7 @@ test('allied Agents by category, less those that do not count', () => {
   expect(label(enabled, retinue, 'imperial-agents')).toBeUndefined()
 })
 
-test('whole keywords spell a phrase in any order', () => {
+test('a phrase matches if it consists of whole keywords, in any order', () => {
   const spelt = ['ADEPTUS ASTARTES INFANTRY', 'INFANTRY ADEPTUS ASTARTES', 'ASTARTES', '']
   expect(spelt.map((phrase) => keywordsSpell(['Adeptus Astartes', 'Infantry'], phrase))).toEqual([
     true,
@@ -114,12 +114,12 @@ test.each<[string, Roster, typeof knight, string | undefined]>([
   expect(label(list, datasheet)).toBe(text)
 })
 
-test('a detachment’s allies share one sum of points', () => {
+test('a detachment’s allies share one points cap', () => {
   const list = army(allies('deathwatch', 'Veterans'), { detachmentNames: ['Deathwatch Support'] })
   expect(label(list, deathwatch, 'deathwatch')).toBe('Deathwatch Allies max 500 pts')
 })
 
-test('one Titanic Character in a small list of the 10th edition', () => {
+test('a small 10th-edition list takes one Titanic Character', () => {
   const titan = sheet('Titan', ['Titanic', 'Character'])
   const faction = { id: 'f', name: 'F', edition: '10e' as const, hasDatasheets: true, units: [titan] }
   installEdition({ id: '10e', label: '', source: '', factions: [faction] })
@@ -128,12 +128,12 @@ test('one Titanic Character in a small list of the 10th edition', () => {
   expect(label({ ...list, pointsLimit: 2000 }, titan)).toBeUndefined()
 })
 
-test('what no longer fits the points left', () => {
+test('a unit that costs more than the points left no longer fits', () => {
   const fits = stillFits(army(['Squad'], { pointsLimit: 200 }))
   expect([fits(bikes), fits(deathwatch, 'deathwatch')]).toEqual([true, false])
 })
 
-test('the order of the add screen', () => {
+test('in King of the Colosseum, units that the format doesn’t allow are listed last', () => {
   const list = army([], { gameType: 'kotc' })
   const limitOf = (item: typeof knight) => addLimitFor(list, item)
   expect(addOrder(list, [hero, squad], limitOf)).toEqual([squad, hero])

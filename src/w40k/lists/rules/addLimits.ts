@@ -30,7 +30,7 @@ import { rosterBattleSize } from './sizes'
 /** Whether one more copy of a datasheet may go into a list. */
 export interface AddLimit {
   atMax: boolean
-  /** Never in this list in its present form, as against a cap that is merely full. */
+  /** Never allowed in this list as it is now, as opposed to a limit that has been reached. */
   barred?: true
   /** Why, in a few translated words. */
   label?: string
@@ -57,7 +57,7 @@ function agentLimit(roster: Roster, datasheet: Datasheet): AddLimit {
   return full(tr('{label} max {cap}', { label: tg(row.name), cap }))
 }
 
-/** The datasheet as it would stand in the list, and the list with it. */
+/** What the datasheet would cost if it joined the list. */
 function trialAddition(roster: Roster, datasheet: Datasheet, alliedFactionId?: string) {
   const unit: RosterUnit = {
     ...unitAsAdded(datasheet, alliedFactionId, addedAt(roster, alliedFactionId)),
@@ -75,7 +75,7 @@ export const titanicCharacters = memoByRecord((roster: Roster) =>
   roster.units.filter((unit) => isTitanicCharacter(unitData(roster, unit))),
 )
 
-/** Allied daemons come by an army's family, unless a rule of the list's own brings them in. */
+/** Only certain armies take allied daemons, unless a rule of the list brings them in. */
 function daemonLimit(roster: Roster): AddLimit | undefined {
   const rule = detachmentAllyRule(roster.factionId, roster.detachmentNames, rosterEdition(roster))
   if (rule?.factionId === 'chaos-daemons') return undefined
@@ -107,7 +107,7 @@ function allyPointsLimit(
   return full(tr('{label} max {limit} pts', { label: tg(tally.rule.label), limit: tally.limit }))
 }
 
-/** May one more copy go in? With a faction id, as an ally from there. */
+/** Whether one more copy may be added; with `alliedFactionId`, as an ally from that faction. */
 export function addLimitFor(roster: Roster, datasheet: Datasheet, alliedFactionId?: string): AddLimit {
   if (isPatrol(roster)) return barred(tr('A Combat Patrol keeps the units in its box.'))
   if (isOpenPlay(roster)) return OPEN
@@ -139,7 +139,7 @@ export function addLimitFor(roster: Roster, datasheet: Datasheet, alliedFactionI
     return full(tr('Titanic Character max {max}', { max }))
   }
   if (alliedFactionId) {
-    // Allies other than these have no cap on copies.
+    // Other allies have no limit on copies.
     return allyPointsLimit(roster, datasheet, alliedFactionId) ?? OPEN
   }
   const printed = liftedMaxCopies(roster, datasheet) ?? Number.POSITIVE_INFINITY
@@ -147,7 +147,7 @@ export function addLimitFor(roster: Roster, datasheet: Datasheet, alliedFactionI
   return copiesOf(roster, datasheet) >= most ? full(maxLabel(most)) : OPEN
 }
 
-/** Whether a datasheet may be added and its price is still there. */
+/** Makes a check for the list: whether a datasheet may still be added and costs no more than the points left. */
 export function stillFits(roster: Roster): (datasheet: Datasheet, alliedFactionId?: string) => boolean {
   const left = roster.pointsLimit - rosterPoints(roster)
   return (datasheet, alliedFactionId) =>

@@ -9,7 +9,7 @@ const lastWhen = <T>(items: readonly T[], goesLast: (item: T) => boolean): T[] =
   ...items.filter(goesLast),
 ]
 
-/** In King of the Colosseum what the format bars stands last. */
+/** In King of the Colosseum, datasheets that the format doesn't allow are listed last. */
 export const addOrder = <T>(roster: Roster, items: readonly T[], limitOf: (item: T) => AddLimit): T[] =>
   isKotc(roster) ? lastWhen(items, (item) => limitOf(item).barred === true) : [...items]
 

@@ -22,7 +22,7 @@ const namesOf = (datasheets: Datasheet[]) => shown(once(datasheets.map(({ name }
 const kindsOf = (datasheets: Datasheet[]) =>
   shown(once(datasheets.flatMap(({ name, cardFactionKeywords = [name] }) => cardFactionKeywords)))
 
-/** The detachment that brings the units which an army rule keeps out otherwise. */
+/** The detachment that ends an army rule, and with it the rule's ban. */
 const detachmentLifting = (roster: Roster, rule: string): string | undefined =>
   rosterFaction(roster)?.detachments?.find(({ name }) =>
     endedArmyRules(rosterFaction(roster), [name]).has(norm(rule)),

@@ -16,7 +16,7 @@ const excludesAny = (datasheet: Datasheet | undefined) => {
   return notWith.length + notWithKinds.length > 0
 }
 
-/** Whether what a datasheet excludes covers another one, of the given faction. */
+/** Whether the exclusions of a datasheet cover `other`, which belongs to the given faction. */
 function excludes(
   edition: EditionId,
   datasheet: Datasheet,
@@ -39,7 +39,7 @@ const excluders = memoByRecord((roster: Roster) =>
   roster.units.filter((unit) => !unit.alliedFactionId && excludesAny(unitData(roster, unit))),
 )
 
-/** The unit of the list that cannot stand beside the datasheet. An ally's own exclusions never count. */
+/** The unit of the list that can't be combined with the datasheet. Exclusions of allies never count. */
 export function exclusionBarring(
   roster: Roster,
   datasheet: Datasheet,

@@ -53,7 +53,7 @@ function retiredPicks(roster: Roster, unit: RosterUnit): string[] {
   return [`${tg(unit.name)} (${picks}${more})`]
 }
 
-/** Units without a datasheet, each by its name. None while the data of the list's edition isn't there. */
+/** Errors for units without a datasheet. None until the data of the list's edition has been loaded. */
 export function goneUnitIssues(roster: Roster): ValidationIssue[] {
   if (!editionReady(rosterEdition(roster))) return []
   return roster.units
@@ -67,7 +67,7 @@ export function goneUnitIssues(roster: Roster): ValidationIssue[] {
     )
 }
 
-/** Only datasheets of a replaced book are marked with the new one. Allies can come from such a book, too. */
+/** Only factions whose book has been replaced have datasheets with `codexOf`. Allies can come from such a faction. */
 export function bookChangedIssues(
   roster: Roster,
   faction: Faction | undefined = rosterFaction(roster),

@@ -15,10 +15,10 @@ import { CHARACTER_GRANT_DETACHMENTS, grantsCharacterKeyword } from './warlord'
 
 const factions = getEditionFactions('11e')
 
-/** Leaders that find none of the units the points document names for them, and why. */
+/** Leaders that find none of the units named for them in the points document, with the reason. */
 const KNOWN_GAPS = new Map<string, string>([])
 
-test('every built-in leader can lead a unit that is named for it', () => {
+test('every built-in leader finds at least one unit that it can lead', () => {
   const gaps = factions.flatMap((faction) =>
     faction.units
       .filter((unit) => unit.attachTo?.length && !leadTargets(faction.units, unit).names.length)
@@ -27,7 +27,7 @@ test('every built-in leader can lead a unit that is named for it', () => {
   expect(gaps).toEqual([...KNOWN_GAPS.keys()])
 })
 
-test('the tables of allies and of granted Characters reach datasheets', () => {
+test('every rule in the tables of allies and of granted Characters matches a datasheet', () => {
   const closed = [...DETACHMENT_ALLIES, ...ARMY_RULE_ALLIES].flatMap(([factionId, rules]) =>
     [...rules.keys()].filter(
       (source) => !admittedAllies(army([], { factionId, detachmentNames: [source] })).length,
@@ -139,14 +139,14 @@ test.each<[string, string, string, (string | Partial<RosterUnit>)[], string | un
   expect(judged).toEqual(finding ? [finding] : [])
 })
 
-test('a card for one faction keyword is not for guests without it', () => {
+test('an Enhancement for a faction keyword is not for units without it', () => {
   const list = listOf('adeptus-custodes', 'Auric Champions', ['knight-centura', 'blade-champion'])
   const cards = rosterDetachments(list).flatMap(({ enhancements = [] }) => enhancements)
   const offered = list.units.map((unit) => cards.filter(cardReader(list, unit).mayBear).length)
   expect(offered).toEqual([0, cards.length])
 })
 
-test('units of the cults become the army’s own, share a sum of points, and renegades have none', () => {
+test('units of the cults become the army’s own and share a points cap, and a Renegade Warband can’t have them', () => {
   const cults = [
     { unitId: 'khorne-berzerkers', name: 'Khorne Berzerkers', alliedFactionId: 'world-eaters' },
     { unitId: 'rubric-marines', name: 'Rubric Marines', alliedFactionId: 'thousand-sons', tierIndex: 1 },

@@ -15,7 +15,7 @@ import { subjectNamesUnit, subjectTokens } from './phrases'
 import { rosterBattleSize, sizeName } from './sizes'
 import { phrasesOfFaction } from './warlord'
 
-/** Copies of a name that its card limits, and pairs that a card forbids. */
+/** Errors for too many copies of a unit whose datasheet limits them, and for pairs that a datasheet forbids. */
 export function namedCopyIssues(roster: Roster): ValidationIssue[] {
   const entries = roster.units.map((unit) => ({ unit, datasheet: unitData(roster, unit) }))
   const groups = groupBy(

@@ -1,7 +1,7 @@
 import { tg } from '@/i18n/content'
 import type { ValidationIssue } from '../records'
 
-/** What concerns one unit is named by its kind and that unit. */
+/** What an issue is about. If it concerns one unit, its kind and that unit's uid. */
 type Subject = string | readonly [kind: string, uid: string]
 
 const finding =

@@ -44,7 +44,7 @@ const SPACE = '\u00a0'
 const STEP = SPACE.repeat(3)
 const RULE = '─'.repeat(30)
 
-test('a list as text: each leader above its squad', () => {
+test('in a list as text, each leader is above its squad', () => {
   expect(rosterToText(list, { player: 'Ada' }).split('\n')).toEqual([
     'Strike',
     'Ada',
@@ -73,7 +73,7 @@ test('a list as text: each leader above its squad', () => {
   ])
 })
 
-test('in French a no-break space stands before each colon', () => {
+test('French text has a no-break space before each colon', () => {
   installCatalog('fr', new Map())
   const lines = rosterToText(list, { localized: true }).split('\n')
   expect(lines).toContain(`Faction${SPACE}: Space Marines`)
@@ -81,7 +81,7 @@ test('in French a no-break space stands before each colon', () => {
   expect(rosterToText(list)).toContain('Faction: Space Marines')
 })
 
-test('supporting units, units added in battle, other formats', () => {
+test('the text names supporting units, units added in battle, and Open Play or the Combat Patrol box', () => {
   const medics = army(['Intercessor Squad', { uid: 'Medic', attachedToUid: 'Intercessor Squad' }], {
     openPlay: true,
   })

@@ -10,7 +10,7 @@ import { pickOverflowIssues, rangedCapIssues, tierMakeupIssues } from './loadout
 import { army, sheet, stageFaction } from './testing'
 
 const gunners = unit([model('Gunner', [group('Gun', ['rifle', 'melta'])], { fill: true })])
-// The price list may name models that the datasheet tells apart further.
+// The price list can name a model type that the datasheet divides further.
 const tier = (points: number, Rider: number, Driver: number) => ({
   models: 3,
   points,
@@ -50,7 +50,7 @@ stageFaction('space-marines', {
   ],
 })
 
-test('army rules and detachments ban own units, each once', () => {
+test('army rules and detachments ban units of the army, and each ban is reported once', () => {
   const list = army(['Traitor', 'Tank', { uid: 'two', unitId: 'Traitor' }], { detachmentNames: ['Pure'] })
   expect(armyRuleBanIssues(list).map((issue) => issue.detail?.split(':')[0])).toEqual(['Null', 'Void'])
   expect(detachmentBanIssues(list).map((issue) => issue.message)).toEqual(["Pure can't include Traitor"])
@@ -58,7 +58,7 @@ test('army rules and detachments ban own units, each once', () => {
   expect([...armyRuleBanIssues(allied), ...detachmentBanIssues(allied)]).toEqual([])
 })
 
-test('what a new book took away', () => {
+test('detachments and wargear that a new book has removed are reported', () => {
   const old = (uid: string): Partial<RosterUnit> => ({
     uid,
     unitId: 'Gunners',
@@ -89,7 +89,7 @@ const stageless = {
   detachments: [],
 }
 
-test('a size that now buys other models', () => {
+test('a size that now buys different models is reported', () => {
   const saved = (Rider: number) =>
     army([{ uid: 'Bikes', comp: { counts: { Rider, Driver: 3 - Rider }, weapons: {} } }])
   expect(tierMakeupIssues(saved(2))).toEqual([])
@@ -104,7 +104,7 @@ test('a size that now buys other models', () => {
   )
 })
 
-test('saved picks beyond what the card allows', () => {
+test('saved picks above the datasheet’s limits are reported', () => {
   const walker = army([
     { uid: 'Walker', comp: { counts: { Pilot: 2 }, weapons: { Pilot: { melta: 2, rifle: 2 } } } },
   ])
@@ -115,7 +115,7 @@ test('saved picks beyond what the card allows', () => {
   expect(pickOverflowIssues(tank)[0]?.detail).toMatch(/^Left off: 2× Bolter\. /)
 })
 
-test('a box’s Enhancements go where their cards say, and all have a place', () => {
+test('a Combat Patrol box’s Enhancements go where their cards say, and each has a unit that can take it', () => {
   let n = 0
   const carriers = (box: CombatPatrol, enhancementName: string) => {
     const list = patrolRosterTx(army(), box, () => `u${++n}`)

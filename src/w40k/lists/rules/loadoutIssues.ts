@@ -54,7 +54,7 @@ export function tierMakeupIssues(roster: Roster): ValidationIssue[] {
   })
 }
 
-/** Kinds of which a unit was saved with more models than a newer book lets it have, so that some became others. */
+/** Model types of which the unit was saved with more models than a newer book allows, so that some became others. */
 function exchangedModels(datasheet: Datasheet | undefined, unit: RosterUnit) {
   const { composition, size, tier } = shapeOf(datasheet, unit)
   if (!datasheet?.codexOf || !composition || !unit.comp || tier?.counts) return []
@@ -66,12 +66,12 @@ function exchangedModels(datasheet: Datasheet | undefined, unit: RosterUnit) {
     saved: saved[name] ?? 0,
     now: now[name] ?? 0,
   }))
-  // A leader took nobody's weapon: older lists counted him among the others, or had one for twenty models.
+  // An added leader doesn't count: older lists counted him among the others, or had only one for twenty models.
   const isExchanged = kinds.some((kind) => kind.now > kind.saved && kind.max !== 1)
   return isExchanged ? kinds.filter((kind) => kind.saved > kind.now) : []
 }
 
-/** Units that had more or fewer models in the book before, or more of a kind. */
+/** Units that had more or fewer models in the previous book, or more of one type. */
 export function resizedIssues(roster: Roster): ValidationIssue[] {
   return roster.units.flatMap((unit) => {
     const datasheet = unitData(roster, unit)
@@ -108,7 +108,7 @@ interface Overflow<Row> {
   label: (row: Row) => string
 }
 
-/** The units whose saved picks overflow, with a label for each model that a row tells of. */
+/** The units whose saved picks exceed a limit, with a label for each model concerned. */
 function overflows<Row extends PickOverflow>(
   roster: Roster,
   read: (composition: Composition, size: number, comp: UnitComp) => Row[],

@@ -24,7 +24,7 @@ test.each([
   expect(keywordChangesIn(text)).toEqual(changes)
 })
 
-test('a character trades keywords while it is attached to the kind of unit that its card names', () => {
+test('a character changes keywords while attached to the kind of unit that its datasheet names', () => {
   const text =
     'While this model is attached to a MOUNTED unit, it has the MOUNTED keyword and loses the INFANTRY keyword.'
   stageFaction('space-marines', {
@@ -48,12 +48,12 @@ const squad = (sergeantOnly: boolean) => {
   })
 }
 
-test('a keyword goes only when every model loses it', () => {
+test('a unit loses a keyword only if every model loses it', () => {
   expect(unitAsCarried(squad(true), undefined, 0).keywords).toEqual(['Infantry'])
   expect(unitAsCarried(squad(false), undefined, 0).keywords).toEqual([])
 })
 
-test('picked options give keywords, a card’s ability speaks for an item', () => {
+test('picked options give their keywords, including those from an ability of the same name', () => {
   const jumper = sheet('Jumper', ['Infantry'], {
     abilities: [{ name: 'Jump Pack', description: 'The bearer has the Fly keyword.' }],
     composition: unit(
@@ -80,7 +80,7 @@ test('picked options give keywords, a card’s ability speaks for an item', () =
   expect(equippedKeyword(marked, { counts: {}, weapons: { Prince: { B: 1 } } })).toBe('Nurgle')
 })
 
-test('keywords of single models', () => {
+test('keywords of single models are told apart from those of the whole unit', () => {
   const rows = [
     { keyword: 'Psyker', models: ['Seer'] },
     { keyword: 'Frame', models: ['Squad'] },
@@ -92,7 +92,7 @@ test('keywords of single models', () => {
   expect(modelKeywordRows(named)).toEqual(rows)
 })
 
-test('a detachment has its units choose a keyword', () => {
+test('a detachment can make its units choose a keyword', () => {
   stageFaction('space-marines', {
     units: [
       sheet('Chosen', ['Infantry']),

@@ -17,7 +17,7 @@ stageFaction('space-marines', {
   ],
 })
 
-test('an army takes units of one Chapter', () => {
+test('an army can have units of one Chapter only', () => {
   const list = army(['Squad', 'Wolves', 'Wolves', { uid: 'Angels', alliedFactionId: 'blood-angels' }])
   expect(chapterIssues(list)).toEqual([])
   expect(chapterBarring(list, sheet('Angels', ['Blood Angels']))).toBe('Space Wolves')

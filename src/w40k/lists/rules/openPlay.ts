@@ -13,16 +13,16 @@ import { keywordKeys } from './cards/cardKeywords'
 import { error, once, shown } from './findings'
 import { rosterDetachments } from './roles'
 
-/** The small formats are always played by their rules. */
+/** Small formats are never Open Play: they always have rules. */
 export const isOpenPlay = (roster: Roster): boolean => roster.openPlay === true && !playOf(roster).format
 
-/** Nothing that an Open Play list holds is an error. */
+/** Turns errors into warnings, because Open Play allows everything. */
 export const openPlayIssues = (issues: readonly ValidationIssue[]): ValidationIssue[] =>
   issues
     .filter((issue) => issue.id !== 'legends')
     .map((issue) => (issue.severity === 'error' ? { ...issue, severity: 'warning' } : issue))
 
-/** The detachments whose Chapter bars all others. */
+/** Detachments that allow no units of other Chapters. */
 export const CHAPTER_ONLY_DETACHMENTS: ReadonlySet<string> = new Set([
   'Ceramite Sentinels',
   "Forgefather's Seekers",

@@ -10,11 +10,11 @@ test.each([
   ['Captaincy', 'captain', false],
   ["Kâhl's Guard", 'hl', false],
   ['Intercessor Squad', ' ', false],
-])('%s answers to "%s": %s', (name, phrase, matches) => {
+])('%s matches "%s": %s', (name, phrase, matches) => {
   expect(unitMatchesPhrase(sheet(name), phrase)).toBe(matches)
 })
 
-test('an exclusion folds "heroes", a leader may match word by word', () => {
+test('an exclusion of "heroes" covers an Epic Hero, and a leader phrase can match separate keywords', () => {
   expect(matchesExclusion(sheet('Lord', ['Epic Hero']), 'EPIC HEROES')).toBe(true)
   const lord = sheet('Lord', ['Terminator', 'Character'])
   expect(matchesLeaderPhrase(lord, 'TERMINATOR CHARACTER')).toBe(true)

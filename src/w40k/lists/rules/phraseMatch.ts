@@ -5,14 +5,14 @@ import { memoByRecord } from '../memo'
 
 type Named = Pick<Datasheet, 'name' | 'keywords'>
 
-/** Folds each word of a phrase without its ending. */
+/** Normalises a phrase and removes the ending from each of its words. */
 const foldWithout = (ending: RegExp) => (phrase: string) =>
   foldName(phrase)
     .split(/\s+/)
     .map((word) => word.replace(ending, ''))
     .join(' ')
 
-/** "Intercessor Squads" and "INTERCESSOR SQUAD" are the same in the singular. */
+/** Makes "Intercessor Squads" and "INTERCESSOR SQUAD" the same. */
 const singular = rememberText(foldWithout(/s$/))
 const withoutEs = foldWithout(/e?s$/)
 
@@ -33,7 +33,7 @@ export function hasKeyword(datasheet: Named, keyword: string): boolean {
   return datasheet.keywords.some((own) => norm(own) === wanted)
 }
 
-/** By keyword, or by words of the name: "captain" names a Captain in Terminator Armour. */
+/** Whether the phrase means the unit, by keyword or name: "captain" matches a Captain in Terminator Armour. */
 export function unitMatchesPhrase(datasheet: Named | undefined, phrase: string): boolean {
   const wanted = singular(phrase)
   if (!datasheet || !wanted) return false
@@ -46,7 +46,7 @@ export function matchesExclusion(datasheet: Named | undefined, phrase: string): 
   return unitMatchesPhrase(datasheet, phrase) || datasheet.keywords.some((own) => withoutEs(own) === wanted)
 }
 
-/** "TERMINATOR CHARACTER" also names a unit with both keywords apart. */
+/** "TERMINATOR CHARACTER" also matches a unit with both as separate keywords. */
 export function matchesLeaderPhrase(datasheet: Named | undefined, phrase: string): boolean {
   if (!datasheet) return false
   if (unitMatchesPhrase(datasheet, phrase)) return true

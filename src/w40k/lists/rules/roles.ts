@@ -16,7 +16,7 @@ export interface RoleContext {
 export const hasRole = (datasheet: Datasheet | undefined, role: string): boolean =>
   datasheet?.role === role || Boolean(datasheet?.keywords.includes(role))
 
-/** A list keeps its array of names, so the answer is kept with that. */
+/** Cached by the array of names, which a list keeps as long as its detachments stay the same. */
 const detachmentsNamed = remember((faction: Faction) =>
   remember((names: readonly string[]) =>
     (faction.detachments ?? []).filter(({ name }) => names.includes(name)),
@@ -45,7 +45,7 @@ export interface NamedWarlords {
   sentence: string
 }
 
-/** The datasheets of which a detachment's rule wants one as the Warlord. */
+/** The datasheets one of which must be the Warlord by a detachment's rule. */
 export const namedWarlords = (roster: Roster): NamedWarlords | undefined =>
   rosterDetachments(roster)
     .flatMap(({ rules = [] }) => rules.flatMap(({ description }) => sentencesIn(description)))

@@ -37,7 +37,7 @@ test.each([
   expect(snapPointsLimit(value)).toBe(limit)
 })
 
-test('Detachment Points stand over the budget where there is one', () => {
+test('Detachment Points are shown with the budget, if there is one', () => {
   stageFaction('space-marines', { detachments: [{ name: 'A', dp: 1 }, { name: 'B', dp: 2 }, { name: 'C' }] })
   const list = army([], { detachmentNames: ['A', 'B', 'C', 'gone', 'a'], pointsLimit: 1000 })
   expect(detachmentPointsLabel(list)).toBe('3/2')
@@ -49,7 +49,7 @@ test('Detachment Points stand over the budget where there is one', () => {
   )
 })
 
-test('Open Play knows no errors', () => {
+test('Open Play turns errors into warnings', () => {
   const issue = (id: string, severity: 'error' | 'warning') => ({ id, severity, message: id })
   const issues = openPlayIssues([
     issue('legends', 'error'),

@@ -39,7 +39,7 @@ export function snapPointsLimit(value: number | undefined): number {
 export const detachmentDpUsed = (roster: Roster): number =>
   rosterDetachments(roster).reduce((sum, detachment) => sum + (detachment.dp ?? 0), 0)
 
-/** Points used, over the budget where a list takes several detachments; null where none are counted. */
+/** Detachment Points used, with the budget if a list can have several detachments; null if none are counted. */
 export function detachmentPointsLabel(roster: Roster): string | null {
   const { single, showDp } = detachmentPicking(roster)
   if (!showDp) return null

@@ -62,14 +62,14 @@ test('one transport splits one marked unit, in list order', () => {
   expect(splitShown(splitPlan(freed), freed.units[1]!)).toEqual({ a: 3, b: 2 })
 })
 
-test('without a transport the finding names those that would do', () => {
+test('without a transport, the warning names those that could split the unit', () => {
   const [boys, plain] = splitIssues(orks([boyz('one'), { uid: 'Plain', split: true }]))
   expect(boys?.detail).toMatch(/^A Trukk or Wagon splits one/)
   expect(plain?.detail).toBe('Turn the split off on the unit to clear this.')
   expect(splitIssues(orks([boyz('one', false)]))).toEqual([])
 })
 
-test('units that split by an ability of their own', () => {
+test('units with an ability of their own can split without a transport', () => {
   const plan = splitPlan(orks(['Ten', 'Twelve', 'Mixed']))
   const texts = ['Ten', 'Twelve', 'Mixed'].map((uid) => splitToggleText(false, plan.get(uid)!))
   expect(texts).toEqual([

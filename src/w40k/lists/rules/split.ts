@@ -7,7 +7,7 @@ import type { Roster, RosterUnit } from '../records'
 import { unitData } from '../unitData'
 import { once } from './findings'
 
-/** Models in the two halves; the model names where each half takes one type. */
+/** Number of models in the two halves, and the model names if each half has only one type. */
 export interface SplitHalves {
   a: number
   b: number
@@ -107,7 +107,7 @@ function transportsNaming(roster: Roster, unit: RosterUnit): string[] {
   )
 }
 
-/** Which units can split and by what. Marked units have the first claim on the transports, in list order. */
+/** Which units can split, and by what. Units marked to split get the transports first, in list order. */
 export const splitPlan = memoByRecord((roster: Roster): SplitPlan => {
   const carriers = roster.units.flatMap((unit) => {
     const datasheet = unitData(roster, unit)

@@ -11,9 +11,9 @@ import { fieldedDatasheet } from './muster'
 import { isOpenPlay } from './openPlay'
 import { CHARACTER_GRANT_DETACHMENTS, grantsCharacterKeyword } from './warlord'
 
-/** How a unit stands in its army: as an ally, as a Character, and whether it may lead. */
+/** A unit's status in its army: whether it is an ally, a Character, or able to be the Warlord. */
 export interface StandingModel {
-  /** The datasheet as mustered; none when the data has it no more. */
+  /** The datasheet as mustered; undefined if the game data no longer has it. */
   data?: Datasheet
   modelKeywords: ModelKeyword[]
   isSummoned: boolean
@@ -28,9 +28,9 @@ export interface StandingModel {
   cuAtCap: boolean
   canBeWarlord: boolean
   warlordBanReason?: string
-  /** An ally from elsewhere than the detachment's own ally faction. */
+  /** An ally that doesn't come through the detachment's ally rule. */
   plainAlly: boolean
-  /** The ally rule, where it binds this unit. */
+  /** The list's ally rule, if it applies to this unit. */
   bindingRule?: ListAllyRule
   detachmentAlly: boolean
   bans: DatasheetBans

@@ -13,10 +13,10 @@ import { datasheetBans, requiresWarlord } from './cards/cardBans'
 import { cardReader } from './cards/cardReader'
 import { namedWarlords } from './roles'
 
-/** Gives a faction of the 11th edition other contents, for the tests of one file. */
+/** Replaces the contents of an 11th-edition faction for the tests of one file. */
 export function stageFaction(id: string, contents: Partial<Faction>): Faction {
   const faction = getFactionData('11e', id)
-  // Its records are parsed at the first look; only then can they be replaced.
+  // The faction's records are parsed on first access; only then can they be replaced.
   if (!faction?.units) throw new Error(`no faction ${id}`)
   return Object.assign(faction, { units: [], detachments: [], armyRules: undefined }, contents)
 }
@@ -56,7 +56,7 @@ export function muster(
     detachmentNames: detachment ? [detachment.name] : [],
     disposition: detachment && detachmentObjectives(detachment)[0],
   })
-  // Units that must be the Warlord stay out, so that the list without its mark has one finding only.
+  // Leave out units that must be the Warlord, so that the list has only one error when its Warlord is removed.
   const sheets = faction.units.filter(
     (sheet) => !sheet.legends && !isSupport(sheet) && !requiresWarlord(sheet).required,
   )

@@ -18,7 +18,7 @@ import { crucibleIssues, legendsIssues, printingIssues } from './printingIssues'
 import { splitIssues } from './splitTexts'
 import { warlordIssues } from './warlordIssues'
 
-/** The order in which a list's findings stand. */
+/** The checks of a list, in the order in which their issues are shown. */
 const CHECKS: readonly ((roster: Roster) => ValidationIssue[])[] = [
   pointsIssues,
   detachmentIssues,

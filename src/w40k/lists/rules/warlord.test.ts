@@ -53,7 +53,7 @@ test.each([
   })
 })
 
-test('a detachment raises a printed copy limit and makes none', () => {
+test('a detachment can raise a printed copy limit, but doesn’t add one', () => {
   const lift = (factionId: string, ...texts: string[]) =>
     liftedMaxCopies(
       army([], { factionId, detachmentNames: ["Serpent's Brood"] }),
@@ -63,7 +63,7 @@ test('a detachment raises a printed copy limit and makes none', () => {
   expect([lift('aeldari', one), lift('aeldari'), lift('drukhari', one)]).toEqual([3, undefined, 1])
 })
 
-test('a phrase names a unit by whole keywords, the army’s among them', () => {
+test('a phrase matches a unit by whole keywords, including those of its army', () => {
   const tokens = subjectTokens(
     sheet('Squad', ['Infantry']),
     armyKeywordPhrases('space-marines', 'Space Marines'),
@@ -104,7 +104,7 @@ test('detachment rules confer keywords', () => {
   expect(conferredKeywords(detachments, bikers, [], ride)).toEqual(['Battleline', 'Loud'])
 })
 
-test('a detachment makes Characters of units that use it', () => {
+test('a detachment makes units Characters once they use that', () => {
   const hunters = ['Steel Hammer']
   expect(grantsCharacterKeyword(hunters, sheet('Skimmer', ['Vehicle', 'Fly']))).toBe(false)
   const tank = sheet('Tank', ['Titanic'])

@@ -56,7 +56,7 @@ export const DETACHMENT_CAP_LIFTS: ReadonlyMap<
 const ASTARTES = [...CHAPTERS, 'grey-knights']
 const HERETICS = ['chaos-space-marines', 'death-guard', 'thousand-sons', 'world-eaters', 'emperors-children']
 
-/** Faction → phrases that all its units carry beside their printed keywords. */
+/** Faction → phrases that count as keywords of all its units, in addition to the printed ones. */
 export const ARMY_KEYWORD_PHRASES: ReadonlyMap<string, readonly string[]> = new Map([
   ['chaos-daemons', ['Legiones Daemonica']],
   ...ASTARTES.map((id): [string, string[]] => [id, ['Adeptus Astartes']]),
@@ -91,7 +91,7 @@ export function grantsCharacterKeyword(
   })
 }
 
-/** A unit that a detachment makes a Character, and that makes use of it. */
+/** Whether a detachment makes the unit a Character and the unit makes use of that. */
 export function isCharacterUpgraded(
   detachmentNames: readonly string[],
   datasheet: Named | undefined,

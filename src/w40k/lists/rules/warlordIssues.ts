@@ -21,7 +21,7 @@ export function warlordIssues(roster: Roster): ValidationIssue[] {
   }
   for (const unit of warlords) {
     const { data, bans, isCharacter, canBeWarlord, detachmentAlly } = standingOf(roster, unit)
-    // An ally of the detachment's own is told of with its other rules.
+    // Allies brought in by the detachment are reported with its other ally rules.
     if (canBeWarlord || !data || (detachmentAlly && !bans.warlord)) continue
     issues.push({
       ...error(

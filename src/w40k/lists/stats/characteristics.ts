@@ -9,7 +9,7 @@ export type Boosts = Partial<Record<CharacteristicKey, Boost>>
 
 export const LOWER_IS_BETTER: ReadonlySet<string> = new Set(['skill', 'ap', 'Sv', 'Ld'])
 
-/** A characteristic is a text: a number, and what is printed behind it. */
+/** A characteristic split into its number and the text printed after it. */
 interface Characteristic {
   n: number
   suffix: string
@@ -62,7 +62,7 @@ interface MovedProfile<K, P> {
   edition: EditionId
 }
 
-/** Marks how the changed characteristics end against what is printed: one change may take back another. */
+/** Marks changed characteristics by how the final value compares with the printed one: changes can cancel out. */
 export function markChanged<K extends CharacteristicKey, P extends Profile<K>>(
   boosts: Boosts,
   { values, printed, changed }: Pick<MovedProfile<K, P>, 'values' | 'printed' | 'changed'>,
@@ -75,8 +75,8 @@ export function markChanged<K extends CharacteristicKey, P extends Profile<K>>(
 }
 
 /**
- * Brings the changed characteristics back into their bounds. Those that end as they are printed are `restored`:
- * they lose their mark in `boosts`, which is updated in place.
+ * Keeps the changed characteristics within their bounds. Those that end up as printed are `restored`: they lose their
+ * mark in `boosts`, which is updated in place.
  */
 export function boundMoved<K extends CharacteristicKey, P extends Profile<K>>({
   values,
@@ -100,7 +100,7 @@ export function boundMoved<K extends CharacteristicKey, P extends Profile<K>>({
 export interface ChangedStats<P> {
   stats: P
   boosts: Boosts
-  /** What changed something, in order. */
+  /** Names of everything that changed a characteristic, in order. */
   notes: string[]
 }
 
@@ -128,7 +128,7 @@ export function applyStatDelta<P extends Profile<StatKey>>(
     for (const [key, value] of entriesOf(mod.statSet)) {
       const [, now, suffix] = /^\s*(-?\d+)([\s\S]*)$/.exec(stats[key] ?? '') ?? []
       const step = value - Number(now)
-      // A Save or Leadership given to a whole unit spares the models that have a better one.
+      // A Save or Leadership given to a whole unit doesn't replace a better one.
       const spared = mod.unitWide && LOWER_IS_BETTER.has(key) && step > 0
       if (now !== undefined && !spared) put(key, `${value}${suffix}`, step)
     }

@@ -21,7 +21,7 @@ import {
 import { CRUSADE_EFFECTS, CRUSADE_GAME_WINDOWS, MODIFICATION_STEPS } from './crusadeTable'
 import { type CustomEffect, cleanEffect } from './customEffect'
 
-test('all that has an effect has its rule in the tables', () => {
+test('everything that has an effect has its rule in the Crusade tables', () => {
   const named = (...tables: readonly { name: string }[][]) => new Set(tables.flat().map(({ name }) => name))
   const onCards = named(
     BATTLE_TRAIT_TABLES.flatMap(({ rows }) => rows),
@@ -55,11 +55,11 @@ test.each<[string, CustomEffect, CustomEffect | undefined]>([
     { moments: ['command', 'fight'], turn: 'either' },
   ],
   ['nothing but zeros', { stats: { M: 0 }, invuln: 7 }, undefined],
-])('a written effect is cleaned of %s', (_, effect, clean) => {
+])('an effect written by the player is cleaned of %s', (_, effect, clean) => {
   expect(cleanEffect(effect)).toEqual(clean)
 })
 
-test('printed honours and scars reach the attached unit, written ones only their own', () => {
+test('printed honours and scars affect the whole attached unit, those written by the player only their own unit', () => {
   const printed = { honours: [{ name: 'Obdurate Obedience' }], scars: [{ name: 'Crippling Damage' }] }
   expect(crusadeFamilyMods(printed).map((mod) => mod.statDelta)).toEqual([{ OC: 1 }, { M: -1 }])
   const written = custom({ stats: { OC: 1, Sv: 1 } })
@@ -67,7 +67,7 @@ test('printed honours and scars reach the attached unit, written ones only their
   expect(crusadeFamilyMods(written)).toEqual([])
 })
 
-test('what only Characters have changes no figure of a squad in which one model is a Character', () => {
+test('effects for Characters only change no characteristic of a squad in which one model is a Character', () => {
   const card = { honours: [{ name: 'Deadly Combatant' }, { name: 'Bio-acid Burns' }] }
   const squad = datasheet('squad', { modelKeywords: [{ keyword: 'Character', models: ['Ancient'] }] })
   const changes = [datasheet('boss'), squad].map((sheet) => [
@@ -93,7 +93,7 @@ test('weapon modifications change one weapon and have a row each', () => {
   ])
 })
 
-test('a modification stays with its weapon when the datasheet calls it otherwise', () => {
+test('a modification stays with its weapon when the datasheet renames it', () => {
   const card = { honours: [{ kind: 'weapon-mod', name: 'W', weapon: 'Axe', mods: ['Brutal'] }] }
   const renamed = { optionMigrations: [{ from: ['Axe'], to: 'Great axe' }] }
   const namesOn = (name: string) =>
@@ -104,7 +104,7 @@ test('a modification stays with its weapon when the datasheet calls it otherwise
   expect([namesOn('Great axe'), namesOn('Axe')]).toEqual([['Axe', 'Great axe'], ['Axe']])
 })
 
-test('the best saves have a row, and reach the family but for one', () => {
+test('the best saves are listed as abilities, and some are shared with the attached unit', () => {
   const card = {
     honours: [{ name: 'Blessed Hull', text: 'Mine' }, ...custom({ invuln: 4 }).honours],
     scars: [{ name: 'Bio-acid Burns' }],
@@ -118,7 +118,7 @@ test('the best saves have a row, and reach the family but for one', () => {
   ])
 })
 
-test('prompts tell the rule, or what the player wrote', () => {
+test('prompts show the printed rule, or else the player’s own text', () => {
   const card = {
     honours: [
       { name: 'Auto-repair Nodes', text: 'other words' },
@@ -143,7 +143,7 @@ test('prompts tell the rule, or what the player wrote', () => {
   ])
 })
 
-test('a card from elsewhere may hold anything', () => {
+test('a malformed card from another phone has no effect and causes no error', () => {
   const odd = { honours: [null, { kind: 'weapon-mod', name: 'W', weapon: 'Axe' }, 'x'], scars: 7 }
   expect(crusadeStatMods(odd)).toEqual([])
   expect(crusadeAbilityExtras(odd)).toEqual([])

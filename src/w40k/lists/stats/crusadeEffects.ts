@@ -25,7 +25,7 @@ export interface Honour extends Scar {
 
 type Card = { honours?: unknown; scars?: unknown } | null | undefined
 
-/** Cards travel with lists from elsewhere, so entries without a name are passed over. */
+/** Skips entries without a name, because cards can come from other phones. */
 const named = <T extends Scar>(entries: unknown): T[] =>
   Array.isArray(entries) ? entries.filter((entry) => typeof entry?.name === 'string') : []
 
@@ -39,7 +39,7 @@ const effectsOf = (entries: readonly Scar[]) =>
     return effect ? [{ entry, effect }] : []
   })
 
-/** Of a few Characters in a squad, as with Company Heroes, the rule's text tells: no figure is right for all. */
+/** Whether only some models are Characters, as in Company Heroes: then no number is right for the whole squad. */
 const hasSquadOfOthers = (datasheet?: Datasheet) =>
   datasheet?.modelKeywords?.some(({ keyword }) => norm(keyword) === 'character') ?? false
 
@@ -66,7 +66,7 @@ const printedText = (name: string): string | undefined =>
 
 const ruleText = ({ name, text }: Scar): string => text || printedText(name) || ''
 
-/** The name by which a weapon was modified, and the one that the datasheet may have for it since. */
+/** The name under which a weapon was modified, plus its new names if the datasheet has renamed it since. */
 export function modifiedNames(modified: string, datasheet: Datasheet | null | undefined): string[] {
   const isMeant = (name = '') => weaponKey(name) === weaponKey(modified)
   if (datasheet?.weapons.some(({ name }) => isMeant(name))) return [modified]
@@ -148,7 +148,7 @@ export function crusadeAbilityExtras(card: Card, datasheet?: Datasheet): Crusade
   )
   rows.push(...scarsOf(card).map((scar) => row(scar.name, ruleText(scar))))
   const [invuln, fnp] = [crusadeSave(card, 'invuln', datasheet), crusadeSave(card, 'fnp', datasheet)]
-  // Without a kind, the sheet takes this row for its own invulnerable save.
+  // Without a kind, the sheet treats this row as the unit's own invulnerable save.
   if (invuln) rows.push({ name: 'Invulnerable Save', description: `${invuln}+`, kind: '' })
   if (fnp) rows.push(row('Feel No Pain', `${fnp}+`))
   return rows

@@ -74,7 +74,7 @@ export const CRUSADE_EFFECTS: ReadonlyMap<string, CrusadeEffect> = new Map<strin
 const SHOOTING_START: CrusadeWindow = { phase: 'shooting', turn: 'your', timing: 'start', prompt: 'choice' }
 const TURN_END: CrusadeWindow = { phase: 'end', turn: 'your', prompt: 'reminder' }
 
-/** Agendas and blessings. */
+/** Prompts for Agendas and blessings. */
 export const CRUSADE_GAME_WINDOWS: ReadonlyMap<string, CrusadeWindow[]> = new Map<string, CrusadeWindow[]>([
   ['Battlefield Survivors', [OPENING]],
   ['Critical Objectives', [{ ...OPENING, prompt: 'reminder' }]],

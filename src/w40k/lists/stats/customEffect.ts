@@ -33,7 +33,7 @@ export const EFFECT_TURNS: readonly { id: EffectTurn; label: () => string }[] = 
 ]
 
 export interface CustomEffect {
-  /** Steps for the better are positive, also where a lower value is better. */
+  /** Positive steps are improvements, even if a lower value is better. */
   stats?: Partial<Record<StatKey, number>>
   invuln?: number
   fnp?: number

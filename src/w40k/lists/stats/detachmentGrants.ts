@@ -5,9 +5,9 @@ import { sentencesIn } from '@/w40k/lists/rules/phrases'
 import type { WeaponKeywordGrant } from '@/w40k/lists/stats/familyRecords'
 import { bracketed } from './weaponSubjects'
 
-/** Weapon keywords that the words of a detachment rule give to weapons for the whole battle. */
+/** Reads from the text of a detachment rule which keywords it gives to weapons for the whole battle. */
 
-/** A text that speaks of moments, conditions or choices gives nothing for good. */
+/** A text that mentions moments, conditions or choices gives nothing permanent. */
 const CONDITIONAL =
   /\b(?:until the (?:end|start) of|at the (?:start|end) of|whenever|once per|this phase|that turn|is (?:picked|selected) to|while|if\s|unless|choose one|can make a|battle rounds?\b)/i
 
@@ -50,8 +50,8 @@ function spelled(phrase: string, words: readonly string[]): boolean {
 }
 
 /**
- * Whether a grant's subject names a unit with these keywords. A subject that holds more than the faction's keywords
- * cannot be judged by them, and is taken to name every unit.
+ * Whether the subject of a grant includes a unit with these keywords. A subject with anything but the faction's
+ * keywords can't be checked, and is taken to include every unit.
  */
 export function grantReaches(
   subject: string | undefined,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { familyDoctrineGrants } from './doctrines'
 
-test('a character that keeps doctrines active shares what they give', () => {
+test('a character that keeps doctrines active gives their effects to its unit', () => {
   const sheet = (name: string, keywords: string[], ...texts: string[]) => ({
     name,
     keywords,

@@ -24,7 +24,7 @@ const RESTRICTION = /^[A-Z0-9À-Þ'’ /,-]+ (?:model|unit|squad)s? only(?: \([^
 /** "Where an attack has [RAPID FIRE] anyway, its value is 1 higher instead" */
 const RAISES_HELD = /\bhas \[[^\]]+\] anyway, its value is (\d+) higher instead\b/i
 
-/** Leaves out what has no value, so that equal changes look equal. */
+/** Omits absent fields, so that equal changes give equal records. */
 function mod(source: string, weaponKeywords: string[], reach: Reach): StatMod {
   const result: StatMod = { source, weaponKeywords }
   if (reach.scope) result.weaponScope = reach.scope

@@ -32,7 +32,7 @@ import { savesFromGuard } from './saves'
 
 /** A unit with everyone attached to it, and what its members give each other. */
 
-/** The characters first, the bodyguard last; nothing for a unit on its own. */
+/** The members of an attached unit: the characters first, the bodyguard last. Undefined for a unit on its own. */
 export function attachmentFamily(roster: Roster, unit: RosterUnit): FamilyMember[] | undefined {
   const anchor = squadOf(roster, unit)
   const bodyguard = unitData(roster, anchor)
@@ -48,7 +48,7 @@ export function attachmentFamily(roster: Roster, unit: RosterUnit): FamilyMember
 }
 
 export interface Family {
-  /** What the sheet of each member takes into account, in the order of the members. */
+  /** What affects the datasheet of each member, in the order of the members. */
   inputs: FamilyInputs[]
   weaponKeywords: WeaponKeywordGrant[]
   grantedAbilities: GrantedAbility[]
@@ -110,7 +110,7 @@ export function familyOf(roster: Roster | undefined, members: readonly FamilyMem
   const living = attached.filter(({ dead }) => !dead).map((member) => asDonor(roster, member))
   const dead = attached.filter((member) => member.dead).map((member) => asDonor(roster, member))
   const alone = members.length === 1 ? members[0] : undefined
-  // A command squad can be the bodyguard of an Ogryn, and still has what it gives "this unit".
+  // A command squad that is an Ogryn's bodyguard still gets its own "this unit" abilities.
   const giver = alone ?? (squad?.dead ? undefined : squad)
   const own = giver && ownGrants(giver.unit)
   const doctrines = familyDoctrineGrants(

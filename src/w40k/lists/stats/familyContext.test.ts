@@ -45,11 +45,11 @@ const chain = army([
 const contextOf = (uid: string, roster = chain) =>
   familyContextFor(roster, roster.units.find((unit) => unit.uid === uid)!)
 
-test('a unit that stands alone and gives itself nothing has no context', () => {
+test('a unit on its own that gives itself nothing has no context', () => {
   expect(contextOf('Squad', army(['Squad', 'Captain']))).toBeUndefined()
 })
 
-test('a chain of attached units is one family for each of its members', () => {
+test('units attached in a chain form one family', () => {
   const squad = contextOf('Squad')
   expect(squad?.units?.map(({ name }) => name)).toEqual(['Captain', 'Aide'])
   expect(squad?.enhancements).toEqual(['Relic'])
@@ -58,11 +58,11 @@ test('a chain of attached units is one family for each of its members', () => {
   expect(squad?.conferred?.map(({ statDelta }) => statDelta)).toEqual([{ T: 1 }, { M: 2 }])
   const captain = contextOf('Captain')
   expect(captain?.units?.map(({ name }) => name)).toEqual(['Aide', 'Squad'])
-  // What it gives its bodyguard alone is not for itself.
+  // What the Captain gives only to its bodyguard doesn't apply to itself.
   expect(captain?.conferred?.map(({ statDelta }) => statDelta)).toEqual([{ M: 2 }])
 })
 
-test('a champion saves the Characters beside him, neither himself nor the squad', () => {
+test('a champion gives a save to the other Characters in the unit, but not to himself or the squad', () => {
   const guarded = army([
     'Squad',
     { uid: 'Captain', attachedToUid: 'Squad' },
@@ -77,7 +77,7 @@ test('a champion saves the Characters beside him, neither himself nor the squad'
   ])
 })
 
-test('wargear that a leader always carries gives his unit what it says', () => {
+test('wargear that a leader always carries gives his unit its effects', () => {
   const led = army(['Squad', { uid: 'Lord', attachedToUid: 'Squad' }])
   const { inputs } = familyOf(led, attachmentFamily(led, led.units[0]!)!)
   expect(inputs.map(({ saves }) => saves.map(({ value }) => value))).toEqual([[5], [5]])

@@ -9,7 +9,7 @@ import type { WeaponKeywordGrant as UnitKeywordGrant } from './weaponBuffs'
 export interface WeaponKeywordGrant extends UnitKeywordGrant {
   /** The datasheet or rule that holds the source. */
   from: string
-  /** Whose weapons a detachment rule names, as printed, and whether it speaks of units or of single models. */
+  /** The units or models whose weapons a detachment rule changes, as printed, and which of the two it names. */
   subject?: string
   subjectNoun?: 'units' | 'models'
 }
@@ -17,10 +17,10 @@ export interface WeaponKeywordGrant extends UnitKeywordGrant {
 /** An ability that attached characters give to the unit. */
 export type GrantedAbility = Pick<LeaderAbilityGrant, 'ability' | 'source' | 'from'>
 
-/** What the attached unit brings to the sheet of one of its members. */
+/** Everything in an attached unit that affects the datasheet of one of its members. */
 export interface FamilyInputs extends Required<FamilyContext> {
   units: readonly Pick<Datasheet, 'name' | 'keywords' | 'modelKeywords' | 'abilities'>[]
-  /** Enhancement or Upgrade to the datasheet of the first member that holds it. */
+  /** Enhancement or Upgrade → datasheet of the first member that has it. */
   owners: ReadonlyMap<string, string>
   weaponKeywords: readonly WeaponKeywordGrant[]
   saves: readonly GivenSave[]
@@ -28,7 +28,7 @@ export interface FamilyInputs extends Required<FamilyContext> {
 }
 
 export interface FamilyMember {
-  /** Absent while the datasheet is browsed. */
+  /** Absent if the datasheet is viewed outside a list. */
   ru?: RosterUnit
   unit: Datasheet
   factionId: string

@@ -14,7 +14,7 @@ import {
   saveText,
 } from './saves'
 
-/** What else the wargear does stands behind its save. */
+/** Only the first sentence is read, because anything else that the wargear does comes after its save. */
 function bearerInvuln(text: string): string | undefined {
   const [, digit, limit] = BEARER_SAVE.exec(text.trim().replace(/\.\s[\s\S]*$/, '.')) ?? []
   return digit && saveText(digit, limit !== undefined)
@@ -23,7 +23,7 @@ function bearerInvuln(text: string): string | undefined {
 export const kitInvuln = (abilities: readonly KitRule[]): string | undefined =>
   abilities.map(({ text }) => bearerInvuln(text)).find(Boolean)
 
-/** Whether the datasheet has wargear that gives its bearer a save: most have none, and needn't be armed to know it. */
+/** Whether any wargear on the datasheet gives its bearer a save. Most have none, so the loadout needn't be read. */
 export const hasKitSaves = remember(({ abilities, composition }: Datasheet): boolean => {
   const kit = (composition?.models ?? []).flatMap(({ fixedAbilities = [], weaponGroups }) => [
     ...fixedAbilities,
@@ -33,7 +33,7 @@ export const hasKitSaves = remember(({ abilities, composition }: Datasheet): boo
   return texts.some(bearerInvuln)
 })
 
-/** Model and profile names are compared without case, quote marks and a "[Legends]" behind them. */
+/** Normalises model and profile names: letter case, quote marks and a final "[Legends]" don't matter. */
 const foldProfile = (name: string): string => foldName(name).replace(/\s*\[legends\]$/, '')
 
 function namedIn(text: string, name: string): boolean {
@@ -65,7 +65,7 @@ interface ProfileRow {
 const labelKey = (label: string) => foldProfile(label).replace(/s$/, '')
 const ownInvuln = (profile: ModelProfile) => profile.InvSv ?? ''
 
-/** The save printed on the row's own profile, null when it prints none; nothing when the profiles do not differ. */
+/** The save printed on the row's own profile; null if it prints none, undefined if the profiles don't differ. */
 function printedProfileInvuln(row: ProfileRow, datasheet: Datasheet): string | null | undefined {
   const { statlines } = datasheet
   if (statlines.length < 2 || new Set(statlines.map(ownInvuln)).size < 2) return undefined
@@ -105,7 +105,7 @@ export function profileInvuln(
   return ofSheet.endsWith('*') && !inv.endsWith('*') ? inv : ofSheet
 }
 
-/** Whether an ability row says no more than the invulnerable save that stands in the characteristics. */
+/** Whether an ability row only repeats the invulnerable save that the characteristics show. */
 export function repeatsInvulnCell(row: SaveRow, rows: readonly SaveRow[]): boolean {
   if (!INVULN_ROW_NAME.test(row.name)) return false
   if (row.tag === 'Wargear') {
@@ -114,7 +114,7 @@ export function repeatsInvulnCell(row: SaveRow, rows: readonly SaveRow[]): boole
   }
   const value = row.tag ? undefined : invulnOnlyValue(row.description)
   if (!value) return false
-  // A better one, such as a Leader, an Enhancement or wargear gives, leaves nothing of the printed one.
+  // A better save from a Leader, an Enhancement or wargear makes the printed one redundant.
   const isBetter = (other: SaveRow) => {
     const save = INVULN_NAME.test(other.name) ? invulnFromRows([other]) : undefined
     return !save?.endsWith('*') && rollOf(save) < rollOf(value)

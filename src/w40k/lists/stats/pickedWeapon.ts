@@ -17,7 +17,7 @@ export interface PickedWeapon {
   by: Picker
 }
 
-/** The weapons of which one copy is changed: by the unit's Enhancement, and by each honour that modifies one. */
+/** The weapons of which only one copy is changed, by the unit's Enhancement or by an honour. */
 export function pickedWeapons(args: SheetUnit): PickedWeapon[] {
   const { data, roster, rosterUnit: unit } = args
   if (!roster || !unit) return []
@@ -59,7 +59,7 @@ export function pickedWeapons(args: SheetUnit): PickedWeapon[] {
     pickFor('card', ofCard),
     ...modified.map((name) => pickFor('honour', ofHonour(name))),
   ].flat()
-  // What changes the same weapon changes the same copy.
+  // Two changes of the same weapon apply to the same copy.
   return picked.filter(({ key }, at) => picked.findIndex((other) => other.key === key) === at)
 }
 

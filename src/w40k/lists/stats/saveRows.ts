@@ -57,14 +57,14 @@ interface GivenRow {
   kind: 'Leader' | 'Active'
 }
 
-/** The save that holds always: one against mortal wounds alone leaves room for a worse one. */
+/** The best save that always applies: one against mortal wounds only doesn't make a worse save pointless. */
 const alwaysRoll = (rows: readonly SaveRow[], saveOf: (rows: readonly SaveRow[]) => string | undefined) =>
   rollOf(saveOf(rows.filter((row) => !saveOf([row])?.endsWith('*'))))
 
 const bestFirst = (a: GivenSave, b: GivenSave) =>
   a.value - b.value || Number(Boolean(a.qualified)) - Number(Boolean(b.qualified))
 
-/** A row for each save that betters those of the unit's own rows. */
+/** A row for each save that is better than the unit's own. */
 export function givenSaveRows(
   saves: readonly GivenSave[],
   rows: readonly SaveRow[],

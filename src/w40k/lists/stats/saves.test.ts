@@ -67,7 +67,7 @@ const line = (label: string, InvSv?: string) => ({
 const squad = (more: Partial<Datasheet>) =>
   sheet('Squad', [], { composition: unit([model('Trooper'), model('Sergeant')]), ...more })
 
-test('a save that names models shows on their rows only', () => {
+test('a save for certain models is shown only on their rows', () => {
   const text = '4+. Only the Sergeants have it.'
   expect(invulnHolders(text, ['Trooper', 'Sergeant'])).toEqual(new Set(['sergeant']))
   expect(invulnHolders('All models other than the Sergeant.', ['Trooper', 'Sergeant'])).toEqual(
@@ -92,7 +92,7 @@ test('profiles that differ keep their own printed save', () => {
   expect(shown('Sergeant', undefined, '3+')).toBe('3+')
 })
 
-test('a row that repeats the characteristics is known', () => {
+test('a row that only repeats the invulnerable save in the characteristics is recognised', () => {
   const plain = named('Models in this unit have a 4+ invulnerable save.')
   expect(repeatsInvulnCell(plain, [plain])).toBe(true)
   const limited = named('4+ against ranged attacks.')
@@ -110,7 +110,7 @@ test('a row that repeats the characteristics is known', () => {
   expect(repeatsInvulnCell(gear, [gear])).toBe(true)
 })
 
-test('wargear gives the unit a save when it protects all of it', () => {
+test('wargear gives the unit a save if it protects all models', () => {
   const shield = { name: 'Shield', count: 1, text: 'The bearer has a 4+ invulnerable save.' }
   const banner = {
     name: 'Banner',
@@ -134,7 +134,7 @@ test('wargear gives the unit a save when it protects all of it', () => {
   expect(bearerInvulnRow([row(shield.text)], () => 2, 3)).toBeUndefined()
 })
 
-test('attached characters add the saves that are better than the unit has', () => {
+test('attached characters add the saves that are better than the unit’s own', () => {
   const own = [named('5+'), row('', 'Feel No Pain 6+')]
   const fnp = (value: number, text?: string) => ({
     save: 'fnp' as const,
@@ -159,7 +159,7 @@ test.each([
   ['OFFICER models in the same unit as this model have Feel No Pain 4+.', []],
   ['A CHARACTER model that leads this unit has Feel No Pain 5+.', [5]],
   ["A 5+ invulnerable save protects every model in the bearer's unit.", [5]],
-])('a bodyguard saves whom its card names: %s', (description, saves) => {
+])('a bodyguard gives a save to those whom its datasheet names: %s', (description, saves) => {
   const guard = { abilities: [{ name: 'Bodyguard', description }] }
   const found = savesFromGuard({ keywords: ['Character', 'Cryptek'] }, guard)
   expect(found.map(({ value }) => value)).toEqual(saves)

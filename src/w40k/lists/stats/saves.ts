@@ -3,8 +3,8 @@ import type { Datasheet } from '@/w40k/data/records'
 import { sentencesIn } from '@/w40k/lists/rules/phrases'
 
 /**
- * Invulnerable saves and Feel No Pain, as a sheet shows them: a digit and "+", with "*" behind a value that holds
- * only in some cases.
+ * Invulnerable saves and Feel No Pain as a sheet shows them: a digit and "+", followed by "*" if the value applies only
+ * in some cases.
  */
 
 export interface SaveRow {
@@ -20,7 +20,7 @@ export interface WargearRow {
   kind: 'Wargear'
 }
 
-/** A save that the unit has from others in it, or by a choice of the battle. */
+/** A save that a unit gets from units attached to it, or from a choice made during the battle. */
 export interface GivenSave {
   save: 'invuln' | 'fnp'
   value: number
@@ -81,7 +81,7 @@ const bestSave = (saves: readonly FoundSave[]): string | undefined =>
     )[0],
   )
 
-/** What always holds goes before a better one that holds only in some cases. */
+/** Prefers a save that always applies to a better one that applies only in some cases. */
 function namedRow(rows: readonly SaveRow[], named: RegExp): string | undefined {
   const saves = namedSaves(rows, named)
   return shownSave(saves.find(({ qualified }) => !qualified) ?? saves[0])
@@ -136,8 +136,8 @@ const FOR_COMPANIONS =
 const FOR_ALL = /^An? (\d)\+ invulnerable save protects every model in the bearer's unit\.$/
 
 /**
- * What a bodyguard gives a character beside it: "A CRYPTEK model in the same unit as this one has Feel No Pain 4+." Of
- * its wargear, `abilities` has what it carries.
+ * The saves that a bodyguard gives to a character attached to it: "A CRYPTEK model in the same unit as this one has
+ * Feel No Pain 4+." Leave wargear that the bodyguard doesn't carry out of `abilities`.
  */
 export const savesFromGuard = (
   { keywords }: Pick<Datasheet, 'keywords'>,
@@ -155,8 +155,8 @@ const OF_OPTION =
   /^(?:• )?(?:(?:It|This unit) has|(?:Their models|Your [A-Z ]+ units) have) an? (\d)\+ invulnerable save\.$/
 
 /**
- * What an option gives each unit that has it: "It has a 5+ invulnerable save." Those for "the unit" can ask for a place
- * on the table, as Synaptic Imperatives do.
+ * The saves that an option gives to each unit that has it: "It has a 5+ invulnerable save." Texts about "the unit" are
+ * left out, because they can depend on its position on the table, as Synaptic Imperatives do.
  */
 export const savesFromOption = (text: string): GivenSave[] =>
   sentencesIn(text).flatMap((sentence): GivenSave[] => {

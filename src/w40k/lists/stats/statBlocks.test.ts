@@ -84,7 +84,7 @@ test('a save from wargear shows when every model of the row carries it', () => {
   expect(blocks(guard(), picks({ Field: 2 }))).toEqual([{ ...plain, count: 3 }])
 })
 
-test('a model kind finds its profile', () => {
+test('a model type is matched to its profile by name', () => {
   const squad = guard({ statlines: [line('Heavy'), line('Heavy Guard'), line('Guard')] })
   const label = (name: string, data = squad) => statlineOf(data, model(name))?.label
   expect([label('heavy guard sergeant'), label('Heavy'), label('Drone')]).toEqual([

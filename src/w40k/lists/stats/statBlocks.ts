@@ -18,7 +18,7 @@ export interface StatBlock {
   count: number
   stats: ModelProfile
   boosts: Boosts
-  /** What changed something, in order. */
+  /** Names of everything that changed a characteristic, in order. */
   notes: string[]
   /** Set on the row of the one model that bears the unit's Enhancement. */
   bearer?: boolean
@@ -28,7 +28,7 @@ export interface StatBlock {
 }
 
 interface BlockArgs extends SheetUnit {
-  /** As the rules of list building see it: without what army and detachment add in play. */
+  /** Only what counts while the list is built, without what army and detachment rules add in play. */
   listTime?: boolean
 }
 
@@ -42,7 +42,7 @@ const printedBlocks = ({ statlines }: Datasheet): StatBlock[] =>
     models: {},
   }))
 
-/** What the model type itself sets, as a change named after its kit. */
+/** The characteristics that the model type itself sets, as a change named after its wargear. */
 function kindMods(model: CompModel): StatMod[] {
   const set = Object.entries(model.statSet ?? {})
     .map(([key, value]) => [key, Number.parseInt(`${value}`, 10)] as const)
@@ -115,7 +115,7 @@ export function unitStatBlocks(args: BlockArgs): StatBlock[] {
 
 const woundKey = (model: string, wounds: number) => `${wounds}|${model}`
 
-/** Gives a block the invulnerable save that all models of its kind and wounds carry. */
+/** Adds the invulnerable save from wargear to each block whose models all have it. */
 function withKitSaves(
   blocks: readonly WoundedBlock[],
   instances: ReturnType<typeof modelInstances>,

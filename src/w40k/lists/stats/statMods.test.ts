@@ -36,7 +36,7 @@ test.each<[string, StatMod, object, object, boolean]>([
   expect(changed).toEqual({ stats: { ...line, ...stats }, boosts, notes: noted ? ['Rule'] : [] })
 })
 
-test('a change that the bounds undo leaves no note, one that did more keeps it', () => {
+test('a change that the bounds cancel is not noted, unless it also changed something else', () => {
   const best = { ...line, Sv: '2+' }
   const changed = applyStatDelta(
     best,
@@ -52,7 +52,7 @@ test('a change that the bounds undo leaves no note, one that did more keeps it',
 test.each<[string, number[], object]>([
   ['back to what is printed', [1, -1], {}],
   ['still better than printed', [2, -1], { M: 'up' }],
-])('a mark tells how all changes end: %s', (_, steps, boosts) => {
+])('a mark compares the final value with the printed one: %s', (_, steps, boosts) => {
   const mods = steps.map((M) => ({ source: `${M}`, statDelta: { M } }))
   expect(applyStatDelta(line, mods, '11e')).toMatchObject({ boosts, notes: mods.map(({ source }) => source) })
 })
@@ -97,7 +97,7 @@ const named = (list: Roster, data: Datasheet, options: ModOptions = {}) =>
     bearerOnly ? `${source} (bearer)` : source,
   )
 
-test('rules of play count in play only, and reach a unit through its attached characters', () => {
+test('rules for play are ignored while the list is built, and reach a unit through its attached characters', () => {
   const list = army([], stormlance)
   const rule = 'Lightning-fast Strike'
   expect(named(list, riders)).toEqual([rule])
@@ -144,7 +144,7 @@ test('an Enhancement changes its bearer, and the unit only when it leads the rig
   expect(named(list, sheet('Squad'), { family: { enhancements: ['Banner'] } })).toEqual([])
 })
 
-test('the table knows an Enhancement better than its card, but only in the 11th edition', () => {
+test('an Enhancement’s entry in the table overrides its card, but only in the 11th edition', () => {
   const necrons = { factionId: 'necrons', detachmentNames: ['Hypercrypt Legion'] }
   const options = { enhancementName: 'Gauntlet of Compression' }
   expect(activeMods(army([], necrons), riders, options)).toMatchObject([{ weaponDelta: { range: 6 } }])
@@ -159,7 +159,7 @@ test('the table knows an Enhancement better than its card, but only in the 11th 
   ])
 })
 
-test('wargear of the table holds for the unit in both editions, and for its attached units when it says so', () => {
+test('wargear in the table affects its unit in both editions, and the attached units if it says so', () => {
   const list = army([], { factionId: 'adeptus-custodes' })
   const vexilla = new Set(['vexilla'])
   expect(named(list, riders, { wargearOptions: vexilla })).toEqual(['Vexilla'])
@@ -170,7 +170,7 @@ test('wargear of the table holds for the unit in both editions, and for its atta
   expect(named(hover, riders, { family: { wargear: new Set(['hover drone']) } })).toEqual([])
 })
 
-test('a character keeps up with the kind of unit that its card names', () => {
+test('a character gets extra Move while attached to the kind of unit that its datasheet names', () => {
   const text =
     'While this model is attached to a MOUNTED unit, it has +4" Move and loses the INFANTRY keyword.'
   const hero = sheet('Hero', ['Infantry'], {}, text)
@@ -182,7 +182,7 @@ test('a character keeps up with the kind of unit that its card names', () => {
 test.each([
   [3, ['Shieldvanes']],
   [2, []],
-])('wargear that changes its bearer alone, on %s of three models', (n, sources) => {
+])('wargear that changes only its bearer counts if every model has it: %s of three', (n, sources) => {
   const vanes = group('Vanes', [option('Shieldvanes', { grantsAbility: ['Shieldvanes'] })], {
     kind: 'optional',
   })
@@ -192,14 +192,14 @@ test.each([
   expect(named(army([], { factionId: 'necrons' }), riders, options)).toEqual(sources)
 })
 
-test('a keyword choice names what it changes', () => {
+test('a change from a keyword choice is named after the choice', () => {
   const mods = { Khorne: [{ statDelta: { T: 1 } }] }
   const marked = { ...riders, keywordChoice: { name: 'Mark', options: ['Khorne', 'Nurgle'], mods } }
   expect(named(army(), marked, { keywordChoice: 'khorne' })).toEqual(['Mark: Khorne'])
   expect(named(army(), marked, { keywordChoice: 'Nurgle' })).toEqual([])
 })
 
-test('a 10th-edition list keeps a rule only in the same words', () => {
+test('a change also applies to a 10th-edition list only if the rule has the same text there', () => {
   const prints = (description: string) => {
     const rules = [{ name: 'Moritoi ancients', description }]
     const faction = { id: 'adeptus-custodes', detachments: [{ name: 'Solar Spearhead', rules }] }
@@ -211,13 +211,13 @@ test('a 10th-edition list keeps a rule only in the same words', () => {
   expect([prints(words), prints(words.replace('+2', '+3')), prints('')]).toEqual([true, false, false])
 })
 
-test('a change that only the 10th edition has reaches its lists alone', () => {
+test('a change that only the 10th edition has applies to its lists alone', () => {
   const cadre = { factionId: 'tau-empire', detachmentNames: ['Experimental Prototype Cadre'] }
   expect(named(army([], cadre), riders)).toEqual([])
   expect(named(army([], { ...cadre, edition: '10e' }), riders)).toEqual(['Superior Craftsmanship'])
 })
 
-test('the god that a player picks for a Daemon Prince changes its figures', () => {
+test('the god that a player picks for a Daemon Prince changes its characteristics', () => {
   const { units } = getFactionData('11e', 'chaos-daemons')!
   const prince = units.find(({ name }) => name === 'Daemon Prince of Chaos')!
   expect(activeMods(army(), prince, { keywordChoice: 'nurgle' })).toEqual([

@@ -16,18 +16,18 @@ import { enhancementKeywordMods } from './enhancementKeywords'
 import { detachmentMods, registryEnhancementMods, registryWargearMods } from './modTable'
 import { pairedWeaponMods } from './pairedWeapons'
 
-/** What the living of an attached unit bring to the figures of one of them. */
+/** What the surviving members of an attached unit add to the characteristics of one of them. */
 export interface FamilyContext {
-  /** What is held in the attached unit, by the unit itself, too. */
+  /** Enhancements in the attached unit, including the unit's own. */
   enhancements?: readonly string[]
   /** The detachment that each Enhancement was taken from. */
   enhancementFrom?: ReadonlyMap<string, string>
   upgrades?: readonly string[]
-  /** What the others have equipped, in lower case. */
+  /** Wargear of the other members, in lower case. */
   wargear?: ReadonlySet<string>
-  /** The others. */
+  /** The other members. */
   units?: readonly Named[]
-  /** What the rules of one of them change for the unit. */
+  /** Changes that the members' rules give to the unit. */
   conferred?: readonly StatMod[]
 }
 
@@ -43,12 +43,12 @@ export interface ModOptions {
   enhancementDetachment?: string
   upgradeName?: string
   keywordChoice?: string
-  /** What the unit has equipped, in lower case. */
+  /** The unit's wargear, in lower case. */
   wargearOptions?: ReadonlySet<string>
   loadout?: SheetLoadout
   family?: FamilyContext
   crusade?: CrusadeCard
-  /** The list is judged by the rules of list building, not read for play. */
+  /** Whether only the rules for building a list apply, and not those for play. */
   listTime?: boolean
 }
 
@@ -87,7 +87,7 @@ function modReader(roster: Roster) {
     findEnhancementFor(faction, detachmentNames, name, kind, detachment)?.item
   return {
     itemFor,
-    /** The table knows better than the card, which in turn may say it in words. */
+    /** The changes in the table override those of the card; weapon keywords are always read from the card's text. */
     itemMods(kind: EnhancementKind, name: string, detachment?: string): StatMod[] {
       const item = itemFor(kind, name, detachment)
       const listed = isOwn && registryEnhancementMods(factionId, name)
@@ -121,7 +121,7 @@ function heldMods(read: ModReader, options: ModOptions, led: readonly Named[]): 
   ].filter((mod) => leadingHolds(mod, led))
 }
 
-/** What reaches the unit from the others of its attached unit. */
+/** Changes that the unit gets from the other members of its attached unit. */
 function familyMods(read: ModReader, options: ModOptions, unit: Named): StatMod[] {
   const { enhancementName, upgradeName, wargearOptions, family = {} } = options
   const enhancements = (family.enhancements ?? [])
@@ -182,7 +182,7 @@ export function activeMods(roster: Roster, datasheet: Datasheet, options: ModOpt
     ...heldMods(read, options, led),
     ...familyMods(read, options, { name: datasheet.name, keywords }),
   ]
-  // Saint Celestine alone is a Character, and makes her whole unit a Character unit.
+  // Of Saint Celestine's unit only she is a Character, but that makes the whole unit a Character unit.
   const ofModels = [datasheet, ...led].flatMap(({ modelKeywords = [] }) => modelKeywords)
   const together = [
     ...keywords,

@@ -7,8 +7,8 @@ import { detachmentMods } from './modTable'
 const sameRuleName = (a: string, b: string): boolean => lettersOf(a) === lettersOf(b)
 
 /**
- * Rules as the 10th edition words them, where the 11th has other words for the same change, or none: faction |
- * detachment | rule.
+ * 10th-edition texts of rules that make the same change in the 11th edition, where the text differs or is missing.
+ * Keys: faction | detachment | rule.
  */
 const TENTH_WORDS: ReadonlyMap<string, string> = new Map([
   [
@@ -69,14 +69,14 @@ function ruleWords(faction: Faction, detachment: string | undefined, name: strin
     ? faction.detachments?.find((row) => row.name === detachment)?.rules
     : faction.armyRules
   const named = (title: string) => rules?.find((row) => sameRuleName(row.name, title))
-  // A change named after its detachment stands in the rule that has no name of its own.
+  // A change named after its detachment comes from the rule that has no name of its own.
   const rule = named(name) ?? (name === detachment ? named('Keywords') : undefined)
   return rule && (rule.description ?? '').replace(/\s+/g, ' ').trim()
 }
 
 const tenthAnswers = remember((_: Faction) => new Map<string, boolean>())
 
-/** Whether a change that was written down for the 11th edition holds in a 10th-edition list too. */
+/** Whether a change listed for the 11th edition also applies to a 10th-edition list. */
 export function tenthPrintsAlike(factionId: string, detachment: string | undefined, rule: string): boolean {
   const [tenth, eleventh] = [getFactionData('10e', factionId), getFactionData('11e', factionId)]
   if (!tenth || !eleventh) return false

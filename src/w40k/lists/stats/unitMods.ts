@@ -5,7 +5,7 @@ import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { chosenKeyword } from '@/w40k/lists/rules/chosenKeyword'
 import { activeMods, type FamilyContext } from './statMods'
 
-/** A unit whose figures are asked for: in a list, or just its datasheet. */
+/** A unit whose characteristics are needed: in a list, or just its datasheet. */
 export interface SheetUnit {
   data: Datasheet
   roster?: Roster

@@ -87,7 +87,7 @@ test('a change marks what it changed, within the bounds', () => {
   expect(buffed('Dull')).toEqual({ weapon: pistol, boosts: {}, sources: [] })
 })
 
-test('a keyword is not given in a second strength', () => {
+test('a weapon is not given a keyword again with another value', () => {
   const args = listed('Quick')
   const { weapon: quick, sources } = weaponBuffer({ ...args, keywords: true })(pistol)
   expect([quick.keywords, sources]).toEqual([['Sustained Hits D3', 'Lethal Hits'], ['Quick']])
@@ -98,7 +98,7 @@ test('a keyword is not given in a second strength', () => {
   ])
 })
 
-test('a keyword that the weapon has anyway is raised, where the text says so', () => {
+test('a keyword that the weapon already has is raised if the text says so', () => {
   const buffed = weaponBuffer({ ...listed('Shiny'), keywords: true })
   const held = [gun('A'), gun('B', 'Sustained Hits 2', 'Heavy'), pistol].map(
     (weapon) => buffed(weapon).weapon.keywords,
@@ -116,7 +116,7 @@ test("the bearer's change leaves the other models' copies alone", () => {
   })
 })
 
-test('a change of one weapon needs one weapon that it can mean', () => {
+test('a change of one weapon applies only if there is just one weapon that it can mean', () => {
   const args = listed('Tuned')
   expect(pickedWeapons(args)).toMatchObject([{ key: 'pistol', copies: 1, source: 'Tuned' }])
   expect(pickedWeapons(listed('Tuned', squad(gun('Rifle'))))).toEqual([])
@@ -125,7 +125,7 @@ test('a change of one weapon needs one weapon that it can mean', () => {
   expect(buffed(pistol, { bearer: true, picked: 'card' }).weapon.s).toBe('5')
 })
 
-test('each honour changes the weapon that it names, beside the one that an Enhancement changes', () => {
+test('each honour changes the weapon that it names, in addition to the one that an Enhancement changes', () => {
   const honours = ['Blade', 'Axe'].map((name) => ({
     kind: 'weapon-mod' as const,
     weapon: name,
@@ -141,7 +141,7 @@ test('each honour changes the weapon that it names, beside the one that an Enhan
   ])
 })
 
-test('who reads the other keywords from the rules still hears of those that an honour gives', () => {
+test('weapon keywords from honours are added even if other granted keywords are left out', () => {
   const { data, roster } = listed('Quick', squad(weapon('Blade', 'melee')))
   const rosterUnit = {
     ...roster.units[0]!,
@@ -154,7 +154,7 @@ test('who reads the other keywords from the rules still hears of those that an h
   ])
 })
 
-test("the bearer's row is told apart before its firing mode", () => {
+test('the bearer’s label is put before the firing mode', () => {
   expect(bearerRowName('Pistol', 'Bearer')).toBe('Pistol (Bearer)')
   expect(bearerRowName('Plasma pistol – supercharge', 'Bearer')).toBe('Plasma pistol (Bearer) – supercharge')
 })

@@ -6,7 +6,7 @@ import { type Boosts, boostDir, boundMoved, bump, markChanged } from './characte
 import { type SheetUnit, unitMods } from './unitMods'
 import { weaponMatches } from './weaponScope'
 
-/** As `bump`, and for dice a change of what is added to them: "D6" becomes "D6+1". */
+/** Like `bump`, but also adds to dice: "D6" becomes "D6+1". */
 export function bumpDice(text: string, step: number): string
 export function bumpDice(text: string | undefined, step: number): string | undefined
 export function bumpDice(text: string | undefined, step: number): string | undefined {
@@ -19,13 +19,13 @@ export function bumpDice(text: string | undefined, step: number): string | undef
   return `${dice}${modifier > 0 ? '+' : ''}${modifier}`
 }
 
-/** One family for the strengths of a keyword: "Sustained Hits 1" and "Sustained Hits 2". */
+/** The keyword without its value: the same for "Sustained Hits 1" and "Sustained Hits 2". */
 const keywordFamily = (keyword: string): string =>
   norm(keyword.split(':')[0] ?? '')
     .replace(/\s+d?\d+\+?\s*$/, '')
     .trim()
 
-/** Weapons keep what they have of a family, or have it raised: "Rapid Fire 1" becomes "Rapid Fire 2". */
+/** Adds a keyword. If the weapon has it already, it stays or has its value raised: "Rapid Fire 1" → "Rapid Fire 2". */
 function withKeyword(keywords: string[], keyword: string, raise = 0): string[] {
   const family = keywordFamily(keyword)
   if (!keywords.some((held) => keywordFamily(held) === family)) return [...keywords, keyword]
@@ -37,7 +37,7 @@ function withKeyword(keywords: string[], keyword: string, raise = 0): string[] {
 export interface BuffedWeapon {
   weapon: WeaponProfile
   boosts: Boosts
-  /** What changed something, in order. */
+  /** Names of everything that changed the weapon, in order. */
   sources: string[]
 }
 

@@ -7,7 +7,7 @@ export const PROFILE = /\s+[–-]\s+/
 const nameKey = (name: string): string =>
   foldName(name.replace(/^➤\s*/, '').split(PROFILE)[0] ?? '').replace(/s$/, '')
 
-/** "Sustained Hits" is carried by a weapon with "Sustained Hits D3". */
+/** A weapon with "Sustained Hits D3" also counts as having "Sustained Hits". */
 function carries(weapon: WeaponProfile, keyword: string): boolean {
   const wanted = norm(keyword)
   return weapon.keywords.some((printed) => {

@@ -1,6 +1,6 @@
 import type { WeaponKind, WeaponScope } from '@/w40k/data/records'
 
-/** Whose weapons a clause of a rule speaks of. */
+/** The weapons that a clause of a rule is about. */
 export interface Reach {
   unitWide?: true
   scope?: WeaponScope

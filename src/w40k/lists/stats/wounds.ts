@@ -22,7 +22,7 @@ export const pickedWounds = (model: CompModel, picks: Readonly<PickMap>): Picked
       return option.addWounds && n > 0 ? [{ each: option.addWounds, n, label: option.statLabel }] : []
     })
 
-/** The extra wounds of each model; the bearer, who comes first, is given some only after all others. */
+/** The extra wounds of each model. The bearer comes first in the list, but gets extra wounds only after all others. */
 export function woundsByModel(
   model: CompModel,
   { comp, count, hasBearer }: { comp: UnitComp; count: number; hasBearer: boolean },

@@ -37,13 +37,14 @@ interface AddRowProps {
   onToggle: () => void
 }
 
-/** A datasheet that may join the list: at a tap on "+", just as the row describes it. */
+/** A datasheet in the catalog. "+" adds it to the list just as the row describes it. */
 export const AddRow = memo(function AddRow(props: AddRowProps) {
   const { rosterId, unit, alliedFactionId } = props
   usePref(defaultLoadouts)
   const latest = useRosters((state) => addHeadIn(state.getRoster(rosterId), unit, alliedFactionId))
   const settled = useDeferredValue(latest)
-  // One more copy shows at once; what it means for all the other rows follows. The row may also have been another's.
+  // Deferred, so that one change doesn't re-render every row at once. But a new count, or another datasheet in a reused
+  // row, shows at once.
   const head = settled?.row === latest?.row && settled?.count === latest?.count ? settled : latest
   return head && <Card {...props} head={head} />
 })
@@ -58,7 +59,7 @@ const Card = memo(function Card(props: AddRowProps & { head: AddHead }) {
 
   const add = () => {
     const roster = getRoster(rosterId)
-    // A second quick tap comes before the row is drawn again.
+    // A quick second tap may come before the row has re-rendered.
     if (!roster || addHeadIn(roster, unit, alliedFactionId)?.atMax) return
     addUnit(rosterId, unitAsAdded(unit, alliedFactionId, addedAt(roster, alliedFactionId)))
   }
@@ -72,7 +73,7 @@ const Card = memo(function Card(props: AddRowProps & { head: AddHead }) {
     >
       <View style={styles.head}>
         <RowArt picture={picture} />
-        {/* Its chips are to be reached one by one, so the area around them is no button itself. */}
+        {/* Not a button to screen readers and the keyboard, so that they can reach the chips inside it one by one. */}
         <Pressable accessible={false} tabIndex={-1} onPress={singleTap(onToggle)} style={styles.main}>
           <View style={styles.line}>
             <Pressable
@@ -149,8 +150,8 @@ function Marks({ unit, head, alliedLabel }: MarksProps) {
 }
 
 /**
- * What an added unit may change. It takes as many lines as before, whatever it says: the next row to be tapped has to
- * stay under the player's finger.
+ * The facts that may change when the unit is added. They always take the same number of lines, so that the next row to
+ * be tapped stays under the player's finger.
  */
 function Facts({ head, owned, synergy }: { head: AddHead; owned: ReactNode; synergy: ReactNode }) {
   const { isWide } = useLayout()
@@ -221,7 +222,7 @@ const styles = themedSheet(() => ({
   },
   nameText: { flexShrink: 1 },
   caption: { flexShrink: 1 },
-  /** A cut price is wrong; a cut chip says the rest once it is tapped. */
+  /** Never cut off, since half a price would be wrong. A chip shows the rest when tapped. */
   sizes: { flexShrink: 0, marginLeft: 'auto' },
   plus: {
     width: 40,

@@ -30,7 +30,7 @@ import { type AddListRow, addRows, keepRows } from './addRows'
 import { CatalogHead, NO_FILTERS } from './CatalogHead'
 import { SynergyList } from './SynergyChips'
 
-/** Everything that a list may take, each datasheet one tap away from it. */
+/** The catalog of everything that a list may take. One tap adds a unit. */
 export function AddUnitScreen() {
   const { id } = useLocalSearchParams<{ id?: string }>()
   const { factionId, colour, known, loaded } = useRosters((state) => {
@@ -52,7 +52,7 @@ export function AddUnitScreen() {
   )
 }
 
-/** The page itself stands still, whatever changes in the list or comes in front. */
+/** Memoised: the page itself doesn't re-render when the list changes or something opens on top of it. */
 const UnitsToAdd = memo(function UnitsToAdd({ id }: { id: string }) {
   return (
     <ListPage stickyHeader={<Head id={id} />}>
@@ -61,7 +61,9 @@ const UnitsToAdd = memo(function UnitsToAdd({ id }: { id: string }) {
   )
 })
 
-/** A tap shows at once in the head and in the tapped row; the rest of the catalog follows. */
+/**
+ * Renders the catalog from a deferred copy of the list, so that a tap updates the page's head and the tapped row first.
+ */
 function SettledCatalog({ id }: { id: string }) {
   const roster = useDeferredValue(
     useRosters((state) => state.getRoster(id)),
@@ -115,7 +117,7 @@ const Catalog = memo(function Catalog({ roster, faction }: { roster: Roster; fac
   )
   drawn.current = rows
 
-  // A row that has gone comes back closed.
+  // Forget the open rows that have gone, so that they come back closed.
   usePageEffect(() => {
     const left = rows.flatMap((row) => (row.type === 'unit' && row.open ? [row.key] : []))
     setOpenUnits((open) => (left.length === open.size ? open : new Set(left)))
@@ -182,7 +184,7 @@ const Row = memo(function Row({ row, rosterId, onToggleGroup, onToggleUnit }: Ro
   return <AddRow {...unit} rosterId={rosterId} onToggle={() => onToggleUnit(key)} />
 })
 
-/** Tells the points of the list, and how far they are from its limit. */
+/** Shows the points of the list, and how far they are from its limit. */
 function Head({ id }: { id: string }) {
   const { used, limit, boxed } = useRosters((state) => {
     const roster = state.getRoster(id)

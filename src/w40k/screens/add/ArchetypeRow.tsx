@@ -9,7 +9,7 @@ import { useWayTo } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import type { ArchetypeRow as Row } from './addRows'
 
-/** Leads to the page on which the character is built. */
+/** Opens the page on which the character is built. */
 export function ArchetypeRow({ row, rosterId }: { row: Row; rosterId: string }) {
   const { accent } = useFactionTheme().faction
   const wayTo = useWayTo()

@@ -117,7 +117,7 @@ function Weapon({ unit, weapon, name, count }: WeaponProps) {
 }
 
 function Rules({ rosterId, unit, alliedFactionId }: Omit<CardBodyProps, 'children'>) {
-  // Of the list, only these decide which rules there are.
+  // Only these fields of the list decide which rules there are.
   const { edition, factionId, detachmentNames } = useRosters((state) => {
     const { edition, factionId, detachmentNames } = state.getRoster(rosterId) ?? {}
     return { edition, factionId, detachmentNames }

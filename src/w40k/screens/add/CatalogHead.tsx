@@ -20,12 +20,12 @@ import type { Roster } from '@/w40k/lists/records'
 import { CodexViewPicker } from '../shared/CodexViewPicker'
 import type { AddCatalog } from './addCatalog'
 
-/** What the player looks for in the catalog. */
+/** The search and the filters of the catalog. */
 interface CatalogFilters {
   sought: string
   codexView: CodexView
   hiddenRoles: ReadonlySet<string>
-  /** Only what the points of the list still allow. */
+  /** Hides units that the list has no points left for. */
   fitsOnly: boolean
 }
 
@@ -42,11 +42,11 @@ interface CatalogHeadProps {
   catalog: AddCatalog
   filters: CatalogFilters
   onFilter: (filters: Partial<CatalogFilters>) => void
-  /** Has recorded models, to which the catalog can keep. */
+  /** Whether the player has recorded models, so that the catalog can be limited to them. */
   isCollector: boolean
 }
 
-/** The controls above the catalog, and what stands there when they leave nothing of it. */
+/** The controls above the catalog, and the message shown if they filter everything out. */
 export function CatalogHead(props: CatalogHeadProps) {
   const { roster, faction, catalog, filters, onFilter, isCollector } = props
   const [onlyOwned, setOnlyOwned] = usePref(ownedOnly)

@@ -17,7 +17,7 @@ import { detachmentRulesForSome, type SynergyCards, synergyCards, unitSynergy } 
 
 const ListContext = createContext<Roster | null>(null)
 
-/** The list for which the chips are worked out. They follow once the rows themselves are on the screen. */
+/** Provides the list that the chips are worked out for. They are rendered after the rows themselves. */
 export function SynergyList({ roster, children }: { roster: Roster; children: ReactNode }) {
   const [settled, setSettled] = useState<Roster | null>(null)
   useLayoutEffect(() => startTransition(() => setSettled(roster)), [roster])
@@ -44,7 +44,7 @@ function chipsFor(roster: Roster, unit: Datasheet, alliedFactionId: string | und
   const [leader, ...moreLeaders] = ledBy
   const chip = (part: keyof SynergyCards, label: string) => {
     const card = () => synergyCards(roster, unit, synergy, alliedFactionId)[part]
-    // Most cards are never opened, and each takes a look through the whole army.
+    // Getters, because most cards are never opened and each needs a search through the whole army.
     const entry = {
       get title() {
         return card()?.title ?? ''
@@ -68,5 +68,5 @@ function chipsFor(roster: Roster, unit: Datasheet, alliedFactionId: string | und
   )
 }
 
-// A long name gives way, so that the chips stay on one line.
+// A long name is cut off, so that the chips stay on one line.
 const styles = { chip: { flexShrink: 4, minWidth: 0 } } as const

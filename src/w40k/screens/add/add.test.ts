@@ -86,11 +86,11 @@ test.each<[string, Roster, string, object]>([
     'Squad',
     { detachmentRules: [], leads: [], ledBy: ['Medic'] },
   ],
-])('what a datasheet would gain: %s', (_, roster, name, expected) => {
+])('the right synergies of a datasheet with the list are found: %s', (_, roster, name, expected) => {
   expect(unitSynergy(roster, unit(name), detachmentRulesForSome(roster))).toEqual(expected)
 })
 
-test('the cards tell what is in the list and what the army has besides', () => {
+test('a synergy card names the matching units in the list, then all in the army', () => {
   const roster = army(['Medic'], { detachmentNames: ['Spearhead'] })
   const squad = unit('Squad')
   const synergy = unitSynergy(roster, squad, detachmentRulesForSome(roster))
@@ -102,7 +102,7 @@ test('the cards tell what is in the list and what the army has besides', () => {
   })
 })
 
-test('a detachment opens a door to what it alone admits', () => {
+test('a detachment that isn’t chosen yet is offered for the allies that only it allows', () => {
   const doors = (roster: Roster, nameFirst = '') => detachmentDoors(roster, 'Space Marines', { nameFirst })
   const open = army()
   expect(doors(open)).toEqual([
@@ -199,7 +199,7 @@ test.each<[string, Partial<AddView>, object]>([
   }).toMatchObject(expected)
 })
 
-test('the choice between the next codex and the current one holds for allies too', () => {
+test('the choice between the upcoming codex and the current one applies to allies too', () => {
   const knights = getFactionData('11e', 'imperial-knights')!
   const units = [
     sheet('Paladin', ['Titanic'], { codexSupersededBy: 'New Codex' }),
@@ -217,7 +217,7 @@ test('the choice between the next codex and the current one holds for allies too
   stageFaction('imperial-knights', knights)
 })
 
-test('an added unit leaves the rows as they are; a closed group has none', () => {
+test('adding a unit keeps the same row records; a closed group has no rows', () => {
   const rowsOf = (roster: Roster, isGroupOpen = (_key: string) => true) =>
     addRows(roster, addCatalog(roster, faction, VIEW), {
       codexView: 'all',
@@ -235,7 +235,7 @@ test('an added unit leaves the rows as they are; a closed group has none', () =>
   expect(closed.at(-1)).toBe(before.at(-1))
 })
 
-test('a row tells its sizes, its copies and its limit', () => {
+test('a row shows the unit’s sizes, its copies in the list and the limit', () => {
   const squads = (count: number) =>
     army(Array.from({ length: count }, (_, at) => ({ uid: `s${at}`, unitId: 'Squad', name: 'Squad' })))
   expect(addHeadIn(squads(2), unit('Squad'))).toMatchObject({
@@ -252,7 +252,7 @@ test('a row tells its sizes, its copies and its limit', () => {
   expect(addHeadIn(army(), { ...unit('Tank'), id: 'New', pointsTbd: true })).toMatchObject({ price: 'TBD' })
 })
 
-test('a datasheet carries the rules of its army and detachments once', () => {
+test('a datasheet lists each rule of its army and detachments once', () => {
   const armyRules = [
     { name: 'Oath', description: 'For all.' },
     { name: 'Shadow', description: 'For some.', selfScoped: true },
@@ -277,7 +277,7 @@ test('a datasheet carries the rules of its army and detachments once', () => {
     'Detachment: For Infantry and Vehicles',
     'Wargear: Smoke',
   ])
-  // The card still prints the rule that this detachment ends.
+  // The datasheet still prints Oath, but this detachment ends it.
   expect(rulesWith('Renegades')).toEqual(['Grit', 'Detachment: Free', 'Wargear: Smoke'])
 })
 
@@ -297,7 +297,7 @@ test.each<[string, Roster, Partial<AddView>, string[]]>([
   expect(addCatalog(roster, faction, { ...VIEW, ...view }).archetypes.map(({ name }) => name)).toEqual(names)
 })
 
-test('a search shows what bears the name before what only mentions it', () => {
+test('a search lists units with a matching name before those that only mention it', () => {
   const search = (query: string) =>
     addRows(army(), addCatalog(army(), stage, { ...VIEW, query }), {
       codexView: 'all',

@@ -22,9 +22,9 @@ import {
   type UnitTest,
 } from './allyCatalog'
 
-/** What the player has set on the page. */
+/** The page's search, sort order and filters. */
 export interface AddView {
-  /** In search form. */
+  /** Normalised by `normalizeSearch`. */
   query: string
   sort: ShownSort
   codexView: CodexView
@@ -32,35 +32,35 @@ export interface AddView {
   /** Only what still fits into the list. */
   fitsOnly: boolean
   legendsShown: boolean
-  /** Where it is given, only what the player owns is on offer. */
+  /** If given, only units that the player owns are offered. */
   shelf?: Collection
 }
 
 /** Everything that a list may take, in sections. */
 export interface AddCatalog {
-  /** The faction's own datasheets; a section without a role has no head. */
+  /** The faction's own datasheets. A section without a role has no heading. */
   groups: [role: string, units: Datasheet[]][]
   /** The roles of all sections, hidden ones included. */
   roles: string[]
   allied: AllyOffer[]
   doors: DetachmentDoor[]
-  /** From which the player can build characters; counted nowhere. */
+  /** Archetypes for the player's own characters. Not included in any of the counts. */
   archetypes: CrucibleArchetype[]
   legendsOwn: Datasheet[]
   legendsAllied: AllyOffer[]
-  /** How many datasheets the player's choice to see no Legends keeps out. */
+  /** Number of datasheets hidden because the player has switched Legends off. */
   legendsHidden: number
   codexUnits: Datasheet[]
   codexLabel: string
   /** How many datasheets there are to choose from. */
   shown: number
-  /** How many more there would be if they need not fit. */
+  /** Number of datasheets hidden by `fitsOnly`. */
   fitsHid: number
-  /** How many stand in sections that are switched off. */
+  /** Number of datasheets in the sections that are switched off. */
   rolesHid: number
-  /** By datasheet: what a search found, where the name does not tell. */
+  /** By datasheet: why a search found it, if the name doesn't show it. */
   hints: ReadonlyMap<string, string>
-  /** By datasheet: how close it is to what was searched. */
+  /** By datasheet: how closely it matches the search. */
   closeness: ReadonlyMap<string, number>
 }
 
@@ -73,7 +73,7 @@ export function crucibleNote({ units }: Roster): string {
   )
 }
 
-/** The words over the archetypes find them all: "crucible", "own character". */
+/** A search for their heading or its note finds all of them: "crucible", "own character". */
 function archetypesFor(roster: Roster, { query, fitsOnly }: AddView): CrucibleArchetype[] {
   const [purpose] = crucibleNote(roster).split(':')
   const all = ` ${searchText(tr('Crucible of Champions'), purpose)}`.includes(` ${query}`)

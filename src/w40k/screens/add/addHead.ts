@@ -10,9 +10,9 @@ import type { Roster } from '@/w40k/lists/records'
 import { addLimitFor } from '@/w40k/lists/rules/addLimits'
 import { rosterRole } from '@/w40k/lists/rules/roles'
 
-/** What a row of the catalog shows: plain values, so that it is drawn again only when one of them changes. */
+/** What a row of the catalog shows. Plain values, so that the row re-renders only when one of them changes. */
 export interface AddHead {
-  /** The datasheet, and where it comes from: a unit may be on offer as an ally, too. */
+  /** Key of the datasheet and its faction, since a unit may also be offered as an ally. */
   row: string
   role: string
   /** Copies that the list holds. */

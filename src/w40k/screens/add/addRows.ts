@@ -54,12 +54,12 @@ interface RowsView {
   openUnits: ReadonlySet<string>
 }
 
-/** It speaks of the units below it, and goes with them. */
+/** Key of the note about the datasheets below it. It is hidden along with them. */
 const CODEX_NOTE = 'codex note'
 
 /**
- * What a search has found by name stands first, the groups with the closest name on top; what only a text names comes
- * after all of them, under a head of its own.
+ * Units found by name come first, and of their groups the one with the closest match. Units found only by their text
+ * follow under a heading of their own.
  */
 function closestFirst(blocks: AddListRow[][], found: AddCatalog['closeness']): AddListRow[] {
   const rankOf = (row: AddListRow) => (row.type === 'unit' ? (found.get(row.unit.id) ?? Closeness.text) : -1)
@@ -89,7 +89,7 @@ function closestFirst(blocks: AddListRow[][], found: AddCatalog['closeness']): A
   ]
 }
 
-/** The catalog as the rows of one list; a closed group has none. */
+/** The catalog as the rows of a single list, without those of closed groups. */
 export function addRows(roster: Roster, catalog: AddCatalog, view: RowsView): AddListRow[] {
   const { codexView, searching, openUnits } = view
   const limitOf = (unit: Datasheet) => addLimitFor(roster, unit)
@@ -195,7 +195,7 @@ function sameRow(a: AddListRow | undefined, b: AddListRow): boolean {
   return Object.entries(b).every(([field, value]) => a[field as keyof AddListRow] === value)
 }
 
-/** Rows that say the same stay the same records, so that they need not be drawn again. */
+/** Keeps the old record of each row that hasn't changed, so that it doesn't re-render. */
 export function keepRows(before: AddListRow[], after: AddListRow[]): AddListRow[] {
   const known = new Map(before.map((row) => [row.key, row]))
   const rows = after.map((row) => {

@@ -29,9 +29,9 @@ export interface DetachmentDoor {
   detachment: string
   dp?: number
   factionName: string
-  /** The points of allies that it allows. */
+  /** Points that the list may spend on these allies. */
   cap: number
-  /** The names of the datasheets that it opens, best first. */
+  /** Names of the datasheets that it opens, with matches of the search first. */
   units: string[]
 }
 
@@ -83,14 +83,14 @@ export function allyCatalog(
   }
 }
 
-/** The data of a faction is read when it is first asked for: who asks ahead opens the catalog without that wait. */
+/** Reads the data of the possible allies in advance, so that the catalog opens without waiting for it. */
 export function readAllies({ edition, factionId, detachmentNames }: ListContext): void {
   for (const source of alliedUnitSources(factionId, detachmentNames, rosterEdition({ edition }))) {
     getFactionData(rosterEdition({ edition }), source.factionId)
   }
 }
 
-/** The detachments, not yet chosen, that would open allies which are not on offer now. */
+/** The detachments that aren't chosen yet and would allow further allies. */
 export function detachmentDoors(
   roster: Roster,
   factionName: string,

@@ -16,7 +16,7 @@ import { chosenDetachments } from '@/w40k/lists/rules/roles'
 
 /** What a datasheet would gain in a list, by name. */
 export interface Synergy {
-  /** Rules of the chosen detachments that single it out. */
+  /** Rules of the chosen detachments that apply to it, but not to every datasheet. */
   detachmentRules: string[]
   /** Units of the list that it could lead now. */
   leads: string[]
@@ -36,7 +36,7 @@ const NO_SYNERGY: Synergy = { detachmentRules: [], leads: [], ledBy: [] }
 const hasSynergy = ({ detachmentRules, leads, ledBy }: Synergy): boolean =>
   detachmentRules.length + leads.length + ledBy.length > 0
 
-/** No unit of a list has such an id. */
+/** Uid of the unit that is tried out in the list. No real unit has it. */
 const PROBE = '~synergy-probe'
 
 const scopeNames = (scope: UnitScope | undefined): boolean =>
@@ -60,7 +60,7 @@ export const detachmentRulesForSome = memoByRecord((roster: Roster): DetachmentR
     })
 })
 
-/** The units of the list that lead nobody yet and could. */
+/** The unattached units of the list that could lead another one. */
 const freeLeaders = memoByRecord((roster: Roster) =>
   roster.units.filter(
     (unit) => !unit.attachedToUid && (canAttachUnit(roster, unit) || attachExtendsOf(roster, unit)),
@@ -78,7 +78,7 @@ export function unitSynergy(
     uid: PROBE,
   }
   const withProbe: Roster = { ...roster, units: [...roster.units, probe] }
-  // Nobody is attached to the probe yet, so that the others of the list have no say in who may lead it.
+  // Nothing is attached to the probe yet, so the list's other units don't affect who may lead it.
   const mayLeadIt = (other: RosterUnit) =>
     eligibleBodyguards({ ...roster, units: [other, probe] }, other).length > 0
   const synergy: Synergy = {
@@ -97,7 +97,7 @@ export function unitSynergy(
 
 const bullets = (names: readonly string[]) => names.map((name) => `• ${tg(name)}`)
 
-/** The cards that explain a synergy; one for each of its parts that has a name. */
+/** The cards that explain a synergy, one for each part that isn't empty. */
 export function synergyCards(
   roster: Roster,
   unit: Datasheet,

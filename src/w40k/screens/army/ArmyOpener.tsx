@@ -43,7 +43,7 @@ interface OpenerProps {
   colours: AccentPair
 }
 
-/** For the player's list, and from there its datasheets. */
+/** Opens the player's list, and from there its datasheets. */
 export function MyArmyOpener({ list, playerName, colours }: OpenerProps & { list: Roster }) {
   const wayTo = useWayTo()
   const { image } = useListArt(list)
@@ -69,7 +69,7 @@ export function MyArmyOpener({ list, playerName, colours }: OpenerProps & { list
   )
 }
 
-/** For an army from elsewhere; one that was typed has no units to show. */
+/** Opens an army that isn't one of the player's lists. Hidden if it was typed in by hand, without units. */
 export function SharedArmyOpener({ army, playerName, colours }: OpenerProps & { army: SharedArmy }) {
   if (!army.units.length) return null
   return (

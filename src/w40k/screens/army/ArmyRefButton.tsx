@@ -23,10 +23,10 @@ interface ArmyRefButtonProps extends Look, Way {
   /** A second line, where there is room. */
   sub2?: string
   disabled?: boolean
-  /** Low, for a bar at the foot of a page; `dense` for one of several such bars. */
+  /** A lower button, for a bar at the foot of a page; `dense` if there are several such bars. */
   compact?: boolean
   dense?: boolean
-  /** In place of the faction's art. */
+  /** Replaces the faction's art. */
   image?: CoverSource
 }
 
@@ -49,11 +49,11 @@ export function ArmyRefButton(props: ArmyRefButtonProps) {
 
 interface FeatureRefButtonProps extends Look, Way {
   img?: CoverSource
-  /** By which the player lifts the section that the button fills. */
+  /** Handlers for the long press that lifts the button's section to move it. */
   hold?: HoldHandlers
 }
 
-/** Opens a feature, over the whole width of a page. */
+/** A button over the whole width of a page that opens a feature. */
 export const FeatureRefButton = ({ img, ...props }: FeatureRefButtonProps) => (
   <PictureButton {...props} image={img} style={{ minHeight: 96, paddingHorizontal: Spacing.three }} />
 )

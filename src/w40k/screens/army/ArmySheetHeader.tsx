@@ -19,7 +19,7 @@ interface ArmySheetHeaderProps {
   live: boolean
   playerName: string
   image?: CoverSource
-  /** Drag the sheet down. */
+  /** For dragging the sheet down. */
   panHandlers: GestureResponderHandlers
 }
 
@@ -30,7 +30,7 @@ export function ArmySheetHeader({ army, live, playerName, image, panHandlers }: 
   const { faction, mode } = useFactionTheme()
   const { accent, accentBright } = faction
   const shadow = image ? styles.shadow : undefined
-  // Art is dark in light mode too, where the side's colours are made for a light page.
+  // The art is dark even in light mode, where the side's colours are meant for a light background.
   const lit = image && mode === 'light' ? Palette.onArt : accentBright
   const ink = image ? Palette.onArt : Palette.text
   const dim = image ? Palette.onArtDim : Palette.textSecondary

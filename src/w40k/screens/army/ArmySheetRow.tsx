@@ -22,15 +22,15 @@ import { type UnitFigures, unitFigures, unitName, unitPrice } from './armyFigure
 interface InArmy {
   army: Roster
   live: boolean
-  /** The player's own army, whose units show the pictures that they have. */
+  /** Set for the player's own army, whose units show the player's photos of them. */
   pictured?: boolean
   loadoutFor?: (uid: string) => readonly string[] | undefined
   fallen?: Fallen
-  /** There is none where the army opens no datasheets. */
+  /** Opens a unit's datasheet. Gives undefined if the army opens no datasheets. */
   wayOf: (item: ListItem) => Way | undefined
 }
 
-/** A unit that stands alone, or those that fight as one in their frame. */
+/** A single unit, or several that are attached to each other, in one frame. */
 export function ArmySheetFamily({ family, fallen, ...inArmy }: InArmy & { family: Family }) {
   const { accent } = useFactionTheme().faction
   const [first, ...others] = family

@@ -32,7 +32,7 @@ function Armies() {
   return (
     <>
       <Dock sheet={sheet} />
-      {/* The other player waits for an answer: the sheet gives way to their request, and comes back. */}
+      {/* Hide the sheet while a request from the other player is waiting for an answer. */}
       {!isAsked && (
         <SheetHost of={sheet}>
           {(key, isOpen) => <ShownArmy shown={key} visible={isOpen} onClose={sheet.close} />}
@@ -104,13 +104,13 @@ function OpenArmy({ army, colours, image, ...sheet }: OpenArmyProps) {
     spawnedUnits,
   }))
   const own = army.key === 'me'
-  // The same as long as the armies are: what has been built isn't drawn anew as it opens.
+  // Memoised, so that a sheet that has been rendered in advance doesn't re-render as it opens.
   const parts = useMemo(
     () =>
       ({
         deadRows: (units) => deadListRows(army.side, units, army.place),
         spawned: own ? spawnedUnits.filter(({ side }) => side === 'me') : undefined,
-        // The sheet is there again once the player is back.
+        // The sheet is open again when the player comes back from a datasheet.
         wayToUnit: (item) => wayTo('unit/[id]', unitLink(army, item)),
         wayToReference: (reference) => wayTo('unit/[id]', referenceLink(army, reference)),
         wayToSpawned: (unit) => wayTo('unit/[id]', spawnedLink(army, unit)),

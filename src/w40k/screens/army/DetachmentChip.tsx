@@ -16,7 +16,7 @@ interface DetachmentChipProps {
   rules: readonly DetachmentRule[]
 }
 
-/** A detachment's name; where its rules are known, a tap shows them. */
+/** A detachment's name. If its rules are known, a tap shows them. */
 export function DetachmentChip({ name, rules }: DetachmentChipProps) {
   const chip = useRef<View>(null)
   const [anchor, setAnchor] = useState<Rect | null>(null)

@@ -25,19 +25,19 @@ test.each([
   ['all alive', [], 'Attached Units'],
   ['the squad destroyed, its leader alive', ['mob'], 'Attached Units'],
   ['both destroyed', ['mob', 'boss'], 'Destroyed Units'],
-])('a leader with a squad: %s', (_, dead, label) => {
+])('a leader and its squad are listed in the right section: %s', (_, dead, label) => {
   const sections = armySections(squad, new Set(dead))
   expect(sections.map((section) => [section[0], sectionSize(section)])).toEqual([[label, 2]])
   expect(unitCount(squad)).toBe(1)
 })
 
-test('equal units are numbered as in the choices of a battle', () => {
+test('identical units are numbered as in the choices of a battle', () => {
   const mob = (uid: string, more = {}) => entry(uid, { unitId: 'boyz', name: 'Boyz', ...more })
   const mobs = list([mob('a'), mob('b', { upgradeName: 'Rokkits' }), mob('c'), entry('d', { name: 'Nob' })])
   expect(mobs.units.map((unit) => unitName(mobs, unit))).toEqual(['Boyz #1', 'Boyz', 'Boyz #2', 'Nob'])
 })
 
-test('my own army costs what it costs today, another one what it was shared for', () => {
+test('the player’s own army shows today’s points, any other army those that it was shared with', () => {
   const today = getUnit('11e', 'orks', 'boyz')!.points!
   const mob = armySections(squad, new Set())
     .flatMap(([, families]) => families.flat())
@@ -47,13 +47,13 @@ test('my own army costs what it costs today, another one what it was shared for'
   expect(armyPoints(squad, true)).toBeGreaterThan(today)
 })
 
-test('an army that does not say whether it is painted', () => {
+test('an army in play counts as battle ready unless it says otherwise, one in the log doesn’t', () => {
   const shared = army('orks', [{ name: 'Boyz' }])
   expect([armyIsReady(squad, true, undefined), armyIsReady(squad, false, shared)]).toEqual([true, true])
   expect(armyIsReady(squad, false, undefined)).toBe(false)
 })
 
-test('an army from a phone that knows other things opens all the same', () => {
+test('an army with units and detachments that this version doesn’t know can still be opened', () => {
   const strange = {
     ...army('constructor', [{ name: 'constructor', unitId: '__proto__', alliedFactionId: 'toString' }]),
     detachments: ['constructor', 'Unheard Of'],

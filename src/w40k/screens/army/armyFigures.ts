@@ -21,9 +21,11 @@ import { shapeOf } from '@/w40k/lists/loadout/unitSizes'
 import { memoByRecord } from '@/w40k/lists/memo'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 
-/** What an army sheet tells of an army: worked out once for each version of its list, and not while it is closed. */
+/**
+ * The facts that an army sheet shows. Computed once for each version of the list, and not while the sheet is closed.
+ */
 
-/** An army without units says no more than that there is none. */
+/** The list to show. Undefined for an army without units, which has nothing to show. */
 export const armyShown = (roster?: Roster, army?: SharedArmy): Roster | undefined =>
   roster ?? (army?.units.length ? sharedArmyToRoster(army) : undefined)
 
@@ -37,11 +39,11 @@ export const armyReferences = memoByRecord((army: Roster) =>
 
 const storedPoints = ({ points }: RosterUnit): number => points ?? 0
 
-/** `live`: at the prices of today, not those at which the units were stored. */
+/** `live`: at today's prices instead of those stored with the units. */
 export const armyPoints = (army: Roster, live: boolean): number =>
   live ? rosterPoints(army) : army.units.reduce((sum, unit) => sum + storedPoints(unit), 0)
 
-/** A list of the log counts as ready only if it says so; one that is played, unless it denies it. */
+/** A list in the battle log counts as battle ready only if it says so; an army in play, unless it says otherwise. */
 export function armyIsReady(army: Roster, live: boolean, shared: SharedArmy | undefined): boolean {
   if (live) return isBattleReady(army.battleReady)
   return shared ? isBattleReady(shared.battleReady) : army.battleReady === true
@@ -59,12 +61,12 @@ export const sectionSize = ([, families]: Section): number => families.flat().le
 
 const numbersIn = remember(({ units }: Roster) => unitNumbers(units))
 
-/** Equal units have the numbers under which a battle's choices name them. */
+/** The unit's name. Identical units are numbered as in the choices of a battle. */
 export const unitName = (army: Roster, unit: RosterUnit): string =>
   unit.name + (numbersIn(army)[army.units.indexOf(unit)] ?? '')
 
 export interface UnitFigures {
-  /** Models, as bought. */
+  /** Number of models in the unit as bought. */
   size: number
   rows: StatRow[]
   loadout: string[]
@@ -83,7 +85,7 @@ const figuresIn = memoByRecord((army: Roster) =>
   }),
 )
 
-/** `fallen`: the destroyed, who give nothing more to those that they are attached to. */
+/** `fallen`: destroyed units, which no longer affect the units that they are attached to. */
 export const unitFigures = (army: Roster, item: ListItem, fallen = NOBODY): UnitFigures =>
   figuresIn(army)(item, fallen)
 

@@ -23,14 +23,14 @@ export interface BattleArmy {
   /** On the button. */
   title: string
   sub: string
-  /** Over the sheet. */
+  /** Shown at the head of the sheet. */
   playerName: string
   disabled: boolean
   roster?: Roster
   sharedArmy?: SharedArmy
 }
 
-/** The fields of a battle that tell of its armies. */
+/** The fields of a battle that describe its armies. */
 export const NAMED_ARMIES = [
   'doubles',
   'myName',
@@ -68,7 +68,7 @@ function sharedEntry(
   }
 }
 
-/** By side. A teammate has a place once the battle holds their army. */
+/** The armies by side. A teammate's army is included once the battle has it. */
 export function battleArmies(session: Armies, roster?: Roster): BattleArmy[][] {
   const { doubles, myName, opponentName, myPartnerName, opponentPartnerName } = session
   const me: BattleArmy = {
@@ -99,7 +99,7 @@ export function battleArmies(session: Armies, roster?: Roster): BattleArmy[][] {
 
 // ---- With what a datasheet is opened from the sheet of an army ----
 
-/** How the page of a datasheet finds the army again. */
+/** The route parameters by which the datasheet's page finds the army again. */
 const sourceOf = ({ key, roster }: BattleArmy) =>
   key === 'me' ? { roster: roster?.id ?? '' } : { opp: '1', ...(key !== 'opponent' && { army: key }) }
 

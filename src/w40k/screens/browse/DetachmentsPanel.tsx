@@ -17,7 +17,7 @@ import { CodexHeading } from '../shared/CodexHeading'
 import { RuleTexts } from '../sheets/RuleTexts'
 import { StratagemList } from '../sheets/StratagemList'
 
-/** Every detachment of a faction, each one tap away from all that it gives. */
+/** Every detachment of a faction. A tap shows everything that it gives. */
 export function DetachmentsPanel({ detachments }: { detachments: readonly Detachment[] }) {
   useThemeRepaint()
   const { current, codex, label } = splitCodexStaged(detachments)
@@ -74,7 +74,7 @@ function DetachmentCard({ detachment, first }: { detachment: Detachment; first: 
   )
 }
 
-/** Its dispositions and what it costs. */
+/** The detachment's dispositions and its cost. */
 function factsOf(detachment: Detachment): string {
   const { dp } = detachment
   return [objectivesLabel(detachment), dp ? tr('{dp} DP', { dp }) : ''].filter(Boolean).join(' · ')

@@ -38,13 +38,13 @@ import { DetachmentsPanel } from './DetachmentsPanel'
 import { FactionUnit } from './FactionUnit'
 import { type UnitGroup, unitGroups } from './factionBook'
 
-/** All that the game data tells of one faction. */
+/** Everything that the game data has about one faction. */
 export function FactionScreen() {
   const { id } = useLocalSearchParams<{ id: string }>()
   const { edition } = useEdition()
   usePageFaction(id)
   const faction = getFactionData(edition, id)
-  // The page answers the tap at once, and its rows follow.
+  // Open the page at once and render its rows afterwards.
   const opened = useDeferredValue(true, false)
   if (faction && opened) return <Book key={`${edition} ${id}`} faction={faction} />
   return (
@@ -94,7 +94,7 @@ function NotInEdition({ id }: { id: string }) {
   )
 }
 
-/** How much there is, and which version of the points document its prices follow. */
+/** The number of units, and the version of the points document that their prices come from. */
 const headText = (faction: Faction): string => {
   const count = countText(faction, faction.unitCount ?? faction.units.length)
   const { version } = faction
@@ -110,7 +110,7 @@ function Book({ faction }: { faction: Faction }) {
   const sort = useLatePref(unitSort)
   const { columnsFor } = useLayout()
   const split = useSplit()
-  /** On a tablet: the unit whose datasheet stands beside the list. */
+  /** On a tablet: the unit whose datasheet is shown beside the list. */
   const [picked, setPicked] = useState<string>()
   const [asked, setAsked] = useState('')
   const [codexView, setCodexView] = useState<CodexView>('all')

@@ -36,7 +36,7 @@ export const FactionUnit = memo(function FactionUnit({ unit, hint, active, wayOf
   )
 })
 
-/** What each size costs, or the role of a unit that has only one. */
+/** The price of each size, or the role of a unit that has only one size. */
 function sizesOf(unit: Datasheet): string {
   const { pricing, role = '' } = unit
   if (pricing.length < 2) return tr(role)

@@ -15,7 +15,7 @@ import { useLayout } from '@/ui/windowLayout'
 import { useEdition } from '@/w40k/data/edition'
 import { getEdition, getFactionData } from '@/w40k/data/registry'
 
-/** All factions, each with the way to its datasheets. */
+/** All factions, each with a link to its datasheets. */
 export function ForcesScreen() {
   const wayTo = useWayTo()
   const { edition } = useEdition()
@@ -69,7 +69,7 @@ interface ForceCardProps {
   wayOf: (id: string) => Way
 }
 
-/** Drawn again only when its own faction is chosen or left. */
+/** Memoised: re-renders only when its own faction is chosen or left. */
 const ForceCard = memo(function ForceCard({ wayOf, ...card }: ForceCardProps) {
   return <FactionCard {...card} {...wayOf(card.faction.id)} />
 })

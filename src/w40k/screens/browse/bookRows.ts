@@ -3,7 +3,7 @@ import { type CodexView, filterCodexView } from '@/w40k/data/codex'
 import type { ArmyRule, Datasheet, Detachment, Faction } from '@/w40k/data/records'
 import { armyRulesIn, type UnitGroup } from './factionBook'
 
-/** The rows of a faction's page, of which only those near the window are drawn. */
+/** The rows of a faction's page. Only those near the visible part are rendered. */
 
 export type BookRow =
   | { type: 'group'; key: string; group: UnitGroup; open: boolean }
@@ -16,7 +16,7 @@ interface RowsView {
   /** The search as typed. */
   asked: string
   codexView: CodexView
-  /** Units beside each other. */
+  /** Number of units in a row. */
   columns: number
   isOpen: (group: string) => boolean
 }

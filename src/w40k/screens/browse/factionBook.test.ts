@@ -67,7 +67,7 @@ test.each<[string, Partial<BookView>, string[]]>([
   expect(shownIn(view)).toEqual(groups)
 })
 
-test('without datasheets there are no roles and no prices to sort by', () => {
+test('a faction without datasheets isn’t grouped by role or sorted by price', () => {
   const [first] = shownIn({ sort: 'points' }, { ...orks, hasDatasheets: false })
   expect(first).toBe(': Boyz, Deff Dread, Trukk, Weirdboy')
 })
@@ -76,6 +76,6 @@ test.each<[CodexView, string[]]>([
   ['all', ['Waaagh!', 'Waaagh! (Codex)']],
   ['codex', ['Waaagh! (Codex)']],
   ['current', ['Waaagh!']],
-])('the army rules of the view "%s"', (view, names) => {
+])('the view "%s" shows the right army rules', (view, names) => {
   expect(armyRulesIn(orks, view).map(({ name }) => name)).toEqual(names)
 })

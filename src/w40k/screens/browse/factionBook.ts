@@ -8,9 +8,9 @@ import { closestGroups } from '@/w40k/lists/closestGroups'
 import { groupByRole } from '@/w40k/lists/listItems'
 import { byListedPoints, searchHints } from '@/w40k/lists/unitSearch'
 
-/** What the player has set on the page of a faction. */
+/** The search, sort order and codex view on the page of a faction. */
 export interface BookView {
-  /** In search form. */
+  /** Normalised by `normalizeSearch`. */
   query: string
   sort: ShownSort
   codexView: CodexView
@@ -18,7 +18,7 @@ export interface BookView {
 
 export interface UnitGroup {
   key: string
-  /** A group without one has no head. */
+  /** Heading; undefined for a group that has none. */
   label?: string
   tint?: 'summoned' | 'warning'
   note?: string
@@ -62,7 +62,7 @@ export function unitGroups({ units, hasDatasheets }: Faction, view: BookView) {
   return { groups: closestGroups(filled, query), shown: shown.length, hints }
 }
 
-/** The army rules of today's book, of the coming one, or both. */
+/** The army rules of the current codex, of the upcoming one, or of both. */
 export function armyRulesIn(faction: Faction, view: CodexView): ArmyRule[] {
   const coming = (faction.armyRules ?? []).filter((rule) => rule.codexPreview)
   const current = armyRulesFor(faction)

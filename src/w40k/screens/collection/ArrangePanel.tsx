@@ -13,7 +13,7 @@ interface ArrangePanelProps {
   onDone: () => void
 }
 
-/** Puts the sections of the collection in the player's order. */
+/** Lets the player change the order of the collection's sections. */
 export function ArrangePanel({ sections, onArrange, onDone }: ArrangePanelProps) {
   const order = sections.map(({ id }) => id)
   const move = (id: string, by: -1 | 1) => onArrange(moveSection(order, id, by))

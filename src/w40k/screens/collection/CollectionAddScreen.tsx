@@ -42,7 +42,7 @@ import { groupByRole } from '@/w40k/lists/listItems'
 import { SHELF_GAMES, shelfUnit } from './shelfGame'
 import { shelfMatcher } from './shelfMatcher'
 
-/** Puts models on a shelf; without one it first asks for the faction. */
+/** Adds models to a shelf. Asks for the faction first if no shelf is given. */
 export function CollectionAddScreen() {
   const { faction: shelf = '' } = useLocalSearchParams<{ faction?: string }>()
   const { edition } = useEdition()
@@ -105,7 +105,7 @@ function FactionChooser() {
 
 const LEGENDS = 'Legends'
 
-/** The datasheets that a search finds, with the hint for each, by role or in the order of the data. */
+/** The datasheets that match a search, with a hint for each. Grouped by role or left in the order of the data. */
 function useCatalog(faction: Faction, sought: string) {
   const sort = useLatePref(unitSort)
   const query = normalizeSearch(sought)

@@ -6,7 +6,7 @@ import { useEdition } from '@/w40k/data/edition'
 import { csvNames } from './csvNames'
 
 interface CollectionImportScreenProps extends Omit<ImportPageProps, 'names'> {
-  /** How a sheet names the units of the Horus Heresy. */
+  /** Matches the names in a spreadsheet to the units of the Horus Heresy. */
   heresy: CsvNames
 }
 

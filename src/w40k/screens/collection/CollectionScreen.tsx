@@ -40,7 +40,7 @@ import { FIRST_CHOICES, shelfFields, shelfSet } from './startList'
 
 /** The player's own models, shelf by shelf. */
 export function CollectionScreen() {
-  // The lock itself answers the tap; the shelves follow.
+  // Deferred, so that the lock itself responds at once and the shelves follow.
   const locked = useDeferredValue(usePref(collectionLocked)[0])
   const { loaded, hasUnits } = useCollection(({ loaded, collection }) => ({
     loaded,
@@ -184,7 +184,7 @@ interface HeadProps {
   children: React.ReactNode
 }
 
-/** The totals, and what can be done with the collection as a whole. */
+/** The totals, and the actions for the whole collection. */
 function Head({ groups, mayArrange, arranging, onArrange, children }: HeadProps) {
   const wayTo = useWayTo()
   const { accent } = useFactionTheme().faction

@@ -18,7 +18,7 @@ interface FromListPanelProps {
   labelOf: (group: ShelfGroup) => string
 }
 
-/** Adds what the collection lacks for a list. */
+/** Adds the models that the collection lacks for a list. */
 export function FromListPanel({ lists, ...shelves }: FromListPanelProps) {
   return (
     <Panel title={tr('From A List')}>

@@ -24,7 +24,7 @@ interface ShelfToolsProps {
   game: CollectionGame
 }
 
-/** What can be done with a shelf as a whole. */
+/** The actions for a whole shelf. */
 export function ShelfTools({ group, game }: ShelfToolsProps) {
   const wayTo = useWayTo()
   const edit = useEditCollection()
@@ -113,7 +113,7 @@ interface NameFormProps {
   onName: (text: string) => void
 }
 
-/** Made anew each time the dialog opens. */
+/** Remounted whenever the dialog opens, which resets the field. */
 function NameForm({ isNew, name = '', placeholder, onCancel, onName }: NameFormProps) {
   const [draft, setDraft] = useState(name)
   return (

@@ -21,7 +21,7 @@ interface StartListSheetProps {
   onClose: () => void
 }
 
-/** Asks for the size of the game, and makes a list of what the shelf fields. */
+/** Asks for the size of the game, then makes a list of everything that the shelf can field. */
 export function StartListSheet({ faction, name, set, choices, onChoose, onClose }: StartListSheetProps) {
   const router = useRouter()
   const operations = useRosters(({ createRoster, addUnit }) => ({ createRoster, addUnit }))

@@ -58,7 +58,7 @@ const orks = stageFaction('orks', {
 const squad = (uid: string, unitId = 'boyz') =>
   entry(uid, { unitId, name: unitId, tierIndex: unitId === 'boyz' ? 1 : 0 })
 
-test('two squads of 20 and 30 models: one is owned, the other needs 10', () => {
+test('with 30 models for two squads of 20, one is owned and the other needs 10 more', () => {
   const roster = list([squad('a'), squad('b')])
   const collection = collectionOf(owned('boyz', 25), owned('boyz', 5, { factionId: 'orks~x' }))
   const { byUnit, modelsMissing, pointsMissing } = rosterCoverage(roster, collection)
@@ -72,7 +72,7 @@ test('two squads of 20 and 30 models: one is owned, the other needs 10', () => {
   expect(listShortfall(roster, complete).rows).toEqual([])
 })
 
-test('models that were entered before their datasheet was renamed count for it, once', () => {
+test('models recorded before their datasheet was renamed count for it, but only once', () => {
   const collection = collectionOf(owned('shootaz', 1))
   const roster = list([squad('a', 'gunz'), squad('b', 'gunz')])
   expect([...rosterCoverage(roster, collection).byUnit.values()].map(ownershipLabel)).toEqual([
@@ -85,7 +85,7 @@ test('models that were entered before their datasheet was renamed count for it, 
     expect(applyCsvRows(collection, taken, AT).entries).toMatchObject([{ unitId: 'shootaz', models: 2 }])
 })
 
-test('a squad of named models lacks whom nobody can stand in for', () => {
+test('a squad is incomplete if it lacks a special model that no other can replace', () => {
   const makeup = { 'Sword Brother': 0, Neophyte: 4, Initiate: 6 }
   const collection = collectionOf(owned('crusaders', 10, { makeup }), owned('twins', 1))
   const roster = list([squad('a', 'crusaders'), squad('b', 'twins'), squad('c', 'gone')])
@@ -102,7 +102,7 @@ test('a squad of named models lacks whom nobody can stand in for', () => {
   expect(listShortfall(two, complete).models).toBe(0)
 })
 
-test('what a shelf fields: the largest sizes, as often as an army may', () => {
+test('a shelf fields the largest unit sizes, as often as an army may include them', () => {
   const collection = collectionOf(
     owned('meganobz', 7),
     owned('boyz', 90, { hobby: { painted: 12, built: 0 } }),
@@ -121,7 +121,7 @@ test('what a shelf fields: the largest sizes, as often as an army may', () => {
   expect(dearer.points).toBe(8 + 8 + 10)
 })
 
-test('a shelf fields the player’s own characters, as many as an army has room for', () => {
+test('a shelf fields the player’s own characters, but no more than an army may include', () => {
   const { archetypes } = crucibleBook('orks')
   const [rex, max] = ['Rex', 'Max'].map((name) => crucibleIdFor(archetypes[0]!.key, { picks: {} }, name))
   const { units, points } = fieldableFor(
@@ -133,7 +133,7 @@ test('a shelf fields the player’s own characters, as many as an army has room 
   expect(points).toBe(3 * archetypes[0]!.pts!)
 })
 
-test('a datasheet of a coming book is found on the shelf of the one it replaces', () => {
+test('a search for an upcoming datasheet finds the shelf entry of the one that it replaces', () => {
   const found = (query: string) => {
     const hintOf = shelfMatcher(orks.units, query)
     return orks.units.flatMap((unit) => (hintOf(unit) === undefined ? [] : [`${unit.id}:${hintOf(unit)}`]))
@@ -154,16 +154,16 @@ test.each([
   ['Ultramarines', 'Terminators', 'terminator-squad'],
   ['Orks', 'constructor', undefined],
   ['Nobody', 'Boyz', undefined],
-])('a sheet names %s / %s', (faction, unit, unitId) => {
+])('%s / %s in a spreadsheet finds the right datasheet, or none', (faction, unit, unitId) => {
   expect(NAMES['11e'].target(faction, unit)?.unitId).toBe(unitId)
 })
 
-test.each(['T’au Empire', 'Tau', 'tau-empire'])('%s is one faction', (name) => {
+test.each(['T’au Empire', 'Tau', 'tau-empire'])('%s is recognised as the faction’s name', (name) => {
   const unit = getFactionData('11e', 'tau-empire')!.units[0]!
   expect(NAMES['11e'].target(name, unit.name)?.factionId).toBe('tau-empire')
 })
 
-test('a sheet names factions and units as the app shows them', () => {
+test('a spreadsheet may use the translated names that the app shows', () => {
   const { target, knowsFaction } = NAMES['11e']
   expect(knowsFaction('Grünhäute')).toBe(false)
   installDataLanguage('de', new Map())
@@ -173,7 +173,7 @@ test('a sheet names factions and units as the app shows them', () => {
   installContent(null)
 })
 
-test('sheets of other programs: their columns, quotes and gaps', () => {
+test('spreadsheets of other programs are read despite their own columns, quotes and gaps', () => {
   const { rows, problems } = read(
     '\uFEFFArmy,Datasheet,Qty,Assembled,Painted,Wish,constructor\r\nOrks,"Boyz",12 models,5,3,,x\r\n\r\n,,5\nOrks,Nobz Mob,1\nOrks,Meganobz,,,,4\nOrks,Boyz,,,',
   )
@@ -185,7 +185,7 @@ test('sheets of other programs: their columns, quotes and gaps', () => {
     [4, 'no such datasheet in that faction'],
     [6, 'no count and no wishlist number'],
   ])
-  // A wish list from elsewhere takes nothing off the shelf.
+  // Importing a wish list doesn't change what is owned.
   const before = collectionOf(owned('meganobz', 7, { hobby: { painted: 2, built: 1 } }))
   const after = applyCsvRows(before, rows, AT)
   expect(after.entries[0]).toEqual({ ...before.entries[0], want: 4 })
@@ -207,21 +207,21 @@ test.each([
   ['counts under a name of their own', 'Army,Squad,On the shelf\nOrks,Boyz,12\nOrks,Meganobz,3'],
   ['a German name for the counts', 'Armee;Einheit;Stück\nOrks;Boyz;12\nOrks;Meganobz;3'],
   ['what is owned, row by row', 'Orks,Boyz,12,owned\nOrks,Meganobz,3,owned'],
-])('a sheet of %s', (_, text) => {
+])('a spreadsheet is read correctly: %s', (_, text) => {
   expect(read(text).rows).toMatchObject([
     { unitId: 'boyz', models: 12 },
     { unitId: 'meganobz', models: 3 },
   ])
 })
 
-test('a file keeps its letters, in whichever way they were saved', () => {
+test('special characters are read correctly in whichever encoding the file was saved', () => {
   const saved = Uint8Array.of(0x47, 0x72, 0xf6, 0xdf, 0x65, 0x20, 0x92, 0x80)
   expect(fileText(saved)).toBe('Größe ’€')
   expect(fileText(Uint8Array.of(0xff, 0xfe, 0x47, 0, 0xf6, 0, 0x19, 0x20))).toBe('Gö’')
   expect(fileText(new TextEncoder().encode('\uFEFFGröße ’\uFFFD'))).toBe('Größe ’\uFFFD')
 })
 
-test('a sheet counts as players do', () => {
+test('counts written as “2x5”, “10 + 5” or “3 of 5” are understood', () => {
   const counts = ['2x5,yes', '10 + 5,50%', '3 of 5,2', '4 of 10,x', '10.0,', '+5,-', 'x3,x']
   const { rows } = read(`Army,Unit,Qty,Painted\n${counts.map((row) => `Orks,Boyz,${row}`).join('\n')}`)
   expect(rows.map(({ models, painted }) => [models, painted])).toEqual([
@@ -233,14 +233,14 @@ test('a sheet counts as players do', () => {
     [5, undefined],
     [3, undefined],
   ])
-  // Points are no models, whatever these are called.
+  // Points are never taken for the number of models.
   expect(read('Army,Squad,Points,#\nOrks,Boyz,85,12')).toMatchObject({
     rows: [],
     problems: [{ unit: 'Boyz' }],
   })
 })
 
-test('a sheet with a row for each box counts them all, also once more', () => {
+test('several rows of one unit are added up, and importing them again changes nothing', () => {
   const { rows } = read('Orks,Boyz,10,2,5\nOrks,Meganobz,3\nOrks,Boyz,10,,3,1')
   const after = applyCsvRows(collectionOf(owned('boyz', 4)), rows, AT)
   expect(after.entries).toMatchObject([
@@ -250,7 +250,7 @@ test('a sheet with a row for each box counts them all, also once more', () => {
   expect(applyCsvRows(after, rows, AT)).toEqual(after)
 })
 
-test('the collection goes out and in again, with its shelves', () => {
+test('an exported collection can be imported again with its shelves', () => {
   const name = (factionId: string, text: string) => ({ ...owned('~name', 0, { factionId }), name: text })
   const before = collectionOf(
     owned('boyz', 12, { name: 'Boyz', hobby: { painted: 3, built: 2 }, want: 1, alsoAs: ['meganobz'] }),
@@ -275,7 +275,7 @@ test('the collection goes out and in again, with its shelves', () => {
   expect(shelves(after).map((row) => JSON.parse(row))).toEqual(shelves(before).map((row) => JSON.parse(row)))
 })
 
-test('shelves of one name, or of none, keep their models where the sheet comes in again', () => {
+test('shelves without a name, or with the same one, keep their models when the spreadsheet is imported again', () => {
   const name = (shelf: string, text: string) => ({ ...owned('~name', 0, { factionId: shelf }), name: text })
   const before = collectionOf(
     ...['orks', 'orks~a', 'orks~b', 'orks~c'].map((factionId, at) => owned('boyz', at + 1, { factionId })),
@@ -287,7 +287,7 @@ test('shelves of one name, or of none, keep their models where the sheet comes i
   expect(counts(applyCsvRows(before, read(sheetText).rows, AT))).toEqual(counts(before))
 })
 
-test('the player’s own characters and the units of a box come in as what went out', () => {
+test('the player’s own characters and the units of a box survive an export and import', () => {
   const units = [
     crucibleIdFor('hordeboss', { picks: { choppa: 1 } }, 'Rex, "the" [Boy/z]'),
     patrolsFor('11e', 'orks')[0]!.units[0]!.id,

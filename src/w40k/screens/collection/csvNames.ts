@@ -8,7 +8,7 @@ import type { Datasheet, EditionId, Faction } from '@/w40k/data/records'
 import { findUnit, getEditionFactions } from '@/w40k/data/registry'
 import { FACTION_ALIASES, factionNames } from '@/w40k/sharing/import/findUnits'
 
-/** Sheets may name the datasheets of a coming book as the app shows them. */
+/** Without the "(Codex)" that the app shows after the names of upcoming datasheets. */
 const bareName = (name: string): string => foldCell(name).replace(/ codex$/, '')
 
 const datasheetsByName = remember(({ units }: Faction) => {
@@ -33,13 +33,16 @@ const datasheetsByName = remember(({ units }: Faction) => {
 
 const WITH_ID = /\[([^[\]]+)\]$/
 
-/** The name of a unit in a sheet. What the faction's book doesn't have, such as a player's own character, adds its id. */
+/**
+ * A unit's name in a spreadsheet. If the faction's book doesn't have the unit, such as a player's own character, its id
+ * is added.
+ */
 export function csvUnitName(game: CollectionGame, factionId: string, unitId: string): string | undefined {
   const unit = game.unit(factionId, unitId)
   return unit && (game.units(factionId).includes(unit) ? unit.name : `${unit.name} [${unit.id}]`)
 }
 
-/** The one that the app shows by this name, which players may take over into their sheets. */
+/** Finds an item by the name that the app shows, which players may copy into their spreadsheets. */
 const shownAs = <T extends { name: string }>(items: readonly T[], text: string): T | undefined =>
   items.find(({ name }) => foldCell(tg(name)) === foldCell(text))
 
@@ -51,7 +54,7 @@ function factionNamed(edition: EditionId, text: string): Faction | undefined {
   return found ?? factions.find(({ id }) => id === FACTION_ALIASES.get(name))
 }
 
-/** How a spreadsheet names the datasheets of an edition. */
+/** Matches the names in a spreadsheet to the datasheets of an edition. */
 export const csvNames = (edition: EditionId): CsvNames => ({
   target(factionText, unitText) {
     const faction = factionNamed(edition, factionText)

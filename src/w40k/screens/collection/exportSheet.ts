@@ -8,7 +8,7 @@ import { HH3_FACTION_THEMES } from '@/theme/factionThemes'
 import { shareMessage } from '@/ui/shareMessage'
 import { csvUnitName } from './csvNames'
 
-/** Hands the whole collection over as a spreadsheet, with what belongs to other games. */
+/** Shares the whole collection as a spreadsheet, including the models of other games. */
 export function shareCollectionSheet(collection: Collection, game: CollectionGame): void {
   const text = collectionToCsv(collection, {
     faction: (id, edition) =>

@@ -15,7 +15,7 @@ export interface FieldableUnit {
   unit: Datasheet
   tierIndex: number
   copies: number
-  /** Of all copies. */
+  /** Total of all copies. */
   points: number
   models: number
 }
@@ -32,7 +32,7 @@ interface Options {
   paintedOnly: boolean
 }
 
-/** The largest sizes first, as long as the models and the copies last. */
+/** Fills the largest sizes first, until the models or the allowed copies run out. */
 function fieldBySize(unit: Datasheet, owned: number, most: number): FieldedSize[] {
   let [left, copiesLeft] = [owned, most]
   return pricingFor(unit)
@@ -57,7 +57,7 @@ function picksOf(unit: Datasheet, collection: Collection, { most, paintedOnly }:
   return fieldByMakeup(unit, ownedMakeup(collection, unitIds, unit, { paintedOnly }), copies).picks
 }
 
-/** What the usual wargear adds to a unit's price. */
+/** Points that the default wargear adds to a unit's price. */
 function usualKitPrice(unit: Datasheet, tierIndex: number): number {
   const { composition, size } = rosterShape(unit, tierIndex)
   return composition ? wargearCost(composition, defaultComp(composition, size), unit.wargear) : 0
@@ -71,7 +71,7 @@ function charactersOf(faction: Faction, collection: Collection): Datasheet[] {
   return [...new Set(ids)].flatMap((id) => findUnit(faction, id) ?? [])
 }
 
-/** What a faction can field of the models in a collection. */
+/** The units that a faction can field with the models of a collection. */
 export function fieldableFor(faction: Faction, collection: Collection, options: Options): FieldableSet {
   let charactersLeft = CRUCIBLE_MAX_PER_ARMY
   const most = (unit: Datasheet) =>
@@ -85,7 +85,7 @@ export function fieldableFor(faction: Faction, collection: Collection, options: 
         .map(({ tierIndex, copies }): FieldableUnit => {
           const tier = pricingFor(unit)[tierIndex]!
           let points = copies * usualKitPrice(unit, tierIndex)
-          // From some copy on, each costs more.
+          // After a certain number of copies, each further one costs more.
           for (let copy = 0; copy < copies; copy++)
             points += raisedPrice(unit, tierIndex, false, ++fielded) ?? tier.points
           if (isCrucibleId(unit.id)) charactersLeft -= copies

@@ -57,18 +57,21 @@ const coverages = memoByRecord((roster: Roster) =>
   }),
 )
 
-/** How far the collection covers a list. Worked out once for each of both. */
+/** How much of a list the collection covers. Cached for each list and collection. */
 export const rosterCoverage = (roster: Roster, collection: Collection): ArmyCoverage =>
   coverages(roster)(collection)
 
 export interface ListShortfall {
-  /** Each with the whole count that its shelf is to hold. */
+  /** Each row has the total number of models that its shelf will then hold. */
   rows: CsvRow[]
-  /** To be added in all. */
+  /** Total number of models to add. */
   models: number
 }
 
-/** What completes the collection for a list. Models of its own faction go to `target`, others to their faction's shelf. */
+/**
+ * The models that the collection lacks for a list. Those of the list's own faction go to the shelf `target`, others to
+ * the shelf of their faction.
+ */
 export function listShortfall(roster: Roster, collection: Collection, target?: string): ListShortfall {
   const missing = rosterCoverage(roster, collection).shopping
   const rows = missing.map(({ factionId: faction, unitId, name, models }) => {

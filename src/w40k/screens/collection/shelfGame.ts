@@ -34,7 +34,7 @@ function gameOf(edition: EditionId): CollectionGame {
   }
 }
 
-/** Both editions show the same models, each by its own datasheets. */
+/** Both editions show the same models, each with its own datasheets. */
 export const SHELF_GAMES: Readonly<Record<EditionId, CollectionGame>> = {
   '11e': gameOf('11e'),
   '10e': gameOf('10e'),

@@ -7,7 +7,7 @@ import { codexBaseName } from '@/w40k/data/codex'
 import type { Datasheet } from '@/w40k/data/records'
 import { matchHint, unitMatch } from '@/w40k/lists/unitSearch'
 
-/** Datasheets of a coming book by those that they replace, where they have another name. */
+/** Upcoming datasheets with a new name, by the id of the datasheet that they replace. */
 function renamedTwins(units: readonly Datasheet[]): Map<string, Datasheet[]> {
   const byId = new Map(units.map((unit) => [unit.id, unit]))
   return groupBy(units, (unit) => {
@@ -23,8 +23,8 @@ const renamedNote = (twins: readonly Datasheet[]): string =>
     : ''
 
 /**
- * Tells for each datasheet of a faction whether a search, which comes in search form, finds it on the shelf: the hint
- * to show with it, empty where its name says enough, or nothing.
+ * Returns a function that gives the hint to show if a search finds a datasheet on the shelf: empty if the name is
+ * enough, undefined if it isn't found. `query` must be normalised.
  */
 export function shelfMatcher(units: readonly Datasheet[], query: string) {
   const twinsOf = renamedTwins(units)

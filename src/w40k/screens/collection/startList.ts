@@ -17,10 +17,10 @@ import { datasheetMax } from '@/w40k/lists/rules/copyLimits'
 import type { UnitFields } from '@/w40k/lists/transactions'
 import { type FieldableSet, type FieldableUnit, fieldableFor } from './fieldable'
 
-/** For what game a shelf's units are counted. */
+/** The game for which a shelf's units are counted. */
 export interface StartChoices {
   size: number
-  /** Where the edition has the format. */
+  /** Ignored if the edition doesn't have this format. */
   kotc: boolean
   paintedOnly: boolean
 }
@@ -38,13 +38,13 @@ interface Game {
 export const gameFor = (edition: EditionId, { size, kotc }: StartChoices): Game =>
   kotc && offersKotc(edition) ? { gameType: KOTC_TYPE, pointsLimit: KOTC.points } : { pointsLimit: size }
 
-/** What a shelf puts on the table; nothing where the edition hasn't its faction. */
+/** The units that a shelf can field; undefined if the edition doesn't have its faction. */
 export function shelfSet(
   collection: Collection,
   { factionId, shelf }: Pick<ShelfGroup, 'factionId' | 'shelf'>,
   edition: EditionId,
   choices: StartChoices,
-  /** The faction has other shelves, which have their own. */
+  /** Whether the faction has other shelves, whose models don't count. */
   isOneOfMany: boolean,
 ): FieldableSet | undefined {
   const faction = getFactionData(edition, factionId)
@@ -75,7 +75,7 @@ export const shelfFields = ({ units, points, datasheets }: FieldableSet): ShelfF
   count: `${datasheets} ${trn(datasheets, 'datasheet', 'datasheets')}`,
 })
 
-/** The unit as it comes in this size. */
+/** The fields of a new unit in this size, with its default wargear. */
 function unitFields({ unit, tierIndex }: FieldableUnit): UnitFields {
   const { composition, size, tier } = rosterShape(unit, tierIndex)
   const comp = composition ? defaultComp(composition, size) : undefined
@@ -90,13 +90,13 @@ function unitFields({ unit, tierIndex }: FieldableUnit): UnitFields {
 
 interface NewListOf {
   faction: Faction
-  /** Of the shelf, as it is shown. */
+  /** Name of the shelf, as shown. */
   name: string
   set: FieldableSet
   choices: StartChoices
 }
 
-/** Makes a list of all that a shelf can field, and answers its id. The shelf stays as it is. */
+/** Makes a list of everything that a shelf can field, and returns its id. The shelf isn't changed. */
 export function startList(
   { createRoster, addUnit }: Pick<ListOperations, 'createRoster' | 'addUnit'>,
   { faction, name, set, choices }: NewListOf,

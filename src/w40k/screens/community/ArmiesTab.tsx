@@ -29,7 +29,7 @@ import type { Roster } from '@/w40k/lists/records'
 import { addClubRoster } from '@/w40k/sharing/clubArmies'
 import { ArmySheet } from '../army/ArmySheet'
 
-/** What stands above the lists that the club keeps. */
+/** The panel above the lists that the club keeps. */
 export function ArmiesHead() {
   const { armies, belongs } = useClub()
   return (
@@ -53,7 +53,7 @@ function AddList() {
   const { club, userId, page } = useClub()
   const lists = useRosters((state) => state.rosters)
   const [choosing, setChoosing] = useState(false)
-  // What the club gets is the list as it stands: the player says when.
+  // Don't add the first list at once: the club gets a copy as it is, so the player decides when.
   const make = useMakeFirst(lists, () => setChoosing(true))
   if (!lists.length)
     return (
@@ -100,7 +100,7 @@ export const ArmyRow = memo(function ArmyRow({ army }: { army: ClubRoster }) {
   const faction = Factions[factionId]
   const [opening, setOpening] = useState(false)
   const show = async () => {
-    // It comes from another player's phone.
+    // The list comes from another player's phone, so it may be invalid.
     if (!isArchivedList(list)) return page.tell(tr('{name} can’t be opened: its list is damaged.', { name }))
     setOpening(true)
     const { error } = await attempt(() => ensureDatasheets(PRESENT_EDITION))

@@ -28,11 +28,11 @@ import { resultColour } from '../shared/BattleRow'
 
 interface FeedCardProps {
   item: FeedItem
-  /** Stands beside the result of a game. */
+  /** Shown beside the result of a game. */
   tag?: string
 }
 
-/** Something that a player shared. A game opens. */
+/** Something that a player shared. A tap opens it if it is a game. */
 export const FeedCard = memo(function FeedCard({ item, tag }: FeedCardProps) {
   useThemeRepaint()
   return item.kind === 'game' ? <GameCard item={item} tag={tag} /> : <NoticeCard item={item} />
@@ -154,7 +154,7 @@ const styles = themedSheet(() => ({
   pressed: { backgroundColor: Palette.surfaceHigh },
   head: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
   result: { gap: Spacing.one },
-  // A long name gives way to the score.
+  // A long name is cut off to leave room for the score.
   names: { flex: 1, minWidth: 0 },
   notice: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
   noticeText: { flex: 1 },

@@ -36,7 +36,7 @@ interface OpenList {
 const ONE = 'list'
 const nameOf = (friend: FriendEntry) => friendNameFor(friend) ?? tr('A player')
 
-/** The latest first. */
+/** A friend's lists, the latest first. */
 const listsOf = (lists: readonly FriendSharedList[], { userId }: FriendEntry) =>
   lists
     .filter(({ ownerId }) => ownerId === userId)
@@ -113,7 +113,7 @@ interface FriendArmySheetProps {
   setOpen: (list: OpenList | undefined) => void
 }
 
-/** Gives way to a datasheet, and is there again afterwards. */
+/** Closes while a datasheet is open, and opens again afterwards. */
 function FriendArmySheet({ open, setOpen }: FriendArmySheetProps) {
   useThemeRepaint()
   const router = useRouter()

@@ -34,7 +34,7 @@ import { SecondariesPanel } from '../log/SecondariesPanel'
 import { sideColours } from '../log/sideColours'
 import { sharedFacts, sharedMatchup } from './sharedFacts'
 
-/** A game that somebody shared, told from the reader's side. */
+/** A game that somebody shared, shown from the reader's side. */
 export function SharedGameScreen() {
   const { id } = useLocalSearchParams<{ id: string }>()
   const { user, loading } = useAuth()
@@ -45,7 +45,7 @@ export function SharedGameScreen() {
 interface SharedGameProps {
   id: string
   viewerId: string | undefined
-  /** Until the reader is known. */
+  /** Whether it isn't known yet who the reader is. */
   waits: boolean
 }
 
@@ -179,7 +179,7 @@ function partnerTint(factionId = ''): string | undefined {
   return accent && accentForMode(accent, paletteMode())
 }
 
-/** Takes the reader's own game off the feed. */
+/** Removes the reader's own game from the feed. */
 function Unshare({ id }: { id: string }) {
   const goBack = useGoBack('/community')
   const [busy, setBusy] = useState(false)
@@ -213,7 +213,7 @@ function Unshare({ id }: { id: string }) {
   )
 }
 
-/** Stands in place of a shared game that can't be drawn. */
+/** Shown instead of a shared game that can't be rendered. */
 export const SharedGameErrorPage = (failure: ErrorBoundaryProps) => (
   <ErrorPage
     {...failure}

@@ -29,7 +29,7 @@ import {
 import { useFriendListsOn } from '../share/useFriendListsOn'
 
 const notChanged = () => tr('Couldn’t change sharing. Check your connection and try again.')
-/** Both change all lists, so one waits for the other. */
+/** Shared by both actions that change all lists, so that one waits for the other. */
 const ALL = 'all'
 
 /** Which of the player's lists friends may use. */

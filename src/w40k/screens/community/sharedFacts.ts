@@ -6,7 +6,7 @@ import { factionName, type GameFact, partnerFactionName } from '@/w40k/battle/re
 import type { SharedWords } from '@/w40k/battle/report/sharedGame'
 import { battleSizeText } from '@/w40k/battle/rules/formats/gameTypes'
 
-/** What was played, told with the names of both sides. */
+/** The facts of the game, worded with the names of both sides. */
 export function sharedFacts(battle: BattleRecord, { own, left, right }: SharedWords): GameFact[] {
   const { defender, firstTurn, primaryMission, opponentPrimaryMission, twist } = battle
   const names: BySide<string> = { me: left, opponent: right }
@@ -33,11 +33,11 @@ export function sharedFacts(battle: BattleRecord, { own, left, right }: SharedWo
 
 export interface SharedArmyRow extends GameFact {
   detachments?: readonly string[]
-  /** A partner's faction, whose colour marks it. */
+  /** Faction of a partner; sets the colour of the row. */
   factionId?: string
 }
 
-/** Who played what. Strangers learn the opponent's faction, not their name. */
+/** The armies of both sides. Strangers see the opponent's faction, but not their name. */
 export function sharedMatchup(battle: BattleRecord, words: SharedWords): SharedArmyRow[] {
   const { own, author, leftArmy, rightArmy } = words
   const { rosterName, opponentName, myPartnerFactionId, opponentPartnerFactionId } = battle

@@ -18,7 +18,7 @@ interface CharacterPreviewProps {
   alliedFactionId?: string
 }
 
-/** The character as it would stand in the list. */
+/** The character as it would appear in the list. */
 export const CharacterPreview = memo(function CharacterPreview(props: CharacterPreviewProps) {
   useThemeRepaint()
   const { roster, sheet, alliedFactionId } = props

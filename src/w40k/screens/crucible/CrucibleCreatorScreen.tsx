@@ -35,7 +35,7 @@ import { pickOption } from './picks'
 const LONGEST_NAME = 60
 const NO_PICKS = {}
 
-/** Builds a character from an archetype, for a list or in place of one that the list has. */
+/** Builds a character from an archetype: a new one for a list, or a replacement for one that the list has. */
 export function CrucibleCreatorScreen() {
   const { id = '', archetype: key = '', uid } = useLocalSearchParams<Record<string, string>>()
   const { roster, loaded } = useRosters((state) => ({ roster: state.getRoster(id), loaded: state.loaded }))
@@ -189,7 +189,7 @@ interface OptionsProps {
   onPick: OnPick
 }
 
-/** A letter of the name draws none of this anew. */
+/** Memoised: typing the name doesn't re-render the options. */
 const Options = memo(function Options({ build, factionId, onPick }: OptionsProps) {
   const { groups, models } = build.result
   useThemeRepaint()
@@ -224,7 +224,10 @@ interface PreviewProps extends Pick<OptionsProps, 'build' | 'factionId'> {
   alliedFactionId?: string
 }
 
-/** Follows the taps when there is time. Nameless, so that a letter typed makes no further datasheet. */
+/**
+ * Deferred, so that taps respond first. Uses an empty name, so that typing one doesn't create a datasheet for each
+ * letter.
+ */
 const Preview = memo(function Preview({ build, archetype, factionId, ...place }: PreviewProps) {
   const shown = useDeferredValue(build)
   const sheet = getUnit(rosterEdition(place.roster), factionId, crucibleIdFor(archetype, shown, ''))

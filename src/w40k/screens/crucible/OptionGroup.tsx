@@ -23,7 +23,7 @@ interface OptionGroupProps {
   onPick: OnPick
 }
 
-/** A group of options with how many of them there may be, and the groups inside it. */
+/** A group of options with the number that may be chosen, and the groups inside it. */
 export function OptionGroup({ group, depth, ...shared }: OptionGroupProps) {
   useThemeRepaint()
   const { texts, severalModels, onPick } = shared
@@ -63,7 +63,7 @@ interface OptionProps extends Omit<OptionGroupProps, 'group' | 'depth'> {
   max: number
 }
 
-/** Drawn again only when it is itself picked or dropped. */
+/** Memoised: re-renders only when this option is picked or dropped. */
 const Option = memo(function Option({ node, count, max, texts, severalModels, onPick }: OptionProps) {
   useThemeRepaint()
   const pick = (next: number) => onPick(node.key, next)

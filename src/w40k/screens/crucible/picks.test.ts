@@ -18,7 +18,7 @@ test.each([
   ).toEqual(picks)
 })
 
-test('an option of an inner group takes the place of one beside it, where the outer group holds one', () => {
+test('an option of an inner group replaces one of a neighbouring group if the outer group allows only one', () => {
   const inner = (key: string) => ({
     ...group(Number.POSITIVE_INFINITY),
     options: [{ node: node(key), visible: true, count: 0, max: 1 }],
@@ -27,7 +27,7 @@ test('an option of an inner group takes the place of one beside it, where the ou
   expect(pickOption({ hat: 1, shared: 1 }, [outer], 'own', 1)).toEqual({ hat: 1, own: 1 })
 })
 
-test('a group says how many it wants', () => {
+test('a group says how many options to choose', () => {
   const limits = [
     [1, 1],
     [1, 2],

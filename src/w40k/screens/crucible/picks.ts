@@ -7,13 +7,13 @@ const optionsIn = ({ options, groups }: CrucibleGroupView): string[] => [
   ...groups.flatMap(optionsIn),
 ]
 
-/** The outermost of the groups around an option in which only one may stand. */
+/** The outermost group around an option that allows only one choice. */
 function singleGroupOf(groups: readonly CrucibleGroupView[], option: string): CrucibleGroupView | undefined {
   const around = groups.find((group) => optionsIn(group).includes(option))
   return around && (around.max === 1 ? around : singleGroupOf(around.groups, option))
 }
 
-/** Where only one option may stand, a new one takes the place of the old. */
+/** Sets the count of an option. If its group allows only one choice, it replaces the old one. */
 export function pickOption(
   picks: PickMap,
   groups: readonly CrucibleGroupView[],

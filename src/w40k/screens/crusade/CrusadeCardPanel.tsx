@@ -19,7 +19,7 @@ interface CrusadeCardPanelProps {
   hold?: HoldHandlers
 }
 
-/** A unit's Crusade card in short, for its datasheet. */
+/** A summary of a unit's Crusade card, shown on its datasheet. */
 export function CrusadeCardPanel({ roster, unit, hold }: CrusadeCardPanelProps) {
   const wayTo = useWayTo()
   const { accent } = useFactionTheme().faction

@@ -38,7 +38,7 @@ import { unitTitle } from './unitTitle'
 import { useLoggedResults } from './useLoggedResults'
 import { useUnsettled } from './useUnsettled'
 
-/** One Crusade force: what it has, its units, its story, and the way to its next battle. */
+/** A Crusade force: its summary, its units, its log, and the way to its next battle. */
 export function CrusadeForceScreen() {
   const { id = '' } = useLocalSearchParams<{ id?: string }>()
   const { force, loaded } = useRosters((state) => ({ force: state.getRoster(id), loaded: state.loaded }))
@@ -65,7 +65,7 @@ function Force({ force }: ForceProps) {
   usePageFaction(factionId, colour)
   useOpenRoster(id)
   useLoggedResults(force)
-  // The page stands with what is in view; the rest follows.
+  // Render what is in view first, and the rest afterwards.
   const complete = useDeferredValue(true, false)
   return (
     <Screen>

@@ -35,7 +35,7 @@ import { useUnsettled } from './useUnsettled'
 const hasCrusade = ({ edition }: Roster): boolean =>
   asEdition(edition) !== undefined && playOf({ edition }).crusade
 
-/** Starting changes the size of a list, which an event that holds it doesn't allow. */
+/** Starting a Crusade changes the size of the list, so a list that is handed in to an event can't be used. */
 const mayBegin = (roster: Roster): boolean =>
   hasCrusade(roster) && !roster.crusade && !roster.crusadeArmyOf && !roster.gameType && !isSubmitted(roster)
 

@@ -204,7 +204,7 @@ interface EntryBoxProps {
   caption?: string
   rule: string
   card: UnitCard
-  /** Only where the player wrote it. */
+  /** Set only if the player has written the entry. */
   wayToEdit?: Way
   onRemove: () => void
 }
@@ -450,7 +450,7 @@ const CountPanel = ({ title, count, cap, children }: CountPanelProps) => (
 
 // ---- Requisitions ----
 
-/** For these, the change that was paid for is made in the list. */
+/** Requisitions after which the player makes the paid change in the list. */
 const OPENS_LIST: readonly string[] = ['renowned', 'rearm', 'recruits']
 
 function RequisitionsPanel({ force, unit, card }: CardProps) {
@@ -479,7 +479,7 @@ function RequisitionsPanel({ force, unit, card }: CardProps) {
         : tr('Spend {rp} RP?', { rp }),
       buttons: [
         { text: tr('Cancel'), style: 'cancel' },
-        // Of several scars, the player picks the one that heals.
+        // If the unit has several scars, the player picks the one to remove.
         ...(healed.length > 1
           ? healed.map((scar) => ({
               text: tr('Lose {name}', { name: tg(scar.name) }),
@@ -526,7 +526,7 @@ const styles = themedSheet(() => ({
   panel: { gap: Spacing.two },
   row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },
   texts: { flex: 1, minWidth: 0 },
-  // The names of the figures differ more than they do.
+  // The figures' labels differ more in length than the figures themselves.
   narrow: { flex: 0.7 },
   wide: { flex: 1.5 },
   button: { flex: 1 },

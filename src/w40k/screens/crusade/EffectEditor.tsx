@@ -29,7 +29,7 @@ interface EffectEditorProps {
   edition: EditionId
 }
 
-/** What an honour or a scar that the player writes does to the datasheet, and when the battle reminds of it. */
+/** Edits what a custom honour or scar does to the datasheet, and when the tracker reminds the player of it. */
 export function EffectEditor({ value, onChange, base, edition }: EffectEditorProps) {
   const { stats = {}, invuln, fnp, moments = [], turn = 'your' } = value
   const preview = useMemo(

@@ -31,11 +31,11 @@ const KINDS: readonly { kind: HonourKind; label: string }[] = [
   { kind: 'custom', label: trk('Written by Hand') },
 ]
 
-/** Of honours that are listed. */
+/** Name of an honour's kind, for a list of honours. */
 export const honourKindName = (kind: HonourKind): string =>
   kind === 'custom' ? tr('Battle Honour') : tr(KINDS.find((row) => row.kind === kind)?.label ?? '')
 
-/** What is chosen, under each of the kinds. */
+/** The selections under each kind of honour. */
 interface Choice {
   kind: HonourKind
   table: string
@@ -77,7 +77,7 @@ interface HonourSheetProps {
   onClose: () => void
 }
 
-/** Takes a Battle Honour: rolled, picked or written by hand. */
+/** Gives the unit a Battle Honour that is rolled, picked or written by hand. */
 export function HonourSheet({ unitId, card, weapons, held, barred, onTake, onClose }: HonourSheetProps) {
   const open = weapons.filter(({ modified }) => !modified)
   const draft = useDraft(`honour ${unitId}`, UNWRITTEN)

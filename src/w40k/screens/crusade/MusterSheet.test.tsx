@@ -37,7 +37,7 @@ function Lists() {
   return null
 }
 
-test('a mustered army takes the place of the last one, also in the battle being set up, unless an event or a battle holds that', async () => {
+test('a mustered army replaces the last one, even in the battle being set up, unless an event or a battle still needs that one', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const page = document.body.appendChild(document.createElement('div'))
   const root = createRoot(page)

@@ -47,7 +47,7 @@ interface MusterSheetProps {
 /** Picks the units for the next battle and makes an army list of them. */
 export function MusterSheet({ force, onClose }: MusterSheetProps) {
   const [draft, setDraft] = useState(() => startMuster(force))
-  /** What stands in the field for a size of the player's own. */
+  /** Text in the field for a custom size; undefined if one of the usual sizes is chosen. */
   const [typed, setTyped] = useState<string>()
   const muster = useMuster(force)
   const { size, uids } = draft
@@ -56,14 +56,14 @@ export function MusterSheet({ force, onClose }: MusterSheetProps) {
   const points = musterTotal(force, uids)
   const custom = typed !== undefined
 
-  /** The size follows what is typed wherever that is one. */
+  /** Updates the size while the player types, whenever the number is a valid size. */
   const type = (digits: string) => {
     setTyped(digits)
     const wanted = Number(digits)
     if (wanted && clampPointsLimit(wanted) === wanted)
       setDraft({ size: customMusterSize(force, wanted), uids })
   }
-  /** What was left in the field made a size; on a phone, pressing the button doesn't leave it. */
+  /** The draft with the size from the field. On a phone, pressing a button doesn't blur the field first. */
   const settled = (): MusterDraft =>
     custom ? { size: customMusterSize(force, Number(typed) || size.points), uids } : draft
   const settle = () => {
@@ -179,11 +179,11 @@ const CustomSize = ({ typed, onType, onLeave }: CustomSizeProps) => (
   </View>
 )
 
-/** What is being set up becomes the army's battle. It keeps the opponent, the link and all else. */
+/** Puts the army into the battle that is being set up. The opponent, the link and everything else are kept. */
 const bringToSetup = (draft: SetupDraft, army: Roster) =>
   setSetupDraft(withList(firstChoices(draft, null), army))
 
-/** Makes the army list the active one and offers its battle. */
+/** Returns a function that makes the army the active list and offers to start its battle. */
 function useMuster(force: CrusadeList) {
   const router = useRouter()
   const { getRoster, updateCrusade, importRoster, setActiveRoster } = useRosters()
@@ -192,7 +192,10 @@ function useMuster(force: CrusadeList) {
   )
   const unsettled = useUnsettled(force)
 
-  /** Whether the last army may give way: it is this force's, free of events, and no battle needs to know who fought. */
+  /**
+   * Whether the new army may replace the last one: it belongs to this force, isn't handed in to an event, and no battle
+   * still needs it.
+   */
   const mayReplace = (army: Roster | undefined): army is Roster =>
     army?.crusadeArmyOf === force.id &&
     !isSubmitted(army) &&

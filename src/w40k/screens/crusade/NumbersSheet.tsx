@@ -17,7 +17,7 @@ const LABELS: Readonly<Record<keyof CardNumbers, string>> = {
 
 interface NumbersSheetProps {
   values: CardNumbers
-  /** Gets what was changed. */
+  /** Called with only the numbers that were changed. */
   onSave: (changed: Partial<CardNumbers>) => void
   onClose: () => void
 }

@@ -4,7 +4,7 @@ import { rankName } from '@/w40k/lists/crusade/cards'
 
 interface RankTagProps {
   rank: string
-  /** The faction's accent, when absent. */
+  /** Defaults to the faction's accent. */
   color?: string
 }
 

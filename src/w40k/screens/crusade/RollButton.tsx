@@ -8,11 +8,11 @@ interface RollButtonProps {
   title: string
   /** The names that are chosen in the table below. */
   picked: readonly (string | undefined)[]
-  /** Chooses what it gives. */
+  /** Rolls, and chooses the result in the table. */
   onRoll: () => readonly RolledRule[]
 }
 
-/** Rolls on a table and says at once what came up: its row may lie beyond the edge of the sheet. */
+/** Rolls on a table and shows the result below the button, since its row may be scrolled out of sight. */
 export function RollButton({ title, picked, onRoll }: RollButtonProps) {
   const [rolled, setRolled] = useState<readonly RolledRule[]>([])
   const shown = rolled.filter(({ name }) => picked.includes(name))

@@ -10,12 +10,12 @@ interface RuleBoxProps {
   /** At the end of the name's line. */
   right?: string
   rightTone?: TextTone
-  /** Of the frame. */
+  /** Colour of the frame. */
   colour?: string
   children?: ReactNode
 }
 
-/** A framed rule of the Crusade: its name, and what is told of it. */
+/** A Crusade rule in a frame: its name, with the details below. */
 export function RuleBox({ name, right, rightTone = 'accent', colour, children }: RuleBoxProps) {
   useThemeRepaint()
   return (

@@ -7,7 +7,7 @@ import { Text } from '@/ui/Text'
 import type { CrusadeRule } from '@/w40k/data/crusadeTables'
 import { boxStyles } from './RuleBox'
 
-/** With the roll that picks it. */
+/** The rule's name, preceded by the roll that picks it. */
 export const ruleLabel = ({ roll, name }: CrusadeRule & { roll?: number }): string =>
   `${roll ? `${roll}. ` : ''}${tg(name)}`
 
@@ -15,15 +15,15 @@ interface RuleChoiceProps {
   rule: CrusadeRule & { roll?: number }
   picked: boolean
   onPick: () => void
-  /** Somebody has it already: who, in a word or two. */
+  /** Set if the rule is already taken; says briefly by whom. */
   held?: string
   /** Can't be picked. */
   barred?: boolean
-  /** Why not. */
+  /** Why it can't be picked. */
   reason?: string
 }
 
-/** A row of a Crusade table to choose. */
+/** A selectable row of a Crusade table. */
 export function RuleChoice({ rule, picked, onPick, held, barred = false, reason }: RuleChoiceProps) {
   const name = ruleLabel(rule)
   return (

@@ -49,7 +49,7 @@ interface ScarSheetProps {
   onClose: () => void
 }
 
-/** Takes a Battle Scar: rolled, picked or written by hand. */
+/** Gives the unit a Battle Scar that is rolled, picked or written by hand. */
 export function ScarSheet({ unitId, card, onTake, onClose }: ScarSheetProps) {
   const draft = useDraft(`scar ${unitId}`, UNWRITTEN)
   const [byHand, setByHand] = useState(draft.begun)

@@ -64,7 +64,7 @@ interface SettleSheetProps {
   onClose: () => void
 }
 
-/** Takes a battle into its Crusade force, unit by unit. */
+/** Applies the results of a battle to its Crusade force, unit by unit. */
 export function SettleSheet({ game, battle, onClose }: SettleSheetProps) {
   const { force, enemyDestroyed } = game
   const userId = useAuth().user?.id
@@ -152,7 +152,7 @@ export function SettleSheet({ game, battle, onClose }: SettleSheetProps) {
 
 // ---- What was chosen for the battle ----
 
-/** A name that this version doesn't know stands alone. */
+/** A rule that this version doesn't know is shown by its name alone. */
 const Rules = ({ names, table }: { names: readonly string[]; table: readonly CrusadeRule[] }) =>
   names.map((name) => (
     <View key={name}>
@@ -204,7 +204,7 @@ const Blessings = ({ draft: { blessings, devouring }, onDevour }: BlessingsProps
 
 interface UnitRowProps {
   unit: SettleDraftUnit
-  /** The XP that a blessing gives it. */
+  /** XP that a Blessing gives the unit for surviving. */
   survivor: number
   onChange: (uid: string, fields: UnitChange) => void
 }
@@ -297,10 +297,10 @@ interface OutOfActionProps {
   onChange: (fields: UnitChange) => void
 }
 
-/** The scar with which the test is harder. */
+/** The scar that makes the Out of Action test harder. */
 const WEARY = ruleNamed(BATTLE_SCARS, 'Battle-weary')
 
-/** The test of a destroyed unit, and what a failed one costs it. */
+/** The Out of Action test of a destroyed unit, and what a failed one costs it. */
 function OutOfAction({ unit, onChange }: OutOfActionProps) {
   const { roll, failed, scarsHeld, honoursDue } = unit
   const name = tg(OUT_OF_ACTION.name)

@@ -16,7 +16,7 @@ export const UNWRITTEN: Written = { name: '' }
 interface WrittenFieldsProps {
   value: Written
   onChange: (value: Written) => void
-  /** Spoken. */
+  /** Accessibility labels. */
   nameLabel: string
   ruleLabel: string
   card: Pick<UnitCard, 'stats' | 'edition'>
@@ -50,7 +50,7 @@ interface NewWrittenProps extends Omit<WrittenFieldsProps, 'value' | 'onChange'>
   draft: Draft<Written>
 }
 
-/** Much is copied from a book here, which may be open on the same phone. */
+/** Keeps a draft, because players often copy the text from a book that is open on the same phone. */
 export const NewWritten = ({ draft, ...fields }: NewWrittenProps) => (
   <>
     <DraftNotice of={draft} />
@@ -67,7 +67,7 @@ interface EditSheetProps extends Omit<WrittenFieldsProps, 'value' | 'onChange'> 
   onClose: () => void
 }
 
-/** Writes one anew that the unit has. */
+/** Edits an honour or scar that the unit already has. */
 export function EditSheet({ written, eyebrow, icon, title, onSave, onClose, ...fields }: EditSheetProps) {
   const [value, setValue] = useState(written)
   return (

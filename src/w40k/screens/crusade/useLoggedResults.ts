@@ -5,14 +5,17 @@ import { publishForceSnapshot } from '@/w40k/lists/crusade/publish'
 import type { CrusadeList } from '@/w40k/lists/crusade/records'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 
-/** Wherever a force's tally is shown: it agrees with the battle log, also where scores came later or were corrected. */
+/**
+ * Keeps a force's tally in line with the battle log, even if scores are added or corrected later. Used wherever the
+ * tally is shown.
+ */
 export function useLoggedResults(force: CrusadeList | undefined): void {
   const { user, loading } = useAuth()
   const userId = user?.id
   const battles = useBattles((state) => state.battles)
   const settleCrusadeResults = useRosters((state) => state.settleCrusadeResults)
   usePageEffect(() => {
-    // Its player's events hear of it once, which takes knowing who that is.
+    // The player's events are told of the correction only once, so wait until the account is known.
     if (!force || loading) return
     const results = new Map(battles.map(({ id, result }) => [id, result]))
     const corrected = settleCrusadeResults(force.id, (id) => results.get(id))

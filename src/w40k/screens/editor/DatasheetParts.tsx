@@ -15,7 +15,7 @@ import { StatBlocks } from '../unit/ProfilePanel'
 import { sheetOf } from './entry/sheet'
 import type { PartProps } from './partProps'
 
-/** What an open unit tells of its datasheet. */
+/** The parts of an open unit that show its datasheet. */
 
 export function ProfilePart({ roster, unit }: PartProps) {
   const sheet = sheetOf(roster, unit)

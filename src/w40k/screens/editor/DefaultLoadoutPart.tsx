@@ -15,7 +15,7 @@ import { playOf } from '@/w40k/lists/play'
 import { unitData } from '@/w40k/lists/unitData'
 import type { PartProps } from './partProps'
 
-/** Makes the unit's size and loadout those with which new copies of its datasheet come. */
+/** Saves the unit's size and loadout as the default for new copies of its datasheet. */
 export function DefaultLoadoutPart({ roster, unit }: PartProps) {
   const { accent, accentBright } = useFactionTheme().faction
   usePref(defaultLoadouts)

@@ -29,11 +29,11 @@ import { allTaken, type DetachmentRow, detachmentRows, dpUsedBy } from './detach
 
 interface DetachmentPickerProps {
   id: string
-  /** Off where it has room of its own. */
+  /** False if the panel has enough room and never has to collapse. */
   foldable?: boolean
-  /** Told at the start, too. */
+  /** Also called once on mount. */
   onOpenChange?: (open: boolean) => void
-  /** The last choice has folded the long panel, and all that stood below it moves up. */
+  /** Called when the last choice has collapsed the long panel, so that everything below it moves up. */
   onFold?: () => void
 }
 
@@ -68,7 +68,7 @@ export const DetachmentPicker = memo(function DetachmentPicker(props: Detachment
   // A tick shows at once; the long texts that it opens or closes follow a moment later.
   const detailed = useDeferredValue(selected)
   const retired = retiredDetachmentNames(selected, offered)
-  // Once the detachments are chosen, the units below matter more, unless the player opens the panel again.
+  // Collapses once the detachments are chosen, as the units below matter more then, unless the player opens it again.
   const [wish, setWish] = useState<'open' | 'folded'>()
   const [wereChosen] = useState(selected.length > 0 && !retired.length)
   const chosen = wereChosen ? selected.length > 0 : isDone(selected)
@@ -186,7 +186,7 @@ interface RowProps extends DetachmentRow {
   onPress: (row: Pressed) => void
 }
 
-/** A tick draws again only those rows that it changes. */
+/** Memoised, so that a tick re-renders only the rows that it changes. */
 const Row = memo(function Row({ showDp, fixed, onPress, ...row }: RowProps) {
   const { detachment, chosen, barredBy, clashes } = row
   const { accent } = useFactionTheme().faction

@@ -12,12 +12,12 @@ export const dispositionsOf = (roster: Roster): Disposition[] =>
   offeredDispositions(detachmentsOfferedTo(roster), roster.detachmentNames)
 
 interface DispositionChipsProps {
-  /** Of the list. */
+  /** Id of the list. */
   id: string
   offered: readonly Disposition[]
 }
 
-/** Chooses the list's Force Disposition; the only one that is offered can't be given up. */
+/** Chooses the list's Force Disposition. If only one is offered, it can't be deselected. */
 export function DispositionChips({ id, offered }: DispositionChipsProps) {
   const { chosen, setDisposition } = useRosters((state) => ({
     chosen: canonDisposition(state.getRoster(id)?.disposition),

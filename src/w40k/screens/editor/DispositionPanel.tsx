@@ -26,7 +26,7 @@ export function useSettledDisposition(id: string): void {
     return {
       disposition: roster?.disposition,
       dispositionAuto: roster?.dispositionAuto,
-      // Without the faction's data nothing is offered, which says nothing about the list.
+      // Nothing is offered while the faction's data is missing, so leave the list as it is.
       settled: !roster || isLocked(roster) || !rosterFaction(roster),
       settleDisposition: state.settleDisposition,
     }

@@ -18,7 +18,7 @@ interface EditorDialogsProps {
   onUnit: (uid: string) => void
 }
 
-/** What the editor asks about the list as a whole; one at a time. */
+/** The dialogs about the list as a whole, one at a time. */
 export function EditorDialogs({ roster, of: dialogs, blockers, onLeave, onUnit }: EditorDialogsProps) {
   const { id, name, factionId, factionName, colour } = roster
   const { setFaction } = useFactionTheme()

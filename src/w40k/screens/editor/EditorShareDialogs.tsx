@@ -17,7 +17,7 @@ interface EditorShareDialogsProps {
   of: SheetOf<ShareDialog>
 }
 
-/** The ways in which a list leaves the app, with its picture and its printed reference among them. */
+/** All ways to share a list, including its picture and its printed reference. */
 export function EditorShareDialogs({ roster, of: sharing }: EditorShareDialogsProps) {
   const [reference, setReference] = useState(false)
   const [drawing, setDrawing] = useState<{ pageFree: Promise<void> }>()

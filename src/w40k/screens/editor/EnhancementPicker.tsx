@@ -17,7 +17,7 @@ interface EnhancementPickerProps {
   label: string
   options: readonly OfferedCard[]
   selected: (card: OfferedCard) => boolean
-  /** Gets none to take nothing. */
+  /** Called with `undefined` if the player picks "None". */
   onSelect: (card: OfferedCard | undefined) => void
   noPoints?: boolean
   /** The detachments of the list; a card from another one says where it is from. */

@@ -29,7 +29,7 @@ interface GameSizeProps {
 }
 
 interface GameSizeDialogProps {
-  /** Of the list. */
+  /** Id of the list. */
   id: string
   visible: boolean
   onClose: () => void
@@ -99,7 +99,7 @@ function sizeCaption(roster: Roster, { points, gameType }: GameSizeDraft): strin
 
 const SETTLE_MS = 400
 
-/** The value as it was a moment ago: the dialog's height must not change with each digit of a size. */
+/** Follows the value once it has settled, so that the dialog's height doesn't change with each digit of a size. */
 function useLater<T>(value: T): T {
   const [settled, setSettled] = useState(value)
   usePageEffect(() => {
@@ -109,7 +109,7 @@ function useLater<T>(value: T): T {
   return settled
 }
 
-/** Made anew each time the dialog opens, so that it starts from the list's present size. */
+/** Mounted each time the dialog opens, so that it starts from the list's current size. */
 function GameSizeForm({ roster, onClose }: GameSizeProps) {
   const { accent } = useFactionTheme().faction
   const { setPointsLimit, setOpenPlay } = useRosters((state) => ({

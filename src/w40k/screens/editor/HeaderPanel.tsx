@@ -26,18 +26,18 @@ import type { EditorDialog } from './EditorDialogs'
 import { PatrolHead } from './PatrolHead'
 import { ValidationSummary } from './ValidationSummary'
 
-/** In a column below this width, at the usual size of texts, the actions stand without their icons. */
+/** Column width, at normal text size, below which the actions are shown without their icons. */
 const ICONS_FROM = 324
 
 interface HeaderPanelProps {
   roster: Roster
   dialogs: SheetOf<EditorDialog>
   sharing: SheetOf<ShareDialog>
-  /** Shows a unit that a finding is about. */
+  /** Shows the unit that an issue is about. */
   onUnit: (uid: string) => void
 }
 
-/** Points, size and findings of the list, with the actions on the whole of it. */
+/** Points, size and issues of the list, with the actions for the list as a whole. */
 export function HeaderPanel({ roster, dialogs, sharing, onUnit }: HeaderPanelProps) {
   const rebuildPatrol = useRosters((state) => state.rebuildPatrol)
   const box = rosterPatrol(roster)
@@ -80,7 +80,7 @@ function Actions({ roster, sharing }: Pick<HeaderPanelProps, 'roster' | 'sharing
         disabled={locked || !canUndoRoster(id)}
         onPress={() => undoRoster(id)}
       />
-      {/* Its place is kept: it would else come under the finger that undoes several steps. */}
+      {/* Keeps its space: otherwise it would appear under a finger that taps Undo several times. */}
       <View style={styles.redo}>
         {!locked && canRedoRoster(id) && (
           <HeaderAction icon="redo" accessibilityLabel={tr('Redo')} onPress={() => redoRoster(id)} />

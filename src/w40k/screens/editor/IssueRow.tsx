@@ -10,19 +10,19 @@ import type { ValidationIssue } from '@/w40k/lists/records'
 
 interface IssueRowProps {
   issue: ValidationIssue
-  /** Leads to the unit that it is about, where it is about one. */
+  /** Shows the unit that the issue is about, if it is about one. */
   onUnit?: (uid: string) => void
-  /** What mends it. */
+  /** A button that fixes the issue. */
   children?: ReactNode
 }
 
-/** Findings of one kind stand together and explain themselves once, under the last of them. */
+/** Issues of one kind are listed together, and only the last of them keeps the explanation. */
 export const explainedOnce = (issues: readonly ValidationIssue[]): ValidationIssue[] =>
   issues.map((issue, at) =>
     issues[at + 1]?.detail === issue.detail ? { ...issue, detail: undefined } : issue,
   )
 
-/** One finding of the list checks. */
+/** One issue found by the list checks. */
 export function IssueRow({ issue, onUnit, children }: IssueRowProps) {
   useThemeRepaint()
   const { severity, message, detail, uid } = issue

@@ -25,7 +25,7 @@ interface ListColourProps {
   listName: string
   factionId: string
   factionName: string
-  /** The list's colour now; none for its faction's. */
+  /** The list's current colour; undefined for its faction's. */
   current: ListColour
   onPick: (colour: ListColour) => void
   onClose: () => void
@@ -40,7 +40,7 @@ export function ListColourSheet({ visible, ...props }: ListColourProps & { visib
   )
 }
 
-/** Made anew each time the dialog opens, so that it starts from the list's present colour. */
+/** Mounted each time the dialog opens, so that it starts from the list's current colour. */
 function ColourForm({ listName, factionId, factionName, current, onPick, onClose }: ListColourProps) {
   const { themePref } = useFactionTheme()
   const [chosen, setChosen] = useState(current)
@@ -48,7 +48,7 @@ function ColourForm({ listName, factionId, factionName, current, onPick, onClose
     current && isCustomColour(current) ? current : listTheme(factionId).accent,
   )
   const [dragging, setDragging] = useState(false)
-  // The wheel lies below the window.
+  // The wheel is below the visible part, so it can be rendered later.
   const complete = useInView()
   const custom = chosen !== undefined && isCustomColour(chosen)
   const { accent, accentBright } = listTheme(factionId, chosen)

@@ -4,7 +4,7 @@ import { isLocked } from '@/lists/locks'
 import { NotesPanel } from '@/ui/NotesPanel'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 
-/** What the player keeps with the list. */
+/** The player's notes about the list. */
 export const ListNotes = memo(function ListNotes({ id }: { id: string }) {
   const { notes, locked, setNotes } = useRosters((state) => {
     const roster = state.getRoster(id)

@@ -29,7 +29,7 @@ export function SizePart({ roster, unit }: PartProps) {
   }))
   const { data } = standingOf(roster, unit)
   const tiers = pricingFor(data, Boolean(unit.alliedFactionId)) ?? []
-  // Of a size that is sold no more: even the only one left is to be picked once.
+  // If the unit's size no longer exists, the player has to pick a new one, even if there is only one left.
   const alone = { ...roster, units: [unit] }
   const resized = resizedIssues(alone).length > 0 || tierMakeupIssues(alone).length > 0
   if ((tiers.length < 2 && !resized) || playOf(roster).units === 'fixed') return null

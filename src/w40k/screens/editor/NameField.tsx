@@ -7,7 +7,7 @@ interface NameFieldProps
   extends Pick<TextFieldProps, 'label' | 'accessibilityLabel' | 'placeholder' | 'autoFocus'> {
   name: string
   locked: boolean
-  /** Gets the new name when the player is done with it; an empty one takes it away. */
+  /** Called with the new name once the player has finished typing; an empty one removes the name. */
   onName: (name: string) => void
 }
 

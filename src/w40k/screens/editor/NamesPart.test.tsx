@@ -25,7 +25,7 @@ function Owner() {
   return <NamesPart roster={list()} unit={entry('boyz', { nickname })} />
 }
 
-test('a name that is still being typed is kept when the app is left, and undoing it asks for no other', async () => {
+test('a name that is still being typed is saved when the player leaves the app, and undoing it doesn’t focus the field again', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const page = document.body.appendChild(document.createElement('div'))
   const root = createRoot(page)

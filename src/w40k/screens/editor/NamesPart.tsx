@@ -77,7 +77,7 @@ export function NamesPart({ roster, unit }: PartProps) {
 interface HeadProps {
   title: string
   note?: string
-  /** For a head that opens a list below it. */
+  /** Set if the head opens a list below it. */
   open?: boolean
   onPress: () => void
 }

@@ -9,7 +9,7 @@ import type { Way } from '@/ui/preparedPage'
 import { Text } from '@/ui/Text'
 import { PATROL } from '@/w40k/lists/formats/patrolLists'
 
-/** Stands in for the points of a Combat Patrol list; without a way it only names the box. */
+/** Replaces the points of a Combat Patrol list. Without `way`, it only names the box. */
 export function PatrolHead({ name, way }: { name: string; way?: Way }) {
   const { accent } = useFactionTheme().faction
   const format = tr(PATROL.name)

@@ -3,7 +3,7 @@ import { AddPhotoButton } from '@/photos/buttons'
 import { copiesInList, copyKeyFor } from '@/photos/listPhotos'
 import type { PartProps } from './partProps'
 
-/** The way to the player's own picture of the unit. */
+/** Button with which the player adds their own picture of the unit. */
 export const PhotoPart = ({ roster, unit }: PartProps) => (
   <AddPhotoButton
     photoKey={copyKeyFor(roster, unit)}

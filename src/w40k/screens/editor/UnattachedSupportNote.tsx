@@ -10,7 +10,7 @@ import { Text } from '@/ui/Text'
 import type { Roster } from '@/w40k/lists/records'
 import { unattachedSupports } from '@/w40k/lists/rules/attachment/attachment'
 
-/** Says which Support units still fight alone, which they can't. */
+/** Warns about Support units that aren't attached yet, as they can't fight alone. */
 export const UnattachedSupportNote = memo(function UnattachedSupportNote({ roster }: { roster: Roster }) {
   useThemeRepaint()
   const loose = unattachedSupports(roster).map(({ name }) => tg(name))

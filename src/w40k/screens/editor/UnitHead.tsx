@@ -17,7 +17,7 @@ import { aloneText, isEntryLine, type UnitHeadModel, unitHeadIn } from './entry/
 interface UnitSummaryProps {
   head: UnitHeadModel
   hint?: string
-  /** Follows what the unit is. */
+  /** Shown after the number of models. */
   ownership: ReactNode
 }
 
@@ -107,7 +107,7 @@ interface UnitActionsProps {
   head: UnitHeadModel
 }
 
-/** Leads a character that the player built back to where it was built. */
+/** Opens the builder for a character that the player has created. */
 export function EditCharacter({ id, uid, head: { name, archetype } }: UnitActionsProps) {
   const wayTo = useWayTo()
   if (archetype === undefined) return null
@@ -123,7 +123,7 @@ export function UnitActions({ id, uid, head }: UnitActionsProps) {
     removeUnit: state.removeUnit,
   }))
   const duplicate = () => {
-    // A second quick tap comes before the row is drawn again.
+    // Read the limit again: a quick second tap can come before the row has re-rendered.
     const { atMax, maxLabel } = unitHeadIn(getRoster(id), uid) ?? head
     if (!atMax) duplicateUnit(id, uid)
     else {

@@ -16,11 +16,11 @@ import { AttachPart, CharacterPart, KeywordPart, SplitPart, WarlordPart } from '
 
 interface PanelPart {
   Part: (props: PartProps) => ReactNode
-  /** What the player changes here: it shows at once, while the part follows other changes when there is time. */
+  /** The fields that the player edits in this part. Their changes show at once, all others when there is time. */
   edits?: readonly (keyof RosterUnit)[]
 }
 
-/** The parts of an open unit, in their order; each draws nothing where it has nothing to offer. */
+/** The parts of an open unit, in order. A part that has nothing to offer renders nothing. */
 const FIRST_PARTS: readonly PanelPart[] = [
   { Part: PhotoPart },
   { Part: NamesPart, edits: ['nickname', 'modelNames'] },
@@ -45,18 +45,18 @@ const LONG_PARTS: readonly PanelPart[] = [
   { Part: KeywordsPart },
 ]
 
-/** Drawn again only when its list or unit changes, or the look of the app. */
+/** Re-renders only when its list, its unit or the theme changes. */
 const Drawn = memo(function Drawn({ Part, ...props }: PartProps & Pick<PanelPart, 'Part'>) {
   useThemeRepaint()
   return <Part {...props} />
 })
 
 interface UnitPanelProps {
-  /** Of the list. */
+  /** Id of the list. */
   id: string
   uid: string
   open: boolean
-  /** The list as it was a moment ago: a unit that moves to another section is drawn anew there, and goes on from it. */
+  /** The list as it was a moment ago. A unit that moves to another section is mounted again, and starts from it. */
   former?: Roster
 }
 

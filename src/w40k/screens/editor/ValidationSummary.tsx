@@ -9,19 +9,19 @@ import type { ValidationIssue } from '@/w40k/lists/records'
 import { validateRoster } from '@/w40k/lists/rules/validate'
 import { explainedOnce, IssueRow } from './IssueRow'
 
-/** The note over the units explains at length what a loose Support unit needs. */
+/** Leaves out what an unattached Support unit needs, as the note above the units explains it at length. */
 const briefly = (issue: ValidationIssue): ValidationIssue =>
   issue.id.startsWith('support-unattached-') ? { ...issue, detail: undefined } : issue
 
 interface ValidationSummaryProps {
-  /** Of the list. */
+  /** Id of the list. */
   id: string
   onUnit: (uid: string) => void
-  /** Makes a Combat Patrol list anew from its box. */
+  /** Rebuilds a Combat Patrol list from its box. */
   onRebuild?: () => void
 }
 
-/** What the list still lacks; the points row itself shows what is over. */
+/** The issues of the list, except too many points, which the points row shows itself. */
 export const ValidationSummary = memo(function ValidationSummary(props: ValidationSummaryProps) {
   const { id, onUnit, onRebuild } = props
   const roster = useFollowingRosters((state) => state.getRoster(id))

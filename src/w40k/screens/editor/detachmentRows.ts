@@ -3,11 +3,11 @@ import type { Detachment } from '@/w40k/data/records'
 export interface DetachmentRow {
   detachment: Detachment
   chosen: boolean
-  /** Why matched play does not allow to take it as well. */
+  /** Why matched play doesn't allow it in addition to the chosen ones. */
   barredBy?: 'tag' | 'points'
-  /** It is chosen, and so is another of its tag. */
+  /** It is chosen together with another detachment that has the same tag. */
   clashes: boolean
-  /** Heads the rows of a coming codex. */
+  /** Heading above the detachments of an upcoming codex. */
   codex?: string
 }
 

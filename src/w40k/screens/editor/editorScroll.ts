@@ -7,10 +7,10 @@ import { usePageEffect } from '@/ui/pageOpening'
 import { useStickyHeadHost } from '@/ui/StickyHeads'
 import { partPlace, topOf, useSteadyUnits, type WantedUnit } from './steadyUnits'
 
-/** A shown unit stands below the window's edge and what is pinned there. */
+/** Space above a unit that the page scrolls to, for the window's edge and what is pinned there. */
 const ROOM_ABOVE = 96
 
-/** The page of an open list as it scrolls: its pinned heads, and units that stay under the finger. */
+/** Scrolling of the editor page, with its pinned headings and the units that stay under the finger. */
 export function useEditorScroll(split: boolean) {
   const page = useRef<ScrollView>(null)
   const banner = useRef<View>(null)
@@ -26,7 +26,7 @@ export function useEditorScroll(split: boolean) {
   })
   const heads = useStickyHeadHost({ line: useSafeAreaInsets().top, scrollTo: glideTo })
 
-  // With the window's width the list gets another place to scroll in, and begins at its top.
+  // A change between one and two columns gives the list another scroll view, which starts at its top.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only the change counts
   usePageEffect(() => {
     offset.current = 0
@@ -49,13 +49,13 @@ export function useEditorScroll(split: boolean) {
   }
 }
 
-/** The pane of a unit that stands beside the list: it begins at the part that the player was sent to. */
+/** Scrolling of the detail pane, which starts at the part of the unit that the player was sent to. */
 export function useUnitPane({ uid, part }: WantedUnit) {
   const pane = useRef<ScrollView>(null)
   const start = useRef<View>(null)
   const steadyUnits = useSteadyUnits({
     start: () => start.current,
-    // What is shown comes to the pane's top, wherever that stands in the window.
+    // Measured from the pane's top, wherever the pane is in the window.
     offset: () => -topOf(start.current),
     scrollTo: (y) => pane.current?.scrollTo({ y, animated: false }),
     line: () => Spacing.three,

@@ -18,7 +18,9 @@ export const draftOf = (roster: Roster): GameSizeDraft => ({
   openPlay: isOpenPlay(roster),
 })
 
-/** The draft as it can be set: only the 11th edition plays King of the Colosseum, and never as Open Play. */
+/**
+ * The draft, corrected to what is possible: only the 11th edition has King of the Colosseum, and never as Open Play.
+ */
 export function settledDraft(roster: Roster, { points, gameType, openPlay }: GameSizeDraft): GameSizeDraft {
   const kotc = isKotc({ gameType, edition: roster.edition })
   return { points, gameType: kotc ? KOTC_TYPE : undefined, openPlay: openPlay && !kotc }
@@ -27,7 +29,7 @@ export function settledDraft(roster: Roster, { points, gameType, openPlay }: Gam
 export interface DraftChanges {
   size: boolean
   openPlay: boolean
-  /** What would be wrong with the list that is not wrong with it now. */
+  /** Errors that the list would have after the change but doesn't have now. */
   newErrors: ValidationIssue[]
 }
 

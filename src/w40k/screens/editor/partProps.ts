@@ -1,6 +1,6 @@
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 
-/** What each part of an open unit is drawn from. */
+/** Props of every part of an open unit. */
 export interface PartProps {
   roster: Roster
   unit: RosterUnit

@@ -8,8 +8,8 @@ import { attachmentOf } from './entry/attachment'
 import { sheetOf } from './entry/sheet'
 
 /**
- * While the player still looks at the list, the rules texts of its units and allies are read: that is the slow part of
- * opening a unit, and most of it holds for all later changes of the list.
+ * Reads the rules texts of the list's units and allies while the app is idle. That is the slow part of opening a unit,
+ * and most of it stays valid when the list changes.
  */
 export function useReadAhead(roster: Roster): void {
   const { edition, factionId, detachmentNames, units } = roster

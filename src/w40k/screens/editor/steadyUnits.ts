@@ -3,13 +3,13 @@ import type { View } from 'react-native'
 
 /** Keeps a unit under the player's finger when what they change there moves it to another section of the list. */
 export interface SteadyUnits {
-  /** A unit is drawn at a place of its own; gives the function that takes it away. */
+  /** Registers the view of a unit. Returns a function that removes it. */
   place(uid: string, entry: View): () => void
-  /** The next change may move the unit. */
+  /** To be called before a change that may move the unit. */
   hold(uid: string): void
-  /** It moves now: from where the player sees it, since the page may have scrolled meanwhile. */
+  /** To be called just before the unit moves: the page may have scrolled since `hold`. */
   moves(): void
-  /** Scrolls to the unit, or as soon as it is drawn. */
+  /** Scrolls to the unit, at once or as soon as it has been rendered. */
   show(uid: string): void
 }
 
@@ -21,12 +21,12 @@ export interface WantedUnit {
   part?: ShownPart
 }
 
-/** As `SteadyUnits` knows the part. */
+/** Key under which `SteadyUnits` knows the part. */
 export const partPlace = (uid: string, part: ShownPart): string => `${uid}/${part}`
 
 export const SteadyUnitsCtx = createContext<SteadyUnits | undefined>(undefined)
 
-/** For the view of such a part. */
+/** Ref for the view of such a part, so that the page can scroll to it. */
 export function usePartPlace(uid: string, part: ShownPart): RefObject<View | null> {
   const view = useRef<View>(null)
   const steadyUnits = use(SteadyUnitsCtx)
@@ -37,11 +37,11 @@ export function usePartPlace(uid: string, part: ShownPart): RefObject<View | nul
 }
 
 interface ScrolledPage {
-  /** Scrolls with the page, above everything that a change moves. */
+  /** A view that scrolls with the page, above everything that a change can move. */
   start(): View | null
   offset(): number
   scrollTo(offset: number): void
-  /** Where in the window a shown unit comes to stand. */
+  /** Where in the window a unit ends up when the page scrolls to it. */
   line(): number
 }
 
@@ -64,7 +64,7 @@ function steadyUnits(page: ScrolledPage): SteadyUnits {
       entries.set(uid, entry)
       if (wanted.delete(uid)) reach(entry)
       if (held?.uid === uid) {
-        // Browsers scroll by themselves when something above changes: only what is measured now counts.
+        // Measured now, because browsers scroll by themselves when something above changes.
         const offset = held.origin - topOf(page.start())
         if (Date.now() < held.until) page.scrollTo(offset + topOf(entry) - held.top)
         held = undefined

@@ -9,10 +9,10 @@ export const groupRosterUnitsByRole = memoByRecord((roster: Roster) =>
   groupRosterByRole(roster, rosterItems(roster)),
 )
 
-/** What the list can put on the battlefield beside the units that it buys. */
+/** The units that the list can create during a battle. */
 export const addedInBattle = memoByRecord(spawnedReferences)
 
-/** The matching units, with what matched where the name doesn't tell. */
+/** The matching units, each with what matched if its name doesn't show it. */
 export const searchUnits = (roster: Roster, query: string): Map<string, string> =>
   searchHints(
     roster.units.map((unit) => [unit.uid, unitData(roster, unit)]),

@@ -34,13 +34,16 @@ test.each<[Event['kind'], object]>([
   ['tournament', { gameType: undefined, doubles: undefined, pointsLimit: 1500 }],
   ['combat-patrol', { gameType: 'combat-patrol', doubles: undefined, pointsLimit: 500 }],
   ['doubles', { gameType: undefined, doubles: true, pointsLimit: 1500 }],
-])('a game of a %s event is played in its format, by equals', (kind, expected) => {
-  const choices = firstChoices(eventDraft({ ...event, kind }, game, kim, null), null)
-  expect(choices).toMatchObject({ opponentBattleReady: true, ...expected })
-  expect(withoutOpponent({ ...choices, opponentBattleReady: false }).opponentBattleReady).toBe(true)
-})
+])(
+  'a game of a %s event is played in its format, and the opponent counts as battle ready',
+  (kind, expected) => {
+    const choices = firstChoices(eventDraft({ ...event, kind }, game, kim, null), null)
+    expect(choices).toMatchObject({ opponentBattleReady: true, ...expected })
+    expect(withoutOpponent({ ...choices, opponentBattleReady: false }).opponentBattleReady).toBe(true)
+  },
+)
 
-test('an organizer’s word counts in the log of the player whom it concerns', () => {
+test('an organizer’s ruling corrects the battle log of the player concerned', () => {
   const logged = (id: string, fields: object) =>
     ({ id, myScore: 37, opponentScore: 36, result: 'win', ...fields }) as BattleRecord
   const played = { p1: 'ann', p2: 'ben', p1Score: 36, p2Score: 26, result: 'p1', organizerRuled: true }
@@ -52,7 +55,7 @@ test('an organizer’s word counts in the log of the player whom it concerns', (
     { ...played, id: 'second', battleId: 'theirs', p2Report: { p1: 36, p2: 37, battleId: 'd' } },
     // The opponent's phone names another battle of the player's.
     { ...played, id: 'misnamed', battleId: 'e', p1Report: { p1: 36, p2: 26, battleId: 'e' } },
-    // Without a connection, the next battle was begun for the same game. The first one may be deleted.
+    // The next battle was started offline and linked to the same game. The first one may be deleted.
     { ...played, id: 'twice', p2Report: { p1: 36, p2: 37, battleId: 'f' } },
     { ...played, id: 'deleted', p2Report: { p1: 36, p2: 37, battleId: 'x' } },
     { ...played, id: 'linked', p1Score: 36, p2Score: 37, result: 'p2' },
@@ -66,9 +69,9 @@ test('an organizer’s word counts in the log of the player whom it concerns', (
     logged('f', { eventPairingId: 'twice' }),
     logged('g', { eventPairingId: 'twice' }),
     logged('h', { eventPairingId: 'deleted' }),
-    // In a league, the next battle of a phone that didn't know of the result yet.
+    // In a league: the next battle, started on a phone that didn't know of the result yet.
     logged('i', { eventPairingId: 'ruled', eventOpponentId: 'ann' }),
-    // The other phone says something else, which needn't be settled any more.
+    // The other phone reported something else, but this no longer needs to be settled.
     logged('j', { eventPairingId: 'linked', roomCode: 'ROOM', disputeDismissedAt: 'x' }),
   ]
   const ruled = { myScore: 26, opponentScore: 36, result: 'loss', conceded: undefined }
@@ -84,7 +87,7 @@ test('an organizer’s word counts in the log of the player whom it concerns', (
   expect(overruled(log, games, 'cleo')).toEqual([])
 })
 
-test('what a player types in at the event counts in their log, and a concession still decides', () => {
+test('scores that a player types in at the event correct their battle log, and a concession still decides the result', () => {
   const log = [
     { id: 'a', eventPairingId: 'g', myScore: 10, opponentScore: 15, result: 'loss' },
     { id: 'b', eventPairingId: 'g', myScore: 10, opponentScore: 15, result: 'loss', conceded: 'me' },

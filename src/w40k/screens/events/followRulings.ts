@@ -12,12 +12,12 @@ import type { BattleRecord } from '@/w40k/battle/records'
 type Scores = Pick<BattleRecord, 'myScore' | 'opponentScore' | 'result' | 'conceded'> & Settled
 type Settled = Pick<BattleRecord, 'organizerRuled' | 'disputeDismissedAt'>
 
-/** Linked phones that disagree needn't settle it any more, also where the organizer agrees with this one. */
+/** Ends a dispute between linked phones, even if the organizer agrees with this one. */
 const SETTLED: Settled = { organizerRuled: true, disputeDismissedAt: undefined }
 
 /**
- * The player's records of an event's game. Once one is reported, another that was begun for it is the next game's; in a
- * league the service alone knows of which game a battle is.
+ * The player's logged battles of an event's game. Once one of them is reported, any other that was started for this
+ * game belongs to the next one. In a league, only the service knows which game a battle belongs to.
  */
 function recordsOf(log: readonly BattleRecord[], game: Pairing, entrant: string): BattleRecord[] {
   const isNamed = (entrant === game.p1 ? game.p1Report : game.p2Report)?.battleId !== undefined
@@ -27,7 +27,7 @@ function recordsOf(log: readonly BattleRecord[], game: Pairing, entrant: string)
   )
 }
 
-/** Logged battles of an entrant that say something else than the organizer, with what counts. */
+/** The entrant's logged battles that differ from the organizer's rulings, each with the scores that count. */
 export function overruled(
   log: readonly BattleRecord[],
   games: readonly Pairing[],
@@ -44,7 +44,7 @@ export function overruled(
       const ruled: Scores = { ...scores, ...(battle.roomCode && SETTLED) }
       const fields = Object.keys(ruled) as (keyof Scores)[]
       if (fields.every((field) => battle[field] === ruled[field])) return []
-      // A concession explains the result that it gave, and no other.
+      // Drop the concession if the result changes, since it only explains the old one.
       return [[battle, battle.result === ruled.result ? ruled : { ...ruled, conceded: undefined }]]
     })
   })
@@ -70,11 +70,11 @@ async function correctLog(corrections: (log: readonly BattleRecord[]) => [Battle
     battles.updateBattle(id, scores)
 }
 
-/** What the organizer has ruled counts in the player's log, too. */
+/** Corrects the player's battle log by the organizer's rulings. */
 export const followRulings = (games: readonly Pairing[], entrant: string): Promise<void> =>
   correctLog((log) => overruled(log, games, entrant))
 
-/** Also for who opens the battle, and not its event. */
+/** Applies the rulings of a battle's event when the player opens the battle itself. */
 export async function followEventOf(battle: BattleRecord): Promise<void> {
   if (!battle.eventId || !isRecent(battle)) return
   const identity = identityOf(account.getState())
@@ -83,6 +83,6 @@ export async function followEventOf(battle: BattleRecord): Promise<void> {
   if (data && me) await followRulings(data.pairings, me.id)
 }
 
-/** So does what the player has typed in at the event. */
+/** Corrects the player's battle log by the scores typed in at the event. */
 export const followReport = (game: Pairing, entrant: string, scores: HandScores): Promise<void> =>
   correctLog((log) => retyped(log, game, entrant, scores))

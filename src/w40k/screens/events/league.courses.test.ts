@@ -22,28 +22,33 @@ const { host, ...players } = startPlayers('host', 'ann', 'bob', 'eve')
 type Name = keyof typeof players
 const NAMES = Object.keys(players) as Name[]
 
-/** What was truly played. Whoever tells of the third game gives it scores from 60 to 69: games differ by more than ten. */
+/**
+ * A game as it was really played. Every report of game 3 has scores from 60 to 69, so each game can be recognised by
+ * its scores.
+ */
 interface Game {
   number: number
   sides: readonly [Name, Name]
   trackers: { device: Device; link: Partial<BattleRecord> }[]
-  /** Once it has ended. */
+  /** Set once the game has ended. */
   scores?: Scores
   isTold?: boolean
-  /** A device that was away doesn't follow what its player types in on another one. */
+  /**
+   * Whether a result was typed in. A device that was offline doesn't follow what its player types in on another one.
+   */
   isTyped?: boolean
 }
 
-/** Each player has two, on which the log follows the account. */
+/** Each player has two devices, which share the battle log through the account. */
 interface Device {
   owner: Name
   line: Line
-  /** How many minutes it is ahead. */
+  /** Minutes by which its clock is ahead. */
   clock: number
   log: BattleRecord[]
   /** The app may be open in two windows, which share what they store. */
   windows: ReturnType<typeof createTeller>[]
-  /** The event as it was when the device last heard of it. */
+  /** The event as last loaded on this device. */
   page: EventPage
 }
 
@@ -51,13 +56,13 @@ interface League {
   id: string
   code: string
   entries: Record<Name, string>
-  /** What each player’s account has of the log. */
+  /** The battle log stored in each player's account. */
   logs: Record<Name, BattleRecord[]>
   devices: Device[]
   games: Game[]
-  /** Trackers that are still open although others have told of their games. */
+  /** Trackers that are still open although somebody else has already reported their games. */
   open: { game: Game; close(): Promise<void> }[]
-  /** By the row of the event's game. */
+  /** The organizer's rulings, by the id of the event's game. */
   rulings: Map<string, Scores>
 }
 
@@ -74,7 +79,7 @@ const numbersIn = ({ p1Score, p1Report, p2Report }: Pairing) => [
 const rowOf = ({ pairings }: EventPage, { number }: Game) =>
   pairings.find((row) => numbersIn(row).includes(number))
 
-/** The player's score first. */
+/** The scores from the view of one player. */
 const turned = ([first, second]: Scores, isFirst: boolean): HandScores =>
   isFirst ? { mine: first, theirs: second } : { mine: second, theirs: first }
 
@@ -84,7 +89,7 @@ const on = <T>({ owner, line }: Device, work: () => Promise<T>, over = line) => 
 
 const timeIn = (minutes: number, from = Date.now()) => new Date(from + minutes * 60_000).toISOString()
 
-/** As if the time now were that of the device’s clock. */
+/** The battle with its times moved back by as much as the device's clock is ahead. */
 const seenBy = ({ clock }: Device, battle: BattleRecord): BattleRecord => ({
   ...battle,
   startedAt: timeIn(-clock, Date.parse(battle.startedAt!)),
@@ -113,7 +118,7 @@ async function keep(league: League, device: Device, battle: BattleRecord, over =
 }
 
 function change(league: League, device: Device, id: string, patch: Partial<BattleRecord>) {
-  // No two changes are of the same moment.
+  // Let time pass, so that no two changes have the same timestamp.
   pass(0.1)
   const before = device.log.find((battle) => battle.id === id)!
   return keep(league, device, { ...before, ...patch, updatedAt: new Date().toISOString() })
@@ -121,7 +126,7 @@ function change(league: League, device: Device, id: string, patch: Partial<Battl
 
 const pageFor = async (code: string) => (await got(host, () => eventPage(code)))!
 
-/** What the organizer has ruled counts in the log of whoever looks at the event. */
+/** Opens the event on a device, which corrects its log by the organizer's rulings. */
 async function look(league: League, device: Device) {
   const { code, entries } = league
   sync(league, device)
@@ -154,7 +159,8 @@ const sitDown: Move<League> = async (league, chance) => {
     await look(league, device)
     const rounds = unplayedRoundsOf(device.page.pairings, entries[name])
     const opponent = pickEventOpponent(entries[name === first ? second : first], rounds)
-    // Offline, they may not know that the two disagree on that round: it would count as this game, as if tracked anew.
+    // Skip a round whose result is disputed: players who are offline may not know that, and this battle would be taken
+    // for the same game, tracked again.
     if (pairings.some(({ id, disputed }) => disputed && id === opponent.eventPairingId)) return
     const startedAt = timeIn(device.clock)
     game.trackers.push({ device, link: { eventId: id, startedAt, roomCode, ...opponent } })
@@ -163,7 +169,7 @@ const sitDown: Move<League> = async (league, chance) => {
   return `${first} and ${second} sit down to game ${number}, tracked by ${trackers.join(' and ') || 'nobody'}`
 }
 
-/** Where one of the two tracks the game, the other one may type the result in while that tracker is still open. */
+/** If only one of the players tracks the game, the other may type in the result while that tracker is still open. */
 async function typeAtTable(league: League, game: Game, chance: Chance) {
   const [tracker, second] = game.trackers
   if (!tracker || second || chance.below(3)) return
@@ -183,9 +189,9 @@ const finish: Move<League> = async (league, chance) => {
   game.isTold = game.trackers.length > 0
   let isHeardOf = (await typeAtTable(league, game, chance)) !== undefined
   for (const { device, link } of game.trackers) {
-    // Once somebody has told of the game, the other tracker may stay open for long.
+    // Once somebody has reported the game, the other tracker may stay open for a long time.
     pass(isHeardOf && chance.oneIn(4) ? 80 : chance.below(15))
-    // Of two who count by themselves one may have lost a point.
+    // Phones that aren't linked may have counted differently.
     const counted = !link.roomCode && chance.oneIn(3) ? scoresOf(game, chance) : game.scores
     const { mine: myScore, theirs: opponentScore } = turned(counted, device.owner === game.sides[0])
     const close = async () => {
@@ -201,7 +207,7 @@ const finish: Move<League> = async (league, chance) => {
         opponentScore,
         ...link,
       } as BattleRecord
-      // Killed at that moment, the app may have told of it, and hears no answer.
+      // If the app is killed now, its report may have been sent, but it gets no answer.
       const isKilled = device.line === 'good' && chance.oneIn(8)
       const over = isKilled ? chance.oneOf<Line>(['none', 'deaf']) : device.line
       await keep(league, device, battle, over)
@@ -253,12 +259,12 @@ const correctLog: Move<League> = async (league, chance) => {
   return `${device.owner} corrects game ${game.number} in the log: ${myScore}:${opponentScore}`
 }
 
-/** A player types in a game of which the event doesn't know, or corrects one. */
+/** A player types in a game that the event doesn't know of, or corrects one. */
 const typeIn: Move<League> = async (league, chance) => {
   const device = chance.oneOf(league.devices)
   const own = league.games.filter(({ sides, scores }) => scores && sides.includes(device.owner))
   if (!own.length) return
-  // What is typed in within an hour of a game’s end is taken for its result.
+  // A result that is typed in within an hour of a game’s end is taken for that game's.
   pass(60)
   return await typeResult(league, device, chance.oneOf(own), chance)
 }
@@ -270,14 +276,15 @@ async function typeResult(league: League, device: Device, game: Game, chance: Ch
   const { pairings } = device.page
   const player = entries[device.owner]
   const target = rowOf(device.page, game)
-  // Whoever has tracked a game waits until that device has told of it.
+  // A player who tracked the game waits until the tracking device has reported it.
   const isTracked = game.trackers.some((tracker) => tracker.device.owner === device.owner)
   if (target ? !canCorrect(target, player, true) : isTracked) return
   const opponent = entries[game.sides.find((name) => name !== device.owner)!]
   const meant = target ?? gameToReport(pairings, player, opponent)
-  // The sheet tells what this would replace or contradict: the result of another game.
+  // The sheet would show that this replaces or contradicts the result of another game.
   if (meant && numbersIn(meant).some((number) => number !== game.number)) return
-  // If a phone has yet to tell of its game of that round, nobody can know whether this is another game or a wrong result.
+  // While a phone still has to report its game of that round, nobody can know whether this is another game or a wrong
+  // result.
   const isOfRound = ({ trackers }: Game) => trackers.some(({ link }) => link.eventPairingId === meant?.id)
   if (meant && games.some((other) => other !== game && isOfRound(other))) return
   const typed = scoresOf(game, chance)
@@ -329,7 +336,7 @@ const rule: Move<League> = async ({ code, games, rulings }, chance) => {
   return `the organizer rules on game ${game.number}: ${scores.join(':')}`
 }
 
-/** The organizer hears of a game at the table: that of a round, where there is one to be played. */
+/** The organizer enters a game that players told them about: as a game of a round if one is still to be played. */
 const enterGame: Move<League> = async ({ id, code, games, entries, rulings }, chance) => {
   const page = await pageFor(code)
   const unknown = games.filter((game) => game.scores && !rowOf(page, game))

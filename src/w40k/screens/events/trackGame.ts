@@ -7,7 +7,9 @@ import { PATROL } from '@/w40k/lists/formats/patrolLists'
 
 const LAYOUTS: ReadonlySet<unknown> = new Set<LayoutLetter>(['A', 'B', 'C'])
 
-/** What battle setup opens with for a game of an event. The army and how it is tracked stay as they were. */
+/**
+ * The draft that battle setup opens with for a game of an event. The army and the kind of tracking stay as they were.
+ */
 export function eventDraft(
   event: Event,
   game: Pairing | undefined,
@@ -33,7 +35,7 @@ export function eventDraft(
     eventPairingId: game?.id,
     eventName: event.name,
     eventKind: event.kind,
-    // Where the organizer pairs, the game alone names the opponent.
+    // If the organizer makes the pairings, the game itself names the opponent.
     eventOpponentId: event.pairing === 'open' && game ? opponent?.id : undefined,
   }
 }

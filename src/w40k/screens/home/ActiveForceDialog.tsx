@@ -23,7 +23,7 @@ interface ActiveForceDialogProps {
   onClose: () => void
 }
 
-/** Chooses the list that the app plays with. */
+/** Lets the player choose the active list. */
 export function ActiveForceDialog({ visible, onClose }: ActiveForceDialogProps) {
   const router = useRouter()
   return (

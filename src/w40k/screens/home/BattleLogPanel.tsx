@@ -10,7 +10,7 @@ import { BattleRow, tallyText } from '../shared/BattleRow'
 
 const NEWEST = 5
 
-/** The newest games, and the way to all of them. */
+/** The latest games, with a link to all of them. */
 export function BattleLogPanel() {
   const wayTo = useWayTo()
   const battles = useBattles((state) => state.battles)

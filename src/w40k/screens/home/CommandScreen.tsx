@@ -26,7 +26,7 @@ import { BattleLogPanel } from './BattleLogPanel'
 import { HQNotices } from './HQNotices'
 import { HQTiles } from './HQTiles'
 
-/** It comes after the page: nothing of it is what a player opens the app for. */
+/** Loaded after the page, since nobody opens the app for the news. */
 const News = lateAddition(() => import('./HQNews'))
 
 /** The HQ: the first tab, from which lists, account and game systems are reached. */
@@ -37,7 +37,7 @@ export function CommandScreen() {
   const active = useRosters((state) => state.activeRoster)
   const [picking, setPicking] = useState(() => hh3Visible() && lastSystem() === null)
 
-  // The HQ wears the colours of the active list, whatever was looked at meanwhile.
+  // The HQ always has the colours of the active list, whichever factions the player has looked at since.
   usePageFaction(active?.factionId, active?.colour)
 
   return (
@@ -49,13 +49,16 @@ export function CommandScreen() {
       <HQTiles />
       <LowerHalf />
       <News />
-      {/* The page stands first. */}
+      {/* Deferred, so that the page renders first. */}
       <SystemPicker visible={useDeferredValue(picking, false)} onClose={() => setPicking(false)} />
     </Screen>
   )
 }
 
-/** It comes with the battles, which a browser reads later: else they would move all that stands below them. */
+/**
+ * Rendered once the battles are loaded, which takes longer in a browser: the battle log would otherwise push down
+ * everything below it.
+ */
 function LowerHalf() {
   const { faction } = useFactionTheme()
   const { battleLog } = editionRules(useEdition().edition)

@@ -4,7 +4,7 @@ import { SupportReminderCard } from '@/app-services/tips/SupportReminderCard'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 
-/** What comes up over the HQ, in this order; each decides by itself whether it shows. */
+/** The notices that open over the HQ, in this order. Each decides by itself whether it shows. */
 export default function HQNews() {
   const player = useRosters(({ loaded, allRosters }) => ({ ready: loaded, newcomer: !allRosters.length }))
   const inBattle = useBattles(({ session }) => Boolean(session))

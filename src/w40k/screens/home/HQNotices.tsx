@@ -5,7 +5,10 @@ import { tr } from '@/i18n/tr'
 import { WaitingBattles } from '@/ui/home/WaitingBattles'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 
-/** What the HQ tells its player above all else. It comes with the page: later it would move what stands below. */
+/**
+ * The notices at the top of the HQ. Rendered together with the page, since they would push down everything below them
+ * if they came later.
+ */
 export function HQNotices() {
   const router = useRouter()
   const { waiting, takeUp } = useBattles(({ waiting, takeUpBattle }) => ({ waiting, takeUp: takeUpBattle }))

@@ -48,7 +48,7 @@ export function HQTiles() {
             {...tile}
             accent={accent}
             width={gridCellWidth(lastAlone && at === shown.length - 1 ? 1 : cols)}
-            // Until the device has been read, nobody knows whether a battle runs.
+            // Until storage has been read, it isn't known whether a battle is running.
             disabled={key === 'battle' && !loaded}
             {...wayTo(path)}
           />

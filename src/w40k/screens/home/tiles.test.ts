@@ -12,7 +12,7 @@ test('an order stored by an older version gets the tiles that it lacks, each in 
   )
 })
 
-test('the 10th edition has the tiles of its own pages, and a running battle is resumed', () => {
+test('the 10th edition only has tiles for the pages that it supports, and a running battle can be resumed', () => {
   const tenth = hqTiles({ edition: '10e', factions: 1 })
   expect([Object.keys(tenth), tenth.forces?.sub]).toEqual([['forces', 'search'], '1 faction'])
   const eleventh = hqTiles({ edition: '11e', factions: 28, round: 3 })

@@ -34,7 +34,7 @@ interface HqState {
   edition: EditionId
   /** How many factions the edition has. */
   factions: number
-  /** Of the running battle. */
+  /** Round of the running battle. */
   round?: number
   /** How many models the player has, and of how many factions. */
   owned?: { models: number; factions: number }
@@ -44,7 +44,7 @@ interface HqState {
 export const ownedText = ({ models, factions }: { models: number; factions: number }): string =>
   trn(factions, '{models} models · {n} faction', '{models} models · {n} factions', { models })
 
-/** The tiles that may show now. One whose page isn't built yet may not. */
+/** The tiles that can be shown now. A tile whose page isn't built yet is left out. */
 export function hqTiles({ edition, factions, round, owned }: HqState): Partial<Record<HqTileKey, HqTile>> {
   const battle =
     round === undefined

@@ -28,12 +28,12 @@ import { updateUnitTx } from '@/w40k/lists/transactions'
 import { attachableUnits, openDispositions } from './finishing'
 
 interface FinishSheetProps extends PickerProps {
-  /** The list that leaves something open. */
+  /** The imported list, which leaves some questions open. */
   imported: Roster
   onFinish: (roster: Roster) => void
 }
 
-/** Asks who joins whom and which Force Disposition was played, where an imported list does not say. */
+/** Asks for the attachments and the Force Disposition that an imported list doesn't tell. */
 export const FinishSheet = ({ visible, ...form }: FinishSheetProps) => (
   <Dialog visible={visible} onClose={form.onClose} testID="finish-import">
     <FinishForm {...form} />

@@ -20,15 +20,15 @@ import { FORMAT_LABELS, type ListFormat } from '@/w40k/sharing/import/parsedArmy
 interface ImportPreviewProps {
   army: MatchedArmy
   format: ListFormat
-  /** The list as it would be made, which knows what its units cost together. */
+  /** The list that would be created, which decides the units' prices. */
   roster: Roster | undefined
   disabled: boolean
-  /** The page is scrolled so that a new preview is seen. */
+  /** Used to scroll a new preview into view. */
   scroll: RefObject<ScrollView | null>
   onCreate: () => void
 }
 
-/** What was understood of a list, and what was not. */
+/** Shows what was recognised in a list, and what wasn't. */
 export function ImportPreview({ army, format, roster, disabled, scroll, onCreate }: ImportPreviewProps) {
   const matched = army.units.filter((unit) => unit.matched)
   const fresh = useRef<MatchedArmy>(undefined)
@@ -150,16 +150,16 @@ const Surplus = ({ names = [] }: { names: readonly string[] | undefined }) =>
     </Text>
   )
 
-/** The unit as it would be in the list; a boxed force holds what is in its box, whatever the text said. */
+/** The unit in the new list. Undefined in a boxed force, whose units don't depend on the text. */
 const entryAt = (roster: Roster, at: number) => (isPatrol(roster) ? undefined : roster.units[at])
 
-/** A boxed force costs nothing. */
+/** The unit's points; 0 in a boxed force. */
 function pointsAt(roster: Roster | undefined, at: number): number {
   const unit = roster && entryAt(roster, at)
   return unit ? unitPointsInRoster(roster, unit) : 0
 }
 
-/** Some tools call everybody who is attached a Leader, so the datasheet has the last word. */
+/** Some tools call every attached unit a Leader, so the datasheet decides if it is known. */
 function attachLabel(roster: Roster | undefined, at: number, { parsed }: MatchedUnit): string {
   const { attachKind } = parsed
   if (!attachKind || attachKind === 'bodyguard') return ''
@@ -171,7 +171,7 @@ function attachLabel(roster: Roster | undefined, at: number, { parsed }: Matched
 interface UnitRowProps {
   unit: MatchedUnit
   points: number
-  /** As what it is attached. */
+  /** How the unit is attached; empty if it isn't. */
   attached: string
 }
 

@@ -19,7 +19,7 @@ import { openAttachments, openDispositions, withOnlyChoices } from './finishing'
 import { ImportPreview } from './ImportPreview'
 import { useListImport } from './useListImport'
 
-/** Takes in a list from anywhere: pasted, linked, scanned or picked. */
+/** Imports a list that was pasted, linked, scanned or picked as a file. */
 export function ImportRosterScreen() {
   const { text, setText, reading, isReading, tell, dropProblem, scanned, pick, finish } = useListImport()
   const { accent } = useFactionTheme().faction
@@ -91,7 +91,7 @@ export function ImportRosterScreen() {
           {...shown}
           roster={built}
           scroll={scroll}
-          // The list that would be made is the one pasted before.
+          // While a new text is being read, the preview is still that of the previous one.
           disabled={isReading}
           onCreate={create}
         />

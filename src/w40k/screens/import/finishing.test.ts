@@ -16,12 +16,12 @@ stageFaction('space-marines', {
 })
 const medic = (uid: string) => ({ uid, unitId: 'Medic', name: 'Medic' })
 
-test('two Support units never take the same place', () => {
+test('two Support units are never attached to the same place automatically', () => {
   const { units } = withOnlyChoices(army(['Squad', medic('a'), medic('b')]))
   expect(units.map((unit) => unit.attachedToUid)).toEqual([undefined, 'Squad', undefined])
 })
 
-test('what is asked depends on what the tool tells', () => {
+test('an import asks only for what the exporting tool leaves out', () => {
   const roster = army(['Squad', 'Captain', medic('a')])
   expect(openAttachments(roster, 'nr').map(({ uid }) => uid)).toEqual(['Captain', 'a'])
   expect(openAttachments(roster, 'gw').map(({ uid }) => uid)).toEqual(['a'])

@@ -6,7 +6,7 @@ import { eligibleBodyguards } from '@/w40k/lists/rules/attachment/attachTargets'
 import { updateUnitTx } from '@/w40k/lists/transactions'
 import type { ListFormat } from '@/w40k/sharing/import/parsedArmy'
 
-/** What an imported list leaves open, and what follows by itself. */
+/** The units of an imported list that can be attached to another one. */
 
 export const attachableUnits = (roster: Roster): RosterUnit[] =>
   roster.units.filter((unit) => canAttachUnit(roster, unit))
@@ -16,14 +16,14 @@ export function withOnlyChoices(imported: Roster): Roster {
   let roster = imported
   for (const unit of attachableUnits(imported)) {
     if (unit.attachedToUid || !isSupportUnit(roster, unit)) continue
-    // Looked for with the earlier ones in place, so that two never take the same seat.
+    // `roster` already has the earlier attachments, so two units never take the same place.
     const [only, ...others] = eligibleBodyguards(roster, unit)
     if (only && !others.length) roster = updateUnitTx(roster, unit.uid, { attachedToUid: only.uid })
   }
   return roster
 }
 
-/** These tools tell who leads whom: a Leader that they show alone is alone. */
+/** These tools tell who leads whom, so a Leader that they list alone isn't attached. */
 const TELLS_LEADERS: readonly ListFormat[] = ['gw', 'quorvel', 'discord']
 
 export const openAttachments = (roster: Roster, format: ListFormat): RosterUnit[] =>
@@ -34,7 +34,7 @@ export const openAttachments = (roster: Roster, format: ListFormat): RosterUnit[
       eligibleBodyguards(roster, unit).length > 0,
   )
 
-/** The dispositions to choose from, where the list names none and several are offered. */
+/** The dispositions to choose from, if the list names none and its detachments offer several. */
 export function openDispositions(roster: Roster): Disposition[] {
   const offered = offeredDispositions(detachmentsOfferedTo(roster), roster.detachmentNames)
   return canonDisposition(roster.disposition) || offered.length < 2 ? [] : offered

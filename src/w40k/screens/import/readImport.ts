@@ -21,20 +21,20 @@ import { type ListFormat, mayHaveUnits } from '@/w40k/sharing/import/parsedArmy'
 import { MAX_FILE_BYTES, readRosterFile } from '@/w40k/sharing/import/rosterFile'
 import { linkProblem, readListPointer, resolveShortLink } from '@/w40k/sharing/listLinks'
 
-/** What became of a paste, a scan or a file. */
+/** The result of reading a paste, a scan or a file. */
 export type Reading =
   | { kind: 'nothing' }
   | { kind: 'problem'; message: string }
-  /** A list from another copy of the app, which needs no look before it is taken in. */
+  /** A list shared from the app, which is imported without a preview. */
   | { kind: 'list'; roster: Roster; leftOut: string[] }
-  /** Stays while something else fails, of which the message tells. */
+  /** The preview stays if something else fails afterwards; `message` then tells what. */
   | { kind: 'preview'; army: MatchedArmy; format: ListFormat; message?: string }
   /** A short link, to be followed with `followLink`. */
   | { kind: 'link'; id: string }
 
 const problem = (message: string): Reading => ({ kind: 'problem', message })
 
-/** What players of the other games share, by a line that only it has. */
+/** Lists of other games, each recognised by a line that only they have, with the message to show. */
 const OTHER_GAMES: readonly [RegExp, () => string][] = [
   [
     /^(?:QVH1|Game: The Horus Heresy\b)/m,
@@ -65,7 +65,7 @@ const emptyCode = (source: Source) =>
       : tr('That Quorvel code didn’t contain any units this app recognises.'),
   )
 
-/** The list in a share code; nothing for a text that is none. */
+/** Reads the list in a share code; undefined if the text isn't one. */
 function readCode(text: string, edition: EditionId, source: Source): Reading | undefined {
   const code = decodeRosterShare(text)
   if (!code) return undefined
@@ -86,7 +86,7 @@ export async function followLink(id: string, edition: EditionId, source: Source)
   return problem(linkProblem('error' in answer ? answer.error : 'dead'))
 }
 
-/** A parsed list beside the game's data. */
+/** Matches a parsed list with the game data. */
 async function preview({ army, format }: ParsedText, edition: EditionId): Promise<Reading | undefined> {
   if (!mayHaveUnits(army)) return undefined
   const matched = await inPauses(matchingArmy(army, edition))
@@ -109,7 +109,7 @@ export async function readPasted(pasted: string, edition: EditionId): Promise<Re
   return found ?? (text.length > SHORT_TEXT ? problem(noUnitsMessage()) : { kind: 'nothing' })
 }
 
-/** What a QR code holds; nothing for codes that are not meant for this page. */
+/** Reads a QR code; undefined if the code isn't meant for this page. */
 export function readScanned(text: string, edition: EditionId): Reading | undefined {
   const pointer = readListPointer(text)
   if (pointer?.kind === 'short') return { kind: 'link', id: pointer.id }

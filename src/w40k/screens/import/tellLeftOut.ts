@@ -2,7 +2,7 @@ import { tg } from '@/i18n/content'
 import { tr, trn } from '@/i18n/tr'
 import { confirm } from '@/ui/confirm'
 
-/** Units of a share code that the list made from it lacks. */
+/** Tells the player which units of a share code are missing from the list made from it. */
 export function tellLeftOut(names: readonly string[]): void {
   if (!names.length) return
   const message = trn(

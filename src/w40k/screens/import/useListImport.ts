@@ -22,7 +22,7 @@ import { tellLeftOut } from './tellLeftOut'
 
 const TYPING_PAUSE_MS = 300
 
-/** Reads whatever the player brings, and takes one list in. */
+/** Reads text, codes and files that the player provides, and imports one list. */
 export function useListImport() {
   const router = useRouter()
   const edition = useEditionId()
@@ -45,12 +45,12 @@ export function useListImport() {
     [importRoster, router],
   )
 
-  /** Shows what was read, or takes it in; `wanted` tells whether anybody still waits for it. */
+  /** Shows what was read, or imports it if it needs no preview. `wanted` tells whether the result is still needed. */
   const take = useCallback(
     async (found: Reading, source: 'paste' | 'scan', wanted: () => boolean = () => true) => {
       if (!wanted()) return
       if (found.kind === 'list') finish(found.roster, found.leftOut)
-      // A long preview is drawn bit by bit.
+      // In a transition, since a long preview takes a while.
       startTransition(() => setReading(found.kind === 'list' ? { kind: 'nothing' } : found))
       if (found.kind === 'link') await take(await followLink(found.id, edition, source), source, wanted)
     },
@@ -64,7 +64,7 @@ export function useListImport() {
     }
   }, [])
 
-  // A unit that the list's own faction lacks is looked for in all others.
+  // A unit that the list's own faction doesn't have is looked for in all others.
   usePageEffect(() => eachWhenIdle(getEditionFactions(edition), factionNames), [edition])
 
   usePageEffect(() => {
@@ -96,7 +96,7 @@ export function useListImport() {
     finish,
     tell,
     dropProblem,
-    /** Whether the code was meant for this page. */
+    /** Reads a scanned code. Returns whether it was meant for this page. */
     scanned(code: string): boolean {
       const found = readScanned(code, edition)
       if (found) void take(found, 'scan')

@@ -16,7 +16,7 @@ import { TextField } from '@/ui/TextField'
 import { FOLDER_NAME_MAX, folderName } from '@/w40k/lists/folders'
 
 interface FolderChoiceProps {
-  /** As it is shown. */
+  /** Name of the list, as shown. */
   listName: string
   /** The list's folder. */
   current: string | undefined
@@ -25,7 +25,7 @@ interface FolderChoiceProps {
   onClose: () => void
 }
 
-/** Files a list in a folder, in a new one or in none. */
+/** Moves a list into a folder, into a new one or out of its folder. */
 export function ListFolderSheet({ visible, ...choice }: FolderChoiceProps & { visible: boolean }) {
   return (
     <Dialog visible={visible} onClose={choice.onClose} testID="folder-sheet">

@@ -16,7 +16,7 @@ interface MusterDialogProps {
   visible: boolean
   factionId: string
   factionName: string
-  /** Of the new list. */
+  /** Name of the new list. */
   title: string
   size: string
   /** The boxed forces to choose from, and the chosen one. */
@@ -81,7 +81,7 @@ function BoxContents({ box }: { box: CombatPatrol }) {
 }
 
 const styles = themedSheet(() => ({
-  // Leaves the banner's glow room, which a scroll view cuts off at its edges.
+  // Leaves room for the banner's glow, which the scroll view would clip at its edges.
   scroll: { flexShrink: 1, flexGrow: 0, margin: -Spacing.three },
   muster: { gap: Spacing.three, padding: Spacing.three },
   contentsHead: { marginBottom: Spacing.one },

@@ -32,7 +32,7 @@ import { pointsLimitsFor } from '@/w40k/lists/rules/sizes'
 import { kotcFormat, patrolFormat } from '../shared/gameFormats'
 import { MusterDialog } from './MusterDialog'
 
-/** Starts a list: its name, its size and its faction. Nothing is stored before the player confirms it. */
+/** Creates a list from a name, a size and a faction. Nothing is stored before the player confirms it. */
 export function NewRosterScreen() {
   const router = useRouter()
   const { size } = useLocalSearchParams<{ size?: string }>()
@@ -60,7 +60,7 @@ export function NewRosterScreen() {
     [factions],
   )
   const available = patrol ? shown.filter(({ id }) => patrolsFor(edition, id).length > 0) : shown
-  /** What the list would be for a faction. */
+  /** The new list's names and box if this faction is chosen. */
   const planFor = (id: string) => {
     const factionName = factions.find((faction) => faction.id === id)?.name ?? ''
     const boxes = patrol ? patrolsFor(edition, id) : []
@@ -164,13 +164,13 @@ interface FactionGridProps {
   factions: readonly FactionTheme[]
   selected: string
   edition: EditionId
-  /** The list is to be a boxed force, which not every faction has. */
+  /** Whether the list will be a boxed force, which not every faction has. */
   patrol: boolean
-  /** Stays the same, so that the cards need not be drawn again. */
+  /** Must stay the same function, so that the cards don't re-render. */
   wayOf: (factionId: string) => Way
 }
 
-/** Apart from the page, which is drawn again with every letter of the name. */
+/** Separate from the page, which re-renders with every letter of the name. */
 const FactionGrid = memo(function FactionGrid(props: FactionGridProps) {
   const { factions, selected, edition, patrol, wayOf } = props
   const { columnsFor, gridCellWidth } = useLayout()

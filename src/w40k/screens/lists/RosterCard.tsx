@@ -24,7 +24,7 @@ interface RosterCardProps extends Way {
   onDelete: () => void
 }
 
-/** An army list among the others: what it is, and what can be done with it. */
+/** The card of an army list on the Lists page, with the list's actions. */
 export function RosterCard(props: RosterCardProps) {
   const { roster, active, locked, inFolder } = props
   const { image } = useListArt(roster)

@@ -25,11 +25,11 @@ import { CollectionPanel } from './CollectionPanel'
 interface RostersHeadProps {
   /** All lists of the edition. */
   count: number
-  /** Those that the player has asked not to see. */
+  /** Number of unfinished lists that the player has hidden. */
   hidden: number
 }
 
-/** What stands above the player's lists: ways to new ones, troubles with the old ones, and how they are sorted. */
+/** The part above the player's lists: buttons for new lists, problems with stored ones, and the sort order. */
 export function RostersHead({ count, hidden }: RostersHeadProps) {
   const { edition } = useEdition()
   const { loaded, trouble } = useRosters(({ loaded, trouble }) => ({ loaded, trouble }))

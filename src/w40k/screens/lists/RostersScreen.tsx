@@ -44,7 +44,7 @@ type Row = GroupRow | CardRow
 /** The player's army lists of the edition, by folder and by faction. */
 export function RostersScreen() {
   const { rosters, activeRoster } = useRosters(({ rosters, activeRoster }) => ({ rosters, activeRoster }))
-  // A pressed control answers at once, also where sorting or checking many lists takes longer.
+  // Deferred, so that a control responds at once even if sorting or checking many lists takes longer.
   const [chosenSort] = useRosterSort()
   const [hides] = usePref(hideUnfinished)
   const rosterSort = useDeferredValue(chosenSort)
@@ -128,7 +128,7 @@ export function RostersScreen() {
 }
 
 const keyOf = (row: Row) => (row.type === 'card' ? row.roster.id : row.id)
-/** A card that shows another list of the same faction keeps its picture. */
+/** Cards are only reused for lists of the same faction, so that they can keep their picture. */
 const typeOf = (row: Row) => (row.type === 'card' ? row.roster.factionId : row.type)
 
 const Group = memo(function Group({ label, count, open, tint, toggle }: GroupRow) {
@@ -147,12 +147,12 @@ const Group = memo(function Group({ label, count, open, tint, toggle }: GroupRow
 
 interface CardProps extends CardRow {
   actions: ListActions
-  /** Asks for the folder of a list, by its id. */
+  /** Opens the choice of a list's folder, given the list's id. */
   filing: SheetOf<string>
 }
 
 const Card = memo(function Card({ roster, active, showDisposition, actions, filing }: CardProps) {
-  // Scrolling shows other lists in the same card. With handlers that stay, its chips need not be drawn again.
+  // While scrolling, a card is reused for other lists. Handlers that stay the same keep its chips from re-rendering.
   const latest = useRef(roster)
   latest.current = roster
   const handlers = useMemo(() => {

@@ -15,7 +15,7 @@ import { isSubmitted } from '@/w40k/lists/heldLists'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import type { Roster } from '@/w40k/lists/records'
 
-/** What a list takes along that isn't on its page. */
+/** Warns of what is lost with a list besides the list itself. */
 function lossWith(roster: Roster, getRoster: (id: string) => Roster | undefined): string | undefined {
   if (roster.crusade)
     return tr('Its Crusade is lost too: every unit’s Crusade card, the Requisition points and the log.')
@@ -30,7 +30,7 @@ function lossWith(roster: Roster, getRoster: (id: string) => Roster | undefined)
 
 export type ListActions = ReturnType<typeof useListActions>
 
-/** What the cards of the Lists tab do with their lists. */
+/** The actions of the cards on the Lists page. */
 export function useListActions() {
   const router = useRouter()
   const wayTo = useWayTo()

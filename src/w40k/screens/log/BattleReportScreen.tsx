@@ -56,13 +56,13 @@ function BattleReport({ battle }: { battle: BattleRecord }) {
   return <ReportPage battle={battle} summary={<Summary battle={battle} />} renderFoot={renderFoot} />
 }
 
-/** All but the moves, and untouched when these are unfolded. */
+/** Everything but the moves. Memoised, so that unfolding the moves doesn't re-render it. */
 const Summary = memo(function Summary({ battle }: { battle: BattleRecord }) {
   useThemeRepaint()
   const updateBattle = useBattles((state) => state.updateBattle)
   const { id, title, notes, tournament } = battle
   const place = placeLine(battle)
-  // The page answers the tap with what is in view; the rest follows.
+  // Render what is in view first, and the rest afterwards.
   const complete = useDeferredValue(true, false)
   return (
     <View style={styles.panels}>

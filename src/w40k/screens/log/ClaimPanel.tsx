@@ -13,7 +13,10 @@ import { playerNames } from '@/w40k/battle/report/facts'
 import { RESULT_META } from '@/w40k/battle/rules/results'
 import { followEventOf } from '../events/followRulings'
 
-/** A linked game on whose result the other phone disagrees: one of the two players settles it, or their event. */
+/**
+ * Shown if the other phone reports a different result for a linked game. One of the two players settles it, or their
+ * event.
+ */
 export function ClaimPanel({ battle }: { battle: BattleRecord }) {
   const { id, myScore, opponentScore } = battle
   const claim = useClaimOn(id)
@@ -50,7 +53,7 @@ export function ClaimPanel({ battle }: { battle: BattleRecord }) {
       ],
     })
   const { myScore: mine, opponentScore: theirs, result } = claim
-  // Where both have the same scores, they disagree on who won.
+  // If the scores are the same, the phones disagree on who won.
   const isSameScore = mine === myScore && theirs === opponentScore
   const ending = isSameScore && result ? ` · ${tr(RESULT_META[result].label)}` : ''
   return (

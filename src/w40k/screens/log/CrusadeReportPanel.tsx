@@ -16,11 +16,11 @@ import { SettleSheet } from '../crusade/SettleSheet'
 import { useLoggedResults } from '../crusade/useLoggedResults'
 import { useIsPlayedOn } from '../tracker/ReopenBattle'
 
-/** For a battle that a Crusade force fought: whether the force has its outcome, and the way to give it. */
+/** For a battle that a Crusade force fought: shows whether the force has its results, or a button to add them. */
 export function CrusadeReportPanel({ battle }: { battle: BattleRecord }) {
   const wayTo = useWayTo()
   const updateBattle = useBattles((state) => state.updateBattle)
-  // Looks again whenever a list changes.
+  // `lists` is only selected to re-render whenever a list changes.
   const { getRoster } = useRosters((state) => ({ getRoster: state.getRoster, lists: state.allRosters }))
   const settling = useSheetOf<'battle'>()
   const isPlayedOn = useIsPlayedOn(battle.id)
@@ -28,7 +28,8 @@ export function CrusadeReportPanel({ battle }: { battle: BattleRecord }) {
   const forceId = game?.force.id
   const settled = game?.settled === true
 
-  // The force is stored first. A record that missed it, or lost its mark to an older copy, is marked here.
+  // Settling updates the force first and marks the battle afterwards. If the mark is missing, or was lost to an older
+  // copy, it is set here.
   const unmarked = settled && !battle.crusade
   usePageEffect(() => {
     if (unmarked && forceId)

@@ -32,7 +32,7 @@ import { PasteListSheet } from '../shared/PasteListSheet'
 import { ReportRow } from './ReportRow'
 import { sideColours } from './sideColours'
 
-/** Who played what. Both armies open as they were played. */
+/** The armies of both sides. A tap opens each of them as it was played. */
 export function MatchupPanel({ battle }: { battle: BattleRecord }) {
   useThemeRepaint()
   const { id, rosterId = '', rosterName, opponentName, opponentFactionId } = battle
@@ -145,7 +145,7 @@ export function MatchupPanel({ battle }: { battle: BattleRecord }) {
   )
 }
 
-/** Makes a list of the copy that the battle keeps, and opens it. */
+/** Returns a function that makes a new list from the battle's own copy, and opens it. */
 function useSaveAsNew(battle: BattleRecord) {
   const router = useRouter()
   const importRoster = useRosters((state) => state.importRoster)

@@ -7,7 +7,7 @@ import { Screen } from '@/ui/Screen'
 import { ScreenHeader } from '@/ui/ScreenHeader'
 import { Text } from '@/ui/Text'
 
-/** Stands in place of a report of the battle log that can't be drawn. */
+/** Shown instead of a battle log report that can't be rendered. */
 export const ReportErrorPage = (failure: ErrorBoundaryProps) => (
   <ErrorPage
     {...failure}

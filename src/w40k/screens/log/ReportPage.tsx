@@ -17,19 +17,19 @@ const typeOf = ({ type }: Row) => type
 
 interface ReportPageProps {
   battle: BattleRecord
-  /** The names of the sides, where the reader is neither. */
+  /** Names of the two sides, for a reader who played on neither. */
   seats?: BySide<string>
   summary: ReactElement
-  /** Whether the moves are offered; they are told below the summary, once unfolded. */
+  /** Whether the page offers the moves, which unfold below the summary. */
   withMoves?: boolean
-  /** Stands below all; given anew only when it changes. */
+  /** Renders the foot of the page. Pass a new function only when the foot changes. */
   renderFoot: (unfolded: boolean) => ReactElement
 }
 
 /** A battle in full: its summary, its moves, and what can be done with it. */
 export function ReportPage({ battle, seats, summary, withMoves = true, renderFoot }: ReportPageProps) {
   const [unfolded, setUnfolded] = useState(false)
-  // The panel opens at once, and its rows follow.
+  // Deferred, so that the panel opens at once and its rows follow.
   const movesShown = useDeferredValue(withMoves && unfolded)
   const rows = useMemo<Row[]>(
     () => [

@@ -15,7 +15,7 @@ interface ReportRowProps {
   detachments?: readonly string[]
   /** The colour of the side that it belongs to. */
   accent?: string
-  /** A warning. */
+  /** Shown as a warning. */
   note?: string
   wayToList?: Way
 }

@@ -19,7 +19,7 @@ import { RESULT_META } from '@/w40k/battle/rules/results'
 import { useRosters } from '@/w40k/lists/RostersProvider'
 import { sideColours } from './sideColours'
 
-/** The card is dark in every mode. */
+/** From the dark palette, since the card is dark even in light mode. */
 export const RESULT_COLOURS: Record<BattleResult, string> = {
   win: DarkPalette.success,
   loss: DarkPalette.danger,
@@ -28,7 +28,7 @@ export const RESULT_COLOURS: Record<BattleResult, string> = {
 
 interface ScoreCardProps {
   battle: BattleRecord
-  /** How the card speaks to a reader who didn't log the battle. */
+  /** Wording for a reader who didn't log the battle. */
   told?: {
     seats: BySide<string>
     headline: string
@@ -59,7 +59,7 @@ export function ScoreCard({ battle, told }: ScoreCardProps) {
       </View>
       <View style={styles.content}>
         <View style={styles.row}>
-          {/* It speaks of the side below it. */}
+          {/* The result of the side whose name is below it. */}
           <Text
             variant="label"
             color={told?.headlineColour ?? RESULT_COLOURS[battle.result]}

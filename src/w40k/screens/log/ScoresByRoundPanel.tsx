@@ -16,11 +16,11 @@ const SIDES: readonly Side[] = ['me', 'opponent']
 
 export interface ReportPanelProps {
   battle: BattleRecord
-  /** The names of the sides, where the reader is neither. */
+  /** Names of the two sides, for a reader who played on neither. */
   seats?: BySide<string>
 }
 
-/** The points of each round and what they come to; nothing for a game without rounds. */
+/** The points of each round and their totals. Hidden for a game without rounds. */
 export function ScoresByRoundPanel({ battle, seats }: ReportPanelProps) {
   useThemeRepaint()
   const { rounds, totals } = scoresByRound(battle)
@@ -131,6 +131,6 @@ const styles = themedSheet(() => ({
   number: { width: 32 },
   side: { flex: 1, minWidth: 0 },
   line: { flexDirection: 'row', alignItems: 'center', gap: Spacing.one },
-  // One long word would else push the points out of the panel.
+  // Otherwise a single long word would push the points out of the panel.
   label: { flex: 1, minWidth: 0 },
 }))

@@ -20,7 +20,7 @@ import type { BattleRecord } from '@/w40k/battle/records'
 import { pendingAutoShare } from '@/w40k/battle/report/autoShare'
 import { gamePayloadFor } from '@/w40k/battle/report/sharedGame'
 
-/** Puts a logged game on the community's feed, and takes it off. */
+/** Shares a logged game on the community's feed, or removes it from there. */
 export function ShareGamePanel({ battle }: { battle: BattleRecord }) {
   const userId = useAuth().user?.id
   return userId ? <Share key={`${userId} ${battle.id}`} userId={userId} battle={battle} /> : null
@@ -38,7 +38,7 @@ function sharedLabel({ visibility }: MyShare): string {
   return visibility === 'club' ? tr('Shared with a club') : tr('Shared with friends')
 }
 
-/** Whom the card is for; under a club's banner where one is named. */
+/** Who can see the card. If a club is named, the card is shown under its banner. */
 type Choice = Pick<MyShare, 'visibility' | 'clubId'>
 
 interface Known {
@@ -47,7 +47,7 @@ interface Known {
   first: Choice
 }
 
-/** What the player has shared decides what the panel offers, so it waits for that. */
+/** Loads everything that decides what the panel offers: the player's shares, clubs and profile. */
 async function read(userId: string, gameKey: string) {
   await pendingAutoShare(gameKey)
   const [shares, clubs, profile] = await Promise.all([
@@ -116,7 +116,7 @@ function ShareForm({ battle, known }: { battle: BattleRecord; known: Known }) {
     })
 
   const forClub = visibility === 'club'
-  // Of a club that the player has left, nothing goes into another choice.
+  // A club that the player has left isn't kept when another audience is chosen.
   const stillMine = clubs.some(({ id }) => id === clubId)
   const sendLabel = share ? tr('Update the Card') : tr('Share')
   return (

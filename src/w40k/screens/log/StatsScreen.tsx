@@ -110,7 +110,7 @@ const Tile = ({ label, value, colour, small }: TileProps) => (
   </View>
 )
 
-/** Two roles that games can be played in; nothing where no game names them. */
+/** Compares two roles, such as attacker and defender. Hidden if no game records them. */
 function Pair({ tallies, labels }: { tallies: [Tally, Tally]; labels: [string, string] }) {
   if (!tallies.some(({ games }) => games)) return null
   return (

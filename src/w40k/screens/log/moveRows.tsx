@@ -18,7 +18,7 @@ import {
   signed,
 } from '@/w40k/battle/report/moves'
 
-/** The full report as rows of a long list: only those in view are drawn. */
+/** The full report as rows of a long list, of which only those in view are rendered. */
 export type MoveRow = { key: string } & (
   | { type: 'round'; round: number; empty: boolean }
   | { type: 'group'; group: ReportGroup }

@@ -5,7 +5,7 @@ import { accentsTooClose } from '@/theme/opponentAccent'
 import type { BattleRecord } from '@/w40k/battle/records'
 import { sideColours } from './sideColours'
 
-test('the scores of every faction can be read in the dark', () => {
+test('scores have enough contrast on the dark panel in the colours of every faction', () => {
   const faint = FactionList.flatMap(({ id }) => {
     const { tints, inks } = sideColours({ myFactionId: id, opponentFactionId: id } as BattleRecord)
     return [tints.me, tints.opponent, inks.me, inks.opponent]

@@ -5,17 +5,20 @@ import type { BattleRecord } from '@/w40k/battle/records'
 import { opponentAccentOnPage } from '@/w40k/battle/sideAccents'
 
 export interface SideColours {
-  /** On dark art. */
+  /** Colours for use on dark art. */
   tints: BySide<string>
-  /** On the page, where they alone tell whose a row is: two armies of like colours have different ones, as in battle. */
+  /**
+   * Colours for use on the page, where they alone show whose a row is. Armies with similar colours get different ones,
+   * as in battle.
+   */
   inks: BySide<string>
-  /** The ink of a side's facts; an opponent without a faction has none. */
+  /** Colour that marks a side's facts; undefined for an opponent without a faction. */
   markOf: (side: Side | undefined) => string | undefined
 }
 
 const tintOf = (factionId: string) => Factions[factionId]?.accent ?? Palette.onArtDim
 
-/** Read while drawing: they follow the mode. */
+/** Call this while rendering: the colours depend on light or dark mode. */
 export function sideColours({ myFactionId, opponentFactionId }: BattleRecord): SideColours {
   const tints = {
     me: tintOf(myFactionId),

@@ -3,7 +3,7 @@ import { tr } from '@/i18n/tr'
 import { FormPanel } from '@/ui/FormPanel'
 import { useForm } from './useForm'
 
-/** When it was played. */
+/** The date on which the game was played. */
 export function DatePanel() {
   const { form, change } = useForm()
   return (

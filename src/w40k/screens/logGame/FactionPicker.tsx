@@ -10,7 +10,7 @@ interface FactionPickerProps extends PickerProps {
   onPick: (factionId: string) => void
 }
 
-/** Any faction, or none. */
+/** Lets the player pick any faction, or none. */
 export function FactionPicker({ chosen, onPick, ...sheet }: FactionPickerProps) {
   const pick = (factionId: string) => {
     onPick(factionId)

@@ -60,7 +60,7 @@ function PatrolMissions() {
   )
 }
 
-/** Both sides' dispositions, from which the missions follow. */
+/** The dispositions of both sides, which determine the missions. */
 function Dispositions() {
   const { form, game, change } = useForm()
   const { me, opponent } = game.missions

@@ -21,7 +21,7 @@ import { FormContext } from './useForm'
 
 /** Records a game that was played without the app. */
 export function LogGameScreen() {
-  // The form opens with the active list, which a page that was loaded anew doesn't know at once.
+  // Wait for the lists: the form starts with the active one, which isn't known yet if the page was reloaded.
   const loaded = useRosters((state) => state.loaded)
   if (loaded) return <GameFormPage />
   return (

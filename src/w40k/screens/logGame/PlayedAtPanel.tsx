@@ -47,7 +47,7 @@ interface FieldProps {
 }
 
 interface PlaceFieldProps extends FieldProps {
-  /** The form keeps it, since it can be saved while the field is still being typed in. */
+  /** Text of the field. It belongs to the form, which can be saved while the player is still typing here. */
   typed: string
   onType: (typed: string) => void
 }
@@ -56,7 +56,7 @@ interface PlaceFieldProps extends FieldProps {
 function PlaceField({ userId, value, onChange, typed, onType }: PlaceFieldProps) {
   const homes = useAnswer(userId, () => listHomes(userId!)).data ?? []
   const place = typed.trim()
-  // The buttons of a place and of none take turns.
+  // One `singleTap` for all, since "Clear" appears where the other buttons were.
   const choose = singleTap((venueName?: string, venueId?: string) =>
     onChange({ ...value, venueId, venueName }),
   )
@@ -107,7 +107,7 @@ function PlaceField({ userId, value, onChange, typed, onType }: PlaceFieldProps)
   )
 }
 
-/** Under whom it was played. */
+/** The friend or club that organised the game. */
 function OrganizerField({ userId, value, onChange }: FieldProps & { userId: string }) {
   const friends = useAnswer(userId, () => listFriends(userId)).data?.friends ?? []
   const clubs = useAnswer(userId, () => listMyClubs(userId)).data ?? []

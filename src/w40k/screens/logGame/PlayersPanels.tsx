@@ -31,7 +31,7 @@ const accentOf = (factionId: string): string | undefined => {
   return accent && accentOnPage(accent)
 }
 
-/** One player a side, or two. */
+/** Whether each side has one player or two. */
 export function FormatPanel() {
   const { game, change } = useForm()
   return (
@@ -133,7 +133,7 @@ interface ArmiesProps {
   onPick: (list: Roster) => void
 }
 
-/** Rows of their own: the closed sheet is drawn with each letter that is typed into the form. */
+/** A component of its own, because the closed sheet re-renders with every letter that is typed into the form. */
 function Armies({ lists, awaited, onPick }: ArmiesProps) {
   const { form } = useForm()
   return lists.map((list) => (

@@ -53,7 +53,7 @@ function Score({ side, label }: { side: Side; label: string }) {
   )
 }
 
-/** Who began, and who defended. */
+/** Who had the first turn, and who defended. */
 export function SidePanels() {
   const { form, change } = useForm()
   return (
@@ -81,7 +81,7 @@ interface SidePanelProps {
   onChange: (side: Side | undefined) => void
 }
 
-/** A press on the chosen side takes the choice back. */
+/** Pressing the chosen side again clears the choice. */
 const SidePanel = ({ title, caption, value, onChange }: SidePanelProps) => (
   <FormPanel title={title}>
     <Segments<Side | ''>

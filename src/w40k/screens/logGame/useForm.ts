@@ -5,7 +5,7 @@ import type { FormGame, GameForm } from '@/w40k/battle/log/gameForm'
 /** The form as its panels see it. */
 export interface FormState {
   form: GameForm
-  /** What follows from it. */
+  /** Values derived from the form. */
   game: FormGame
   change: ChangeForm<GameForm>
 }

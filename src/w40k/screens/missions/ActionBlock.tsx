@@ -8,7 +8,7 @@ import { Text } from '@/ui/Text'
 import { actionsOf } from './actionText'
 
 interface ActionBlockProps {
-  /** In English. */
+  /** The action's text, in English. */
   action: string
   style?: StyleProp<ViewStyle>
 }

@@ -17,7 +17,10 @@ interface AgainstEachProps {
   onPick: (theirs: Disposition) => void
 }
 
-/** What the player's disposition plays against each other one; a tap looks at that pairing. */
+/**
+ * The missions that the player's disposition plays against every disposition, its own included. A tap shows that
+ * pairing.
+ */
 export const AgainstEach = memo(function AgainstEach({ mine, theirs, onPick }: AgainstEachProps) {
   const { accent } = useFactionTheme().faction
   return (

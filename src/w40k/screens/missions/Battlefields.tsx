@@ -21,7 +21,7 @@ interface BattlefieldsProps {
   theirs: Disposition
 }
 
-/** The tables of a pairing, one at a time. The player's choice of letter holds for the next pairing too. */
+/** The terrain layouts of a pairing, one at a time. The chosen letter is kept for the next pairing. */
 export const Battlefields = memo(function Battlefields({ mine, theirs }: BattlefieldsProps) {
   const { faction, mode } = useFactionTheme()
   const [letter, setLetter] = useState<TerrainLayout['v']>('A')

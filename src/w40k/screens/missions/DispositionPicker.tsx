@@ -7,7 +7,7 @@ import { DISPOSITIONS, type Disposition } from '@/w40k/data/missions'
 interface DispositionPickerProps {
   value: Disposition
   onPick: (disposition: Disposition) => void
-  /** The army's own. */
+  /** The army's own disposition, marked with a star. */
   star?: Disposition
   nameOf?: (disposition: Disposition) => string
 }

@@ -19,16 +19,16 @@ import { MissionScoring } from './MissionScoring'
 import { missionPairing } from './missionPairing'
 import { SecondaryMissions } from './SecondaryMissions'
 
-/** For any two dispositions: what each side plays, on which tables, and how everything scores. */
+/** For any two dispositions: each side's primary mission, the terrain layouts, and how everything scores. */
 export function MissionsScreen() {
   const { accent } = useFactionTheme().faction
   const ofList = useRosters((state) => canonDisposition(state.activeRoster?.disposition))
-  // A page opened by its address stands before the lists are there.
+  // Undefined until the player picks one, since the lists may load after the page.
   const [picked, setMine] = useState<Disposition>()
   const mine = picked ?? ofList ?? DISPOSITIONS[0]
   const [theirs, setTheirs] = useState<Disposition>(DISPOSITIONS[0])
   const pairing = missionPairing(mine, theirs)
-  // The tap is answered with the missions; the tables below follow.
+  // Deferred, so that a tap updates the missions first and the terrain layouts below afterwards.
   const later = { mine: useDeferredValue(mine), theirs: useDeferredValue(theirs) }
   return (
     <Screen>

@@ -11,7 +11,7 @@ import { ScoringRow } from './ScoringRow'
 
 interface PrimaryBlocksProps {
   info: PrimaryMission
-  /** Of the side that plays the mission. */
+  /** Colour of the side that plays the mission. */
   tint: string
 }
 

@@ -16,7 +16,7 @@ import { DispositionPicker } from './DispositionPicker'
 import { MissionScoring } from './MissionScoring'
 import { type MissionRowEntry, missionRow } from './missionPairing'
 
-/** The primary missions that an army can be drawn into. Dispositions and missions keep the names on the cards. */
+/** The primary missions that an army can get. The names of dispositions and missions stay as printed on the cards. */
 export function PrimaryMissionMatrix({ roster }: { roster?: Roster }) {
   const own = canonDisposition(roster?.disposition)
   const [chosen, setChosen] = useState<Disposition>(own ?? DISPOSITIONS[0])

@@ -5,11 +5,11 @@ import { Text } from '@/ui/Text'
 interface ScoringRowProps {
   text: string
   points: string
-  /** Of the points; the accent, where none is given. */
+  /** Colour of the points; defaults to the accent. */
   color?: string
 }
 
-/** What scores, and how much. */
+/** One way to score, with its points. */
 export const ScoringRow = ({ text, points, color }: ScoringRowProps) => (
   <View style={styles.row}>
     <Text variant="bodySm" tone="secondary" style={styles.text}>

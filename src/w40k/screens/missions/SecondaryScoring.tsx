@@ -10,7 +10,7 @@ import { ActionBlock } from './ActionBlock'
 import { ScoringRow } from './ScoringRow'
 
 interface SecondaryScoringProps {
-  /** Of the card. */
+  /** Name of the secondary card. */
   name: string
   mode: SecondaryMode
 }

@@ -24,11 +24,11 @@ test.each([
   ['STEP 1: x. Units: y', ['STEP 1: x. Units: y']],
   ['one objective; EFFECT: x', ['one objective; EFFECT: x']],
   ['x. A LABEL THAT IS FAR TOO LONG TO BE ONE: y', ['x.', 'A LABEL THAT IS FAR TOO LONG TO BE ONE: y']],
-])('the parts of %j', (text, parts) => {
+])('%j is split into its labelled parts', (text, parts) => {
   expect(cut(text)).toEqual(parts)
 })
 
-test('paragraphs stand on lines of their own', () => {
+test('each paragraph is read as an action of its own', () => {
   expect(actionsOf('One.\n \n\nTwo.\nTHREE: 3')).toEqual([
     [{ text: 'One.' }],
     [{ text: 'Two.' }],
@@ -42,19 +42,22 @@ const ACTIONS = [...(primaryMissions as { action?: string }[]), ...Object.values
 )
 const letters = (text: string) => text.replace(/\s/g, '')
 
-test.each(['en', 'de', 'fr', 'es', 'it', 'pl'] as const)('no word of an action is lost: %s', (language) => {
-  if (language !== 'en') {
-    installCatalog(language, new Map())
-    installContent(JSON.parse(readFileSync(`server/files/i18n/${language}.json`, 'utf8')))
-  }
-  for (const text of ACTIONS.map(tg)) {
-    const parts = actionsOf(text).flat()
-    expect(letters(parts.map(({ label = '', text }) => label + text).join(''))).toBe(letters(text))
-    expect(parts.filter(({ label }) => label).length).toBeGreaterThan(2)
-  }
-})
+test.each(['en', 'de', 'fr', 'es', 'it', 'pl'] as const)(
+  'splitting an action’s text loses no words: %s',
+  (language) => {
+    if (language !== 'en') {
+      installCatalog(language, new Map())
+      installContent(JSON.parse(readFileSync(`server/files/i18n/${language}.json`, 'utf8')))
+    }
+    for (const text of ACTIONS.map(tg)) {
+      const parts = actionsOf(text).flat()
+      expect(letters(parts.map(({ label = '', text }) => label + text).join(''))).toBe(letters(text))
+      expect(parts.filter(({ label }) => label).length).toBeGreaterThan(2)
+    }
+  },
+)
 
-test('a long text is read in one go', () => {
+test('a very long action text is parsed within 3 seconds', () => {
   const text = `${'A'.repeat(200_000)}.${' '.repeat(200_000)}${'A B '.repeat(50_000)}${'. A'.repeat(50_000)}`
   expect(workTime(() => actionParts(text))).toBeLessThan(3000)
 })

@@ -1,11 +1,11 @@
 /** One labelled row of an action's text. */
 export interface ActionPart {
-  /** As it stands in the text: "USE LIMIT:" */
+  /** As written in the text, with the colon: "USE LIMIT:" */
   label?: string
   text: string
 }
 
-/** A longer one reads as part of the sentence. */
+/** Anything longer is part of the sentence, not a label. */
 const LONGEST_LABEL = 32
 
 const isSpace = (letter: string) => /\s/.test(letter)
@@ -14,8 +14,8 @@ const isCapital = (letter: string) =>
 const joinsCapitals = (letter: string) => " '’-\u00a0".includes(letter)
 
 /**
- * Where a label that begins there ends: capitals up to a colon. The texts are read letter by letter, since the phone's
- * engine doesn't know patterns for capitals of every language.
+ * Returns the end of the label that begins at `start`, if there is one: capitals up to a colon. Checked letter by
+ * letter, since the phone's JavaScript engine has no patterns for the capitals of every language.
  */
 function labelEnd(text: string, start: number): number | undefined {
   if (!isCapital(text.charAt(start))) return undefined
@@ -28,7 +28,7 @@ function labelEnd(text: string, start: number): number | undefined {
   return undefined
 }
 
-/** Cut where a label follows a full stop. */
+/** Splits the text at each full stop that is followed by a label. */
 function sentencesOf(text: string): string[] {
   const sentences: string[] = []
   let start = 0

@@ -4,7 +4,10 @@ import type { TerrainLayout } from '@/w40k/boards/records'
 import { DISPOSITIONS, type Disposition, type PrimaryMission } from '@/w40k/data/missions'
 import { primaryMissionFor } from '@/w40k/data/primaryMissions'
 
-/** What two armies play against each other. Each side has its own primary mission, so there can be two. */
+/**
+ * The missions and terrain layouts of a game between two dispositions. Each side has its own primary mission, so there
+ * can be two.
+ */
 export interface MissionPairing {
   mine?: string
   theirs?: string
@@ -35,7 +38,7 @@ export interface MissionRowEntry {
   theirs?: string
 }
 
-/** What a disposition plays against each other one. */
+/** The missions that a disposition plays against every disposition, its own included. */
 export const missionRow = (mine: Disposition): MissionRowEntry[] =>
   DISPOSITIONS.map((them) => ({
     them,

@@ -46,7 +46,7 @@ interface PrioritiesSheetProps {
 const factionName = (id: string) => tg(Factions[id]?.name ?? id)
 
 /**
- * Where a player orders and hides the rows of all phases, for every opponent or against one faction. It opens again as it
+ * Lets the player order and hide the rows of every phase, for all opponents or against one faction. It reopens as it
  * was left.
  */
 export function PrioritiesSheet({ of: sheet, roster, accent, opponent }: PrioritiesSheetProps) {
@@ -183,7 +183,7 @@ interface AgainstProps {
   onAgainst: (faction: string | undefined) => void
 }
 
-/** For which opponents the order is. */
+/** Chooses the opponents that the order applies to. */
 function Against({ opponent, against, accent, onAgainst }: AgainstProps) {
   const priorities = useRowPriorities()
   const [choosing, setChoosing] = useState(false)
@@ -265,11 +265,11 @@ function Against({ opponent, against, accent, onAgainst }: AgainstProps) {
 }
 
 const CHIPS = { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.one + 2 } as const
-/** With less, no two rows would show between turns, phases and opponents. */
+/** On a lower screen, fewer than two rows would fit between the other controls. */
 const HEIGHT = 700
 const PARTS = { gap: Spacing.three }
 const SCROLL = { flexShrink: 1, flexGrow: 0, maxHeight: 360 }
-/** On a low screen, the list scrolls with all that stands around it. */
+/** On a low screen, the list scrolls together with everything around it. */
 const WHOLE = { flexShrink: 0, flexGrow: 0 }
 const FACTIONS = { flexGrow: 0, maxHeight: 130 }
 const AGAINST = { gap: Spacing.one + 2 }

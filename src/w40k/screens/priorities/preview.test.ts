@@ -25,7 +25,7 @@ const keysOf = (rows: readonly { key: string }[]) => rows.map(({ key }) => key)
 test.each<[PreviewTurn, Side]>([
   ['mine', 'me'],
   ['theirs', 'opponent'],
-])('each phase stands in the preview as the battle then shows it: %s', (turn, firstTurn) => {
+])('the preview of each phase has the same rows as the battle: %s', (turn, firstTurn) => {
   const game = table(
     { rosterId: roster.id, myFactionId: 'orks', myDetachments: roster.detachmentNames, round: 2, firstTurn },
     roster,
@@ -62,7 +62,7 @@ test('only an edition with mission cards offers to replace one', () => {
   expect([offers('11e'), offers('10e')]).toEqual([true, false])
 })
 
-test('a rule that is due as the round starts and in its Command phase stands there once', () => {
+test('a rule due both at the start of the round and in its Command phase is listed once', () => {
   const knights = { ...myList('chaos-knights', []), detachmentNames: [] }
   const names = previewRows(previewForce(knights), 'command', 'theirs').map(({ row }) => row.name)
   expect(names.filter((name) => name === 'Harbingers of Dread')).toHaveLength(1)

@@ -25,7 +25,7 @@ import { memoByRecord } from '@/w40k/lists/memo'
 import { editionRules } from '@/w40k/lists/play'
 import type { Roster } from '@/w40k/lists/records'
 
-/** The rows that each phase would offer, told from a list alone. */
+/** The phases that have a preview of their rows, which is worked out from a list alone. */
 
 export const PREVIEW_PHASES: readonly PhaseId[] = [
   'command',
@@ -45,14 +45,14 @@ export interface PreviewRow {
 
 export const previewForce = memoByRecord((roster: Roster) => buildForce(armyFromRoster(roster))!)
 
-/** The key that a battle with that list has. */
+/** The key under which a battle with this list finds the priorities. */
 export const previewList = ({ id }: Roster): string => priorityListKey({ ...NO_SESSION, rosterId: id }, 'me')
 
 const NEW_ORDERS: PreviewRow = { key: 'new-orders', row: NEW_ORDERS_ROW }
 const REROLL: PreviewRow = { key: 'command-reroll', row: COMMAND_REROLL_ROW }
 const REROLL_REACTION: PreviewRow = { key: 'command-reroll-reaction', row: COMMAND_REROLL_REACTION_ROW }
 
-/** In the order that a battle gives to rows of equal priority. */
+/** The rows of a phase, in the order that a battle gives to rows of equal priority. */
 export function previewRows(force: BattleForce, phase: PhaseId, turn: PreviewTurn): PreviewRow[] {
   const { units, edition } = force
   const asRows = (rows: readonly (PriorityRow & { id: string })[]) =>

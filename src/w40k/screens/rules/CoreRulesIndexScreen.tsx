@@ -15,7 +15,7 @@ import { ReferencePage } from './ReferencePage'
 import { officialRulesUrl } from './rulesSettings'
 import { useTextSearch } from './useTextSearch'
 
-/** Where each core rule stands. A tap opens the publisher's document there. */
+/** An index of the core rules. A tap opens the publisher's document at the rule. */
 export function CoreRulesIndexScreen() {
   const search = useTextSearch(INDEX_ENTRIES, indexText)
   const chapters = [...groupBy(search.found, ({ chapter }) => chapter)]
@@ -72,7 +72,7 @@ const Entry = memo(function Entry({ entry: { ref, title, page } }: { entry: Core
 const styles = themedSheet(() => ({
   entry: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two, minHeight: 44 },
   pressed: { backgroundColor: Palette.surfaceElevated },
-  // As wide as the widest, so that the titles stand in line.
+  // Wide enough for every reference, so that the titles line up.
   ref: { minWidth: 44 },
   title: { flex: 1 },
 }))

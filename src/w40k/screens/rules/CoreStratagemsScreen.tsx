@@ -20,7 +20,7 @@ const STRATAGEMS = inTurnOrder(CORE_STRATAGEMS)
 const textOf = ({ name, when, target, effect, restrictions }: Stratagem) =>
   searchText(name, when, target, effect, restrictions)
 
-/** The stratagems that every army can use, of the 11th edition whatever edition is played. */
+/** The stratagems that every army can use. Always those of the 11th edition, whatever edition is played. */
 export function CoreStratagemsScreen() {
   const search = useTextSearch(STRATAGEMS, textOf)
   return (

@@ -13,12 +13,12 @@ interface ReferencePageProps {
   overline?: string
   placeholder: string
   search: TextSearch<unknown>
-  /** Stands at the foot, whatever is found. */
+  /** Shown at the foot of the page, whatever the search finds. */
   note?: string
   children: ReactNode
 }
 
-/** A page to look something up: a search over all that it lists. */
+/** A reference page with a search through its entries. */
 export function ReferencePage({ title, overline, placeholder, search, note, children }: ReferencePageProps) {
   const { query, setQuery, found, total } = search
   const isOfEdition = comesWithApp(useEditionId())

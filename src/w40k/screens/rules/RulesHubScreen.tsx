@@ -60,7 +60,7 @@ const pages = (): Page[] => [
   },
 ]
 
-/** From here every page of the rules reference is one tap away. */
+/** Links to every page of the rules reference. */
 export function RulesHubScreen() {
   const wayTo = useWayTo()
   const { accent, accentBright } = useFactionTheme().faction

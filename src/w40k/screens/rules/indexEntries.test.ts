@@ -15,7 +15,7 @@ afterEach(() => {
 const find = (query: string) =>
   INDEX_ENTRIES.filter((row) => indexText(row).includes(normalizeSearch(query))).map(({ entry }) => entry.ref)
 
-test('the index is whole, and every search word is for a section that is there', () => {
+test('the index is complete, and all search words belong to sections that exist', () => {
   const refs = CORE_RULES_SECTIONS.flatMap(({ entries }) => entries.map(({ ref }) => ref))
   expect([CORE_RULES_SECTIONS.length, refs.length, new Set(refs).size]).toEqual([24, 151, 151])
   expect(Object.keys(RULE_ALIASES).filter((ref) => !refs.includes(ref))).toEqual([])
@@ -40,7 +40,7 @@ test.each([
   expect(find(query)).toEqual(refs)
 })
 
-test('a chapter is found whole by its title, single rules by theirs', () => {
+test('a chapter’s title finds all of its rules, and a rule’s title that rule', () => {
   const fight = find('fight')
   const chapter = CORE_RULES_SECTIONS[11]!.entries.map(({ ref }) => ref)
   expect(fight).toEqual(expect.arrayContaining([...chapter, '23.04', '24.13']))
@@ -48,7 +48,7 @@ test('a chapter is found whole by its title, single rules by theirs', () => {
   expect(find('cover')).toEqual(expect.arrayContaining(['13.08', '24.18']))
 })
 
-test('a German player finds a rule by either name', () => {
+test('a German player finds a rule by its German or its English name', () => {
   installCatalog('de', new Map())
   const printed = { 'Fall-back Move': 'Rückzugsbewegung' }
   installContent(buildPack('de', { factions: {}, keywords: {}, rules: {} }, [], [], printed))

@@ -11,6 +11,6 @@ export const INDEX_ENTRIES: readonly IndexEntry[] = CORE_RULES_SECTIONS.flatMap(
   chapter.entries.map((entry) => ({ chapter, entry })),
 )
 
-/** What a search reads: with the chapter's title, which so finds all that stands in it. */
+/** The searched text. It includes the chapter's title, so that this finds all rules of the chapter. */
 export const indexText = ({ chapter, entry }: IndexEntry): string =>
   searchText(chapter.title, entry.title, entry.ref, RULE_ALIASES[entry.ref])

@@ -1,4 +1,4 @@
-/** What players type who look for a section without knowing its title, by its number. */
+/** Search words by section number, for players who don't know the section's title. */
 export const RULE_ALIASES: Readonly<Record<string, string | undefined>> = {
   '01.01': 'my models opponent friendly enemy side',
   '01.02': 'squad miniature',

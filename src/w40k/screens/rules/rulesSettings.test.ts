@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createMemoryStore } from '@/platform/testing/memoryStore'
 
-/** Of the device: it outlives a start of the app. */
+/** The device's storage, which survives a restart of the app. */
 const storage = createMemoryStore()
 vi.mock('@/platform/storage', () => ({
   get storage() {
@@ -35,13 +35,13 @@ test.each<[string, unknown, (defaults: { pdfUrl: string; downloadsUrl: string })
   ['a script', { pdfUrl: 'javascript:alert(1)' }, ({ pdfUrl }) => `${pdfUrl}#page=30`],
   ['a number', 7, ({ pdfUrl }) => `${pdfUrl}#page=30`],
   ['nothing', undefined, ({ pdfUrl }) => `${pdfUrl}#page=30`],
-])('the backend names %s', async (_, value, expected) => {
+])('the rules open at the right address if the backend names %s', async (_, value, expected) => {
   answer = says(value)
   const { officialRulesUrl, DEFAULT_RULES_REF } = await started()
   expect(officialRulesUrl(30)).toBe(expected(DEFAULT_RULES_REF))
 })
 
-test('the last settings read serve offline, and damaged ones count for nothing', async () => {
+test('the last settings loaded are used offline, and damaged ones are ignored', async () => {
   answer = says({ pdfUrl: PDF })
   await started()
   answer = async () => {

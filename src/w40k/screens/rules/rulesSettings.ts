@@ -1,10 +1,12 @@
 import { backend } from '@/backend/client'
 import { kvGet, kvSet } from '@/platform/kv'
 
-/** Where the publisher's own rules are. The backend may name other addresses; the last ones read serve offline. */
+/**
+ * The addresses of the publisher's own rules. The backend may name others; the last ones loaded are also used offline.
+ */
 
 export interface RulesRefConfig {
-  /** Comes with the settings; no screen asks for it. */
+  /** Part of the backend's settings, but not used by any screen. */
   enabled: boolean
   downloadsUrl: string
   /** The core rules document. */
@@ -24,14 +26,14 @@ let current = DEFAULT_RULES_REF
 export const rulesRefConfig = (): Readonly<RulesRefConfig> => current
 export const rulesDownloadsUrl = (): string => current.downloadsUrl
 
-/** The rules document, at a page where one is given; without a document, the page that offers it. */
+/** The URL of the rules document, at a page if one is given. Without a document, the URL of the downloads page. */
 export function officialRulesUrl(page?: number): string {
   const { pdfUrl, downloadsUrl } = current
   if (!pdfUrl) return downloadsUrl
   return page ? `${pdfUrl}#page=${page}` : pdfUrl
 }
 
-/** An address is opened outside the app, so it is either a web page or none at all. */
+/** Addresses are opened outside the app, so only web pages are accepted, or none at all. */
 const isAddress = (value: unknown): value is string =>
   typeof value === 'string' && (value === '' || value.startsWith('https://'))
 
@@ -44,7 +46,7 @@ function readSettings(value: unknown): RulesRefConfig {
   }
 }
 
-/** Never fails: the settings then stay as they are. */
+/** Loads the stored settings, then the backend's. Never fails. */
 export async function loadRulesRef(): Promise<void> {
   const cached = await kvGet(CACHE_KEY)
   try {

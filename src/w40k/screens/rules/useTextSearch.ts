@@ -5,14 +5,14 @@ import { dataVersion } from '@/w40k/data/registry'
 export interface TextSearch<T> {
   query: string
   setQuery: (query: string) => void
-  /** In the order of the entries; all of them while nothing is looked for. */
+  /** The matching entries, in their usual order; all of them while nothing is searched for. */
   found: readonly T[]
   total: number
 }
 
 /**
- * Finds entries by their texts, which come in search form and are made once, when the page opens. What no text has as
- * it was typed is looked for in the `shorter` form.
+ * Searches entries by the normalised text that `textOf` gives for each. It is computed once, not for every search. If
+ * nothing matches the query as typed, its `shorter` form is tried.
  */
 export function useTextSearch<T>(
   entries: readonly T[],

@@ -20,7 +20,7 @@ interface HitRowProps {
   wayOf: (unit: UnitFound) => Way
 }
 
-/** A result: a unit leads to its datasheet, everything else unfolds its rules. */
+/** A search result. A unit opens its datasheet, everything else unfolds its rules. */
 export const HitRow = memo(function HitRow({ row, open, onToggle, wayOf }: HitRowProps) {
   const { faction } = useFactionTheme()
   const textScale = useTextScale()
@@ -38,7 +38,7 @@ export const HitRow = memo(function HitRow({ row, open, onToggle, wayOf }: HitRo
             {title}
           </Text>
           {caption ? (
-            // The detachment comes last, and tells rows of one name apart.
+            // Leaves room for the detachment, which comes last and distinguishes rows with the same name.
             <Text variant="caption" tone="muted" numberOfLines={textScale === 'default' ? 2 : 3}>
               {caption}
             </Text>

@@ -3,22 +3,22 @@ import { useWindowDimensions, View } from 'react-native'
 import { Screen } from '@/ui/Screen'
 import type { ResultListProps } from './ResultList'
 
-/** No hit is lower. */
+/** The height of the lowest possible result. */
 const ROW_HEIGHT = 48
-/** Nor is what stands above them. */
+/** The least height of the part above the results. */
 const HEAD_HEIGHT = 100
-/** The list looks at its rows again whenever it has been scrolled so far. */
+/** The rows to render are worked out again each time the page has been scrolled by this much. */
 const SCROLL_STEP = 200
 
 const Content = createContext<(ResultListProps & { offset: number }) | undefined>(undefined)
 
 /**
- * The same in a browser, which by itself lays out what stands below each other: measuring each row first takes as long as
- * drawing it.
+ * The same for a browser, which lays out a column by itself. The native list would measure each row first, which takes
+ * as long as rendering it.
  */
 export function ResultList(props: ResultListProps) {
   const [offset, setOffset] = useState(0)
-  // Letters change what is on the page, not the page.
+  // Memoised: typing changes the results, not the page around them.
   const page = useMemo(
     () => (
       <Screen onScroll={(top) => setOffset(Math.ceil(top / SCROLL_STEP) * SCROLL_STEP)}>
@@ -30,7 +30,10 @@ export function ResultList(props: ResultListProps) {
   return <Content value={{ ...props, offset }}>{page}</Content>
 }
 
-/** Of all rows the player sees a dozen. Those come at once, the next ones after their frame, the others on the way there. */
+/**
+ * Only about a dozen rows are in view. They are rendered at once, the next ones after that frame, and the others as the
+ * player scrolls.
+ */
 function Results() {
   const { rows, renderRow, head, offset } = use(Content)!
   const { height } = useWindowDimensions()
@@ -46,10 +49,10 @@ function Results() {
   return (
     <>
       {head}
-      {/* A swift scroll doesn't end where the rows that are drawn do. */}
+      {/* Keep room for the rows that aren't rendered yet, so that a fast scroll can reach them. */}
       <View style={drawn.length < rows.length && { minHeight: rows.length * ROW_HEIGHT }}>
         {drawn.map((row, at) => (
-          // A row that shows another hit stays in its place.
+          // Keyed by position, so that a row is reused for another result.
           <Fragment key={at}>{renderRow(row)}</Fragment>
         ))}
       </View>

@@ -21,7 +21,7 @@ import { useSearch } from './useSearch'
 
 interface Search {
   query: string
-  /** The one row that is unfolded. */
+  /** Key of the one row that is unfolded. */
   open?: string
   /** Groups that show all their hits. */
   whole: ReadonlySet<keyof Findable>
@@ -109,7 +109,7 @@ export function SearchScreen() {
   )
 }
 
-/** Stays as it is while somebody types. */
+/** Memoised: doesn't re-render while the player types. */
 const Title = memo(() => <ScreenHeader title={tr('Search')} overline={tr('All Armies')} />)
 
 function GroupPart({ row, children }: { row: SearchRow; children: React.ReactNode }) {

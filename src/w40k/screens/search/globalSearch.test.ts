@@ -66,14 +66,14 @@ test('a keyword is found with the value that a card prints', () => {
   ])
 })
 
-test('what is found does not depend on what was looked for before', () => {
+test('results don’t depend on earlier searches', () => {
   const search = createSearch('11e')
   search.add(faction('one', units))
   for (const query of ['ly', 'fly', 'fl', 'fly', 'fly, can', 'can', 'ma', 'mar', 'marked', 'ark', 'mark'])
     expect(search.find(query), query).toEqual(globalSearch([faction('one', units)], query))
 })
 
-test('a name is found in the reader’s language once that has come', () => {
+test('a name is found in the reader’s language as soon as its translation has loaded', () => {
   installCatalog('de', new Map())
   onTestFinished(() => {
     installCatalog('en', new Map())
@@ -86,7 +86,7 @@ test('a name is found in the reader’s language once that has come', () => {
   expect(found()).toEqual(['2 Nightmare'])
 })
 
-test('equal answers stand in the order of the alphabet, whatever their accents and capitals', () => {
+test('equally good results are sorted alphabetically, regardless of accents and capitals', () => {
   const names = ['Brute', 'Brôkhyr', 'brood', 'Bro’ad', 'Bracer']
   const found = globalSearch(
     [
@@ -100,7 +100,7 @@ test('equal answers stand in the order of the alphabet, whatever their accents a
   expect(found.map(({ item }) => item.name)).toEqual(['Bracer', 'Bro’ad', 'Brôkhyr', 'brood', 'Brute'])
 })
 
-test('rules are found in their texts, and those of boxed forces and coming books are not', () => {
+test('rules are found by their texts, except those of boxed forces and upcoming books', () => {
   const detachment = (name: string, more: Partial<Detachment> = {}): Detachment => ({
     name,
     rules: [{ name: 'Old Oath', description: 'Units may advance and zap.' }],
@@ -127,7 +127,7 @@ test('a datasheet of several armies is one hit that names them all', () => {
   expect(new Set(raiders.map(({ item }) => item.name)).size).toBe(raiders.length)
 })
 
-test('the index that comes with the app finds what the records of all armies do', () => {
+test('the index that comes with the app finds the same as the full data of all armies', () => {
   const index = readSearchIndex(packedFaction('search')[0]!)
   const found = (factions: readonly Faction[], query: string) =>
     (Object.values(globalSearch(factions, query)) as SearchHit<{ name?: string }>[][]).flatMap((hits) =>

@@ -31,10 +31,10 @@ interface InDetachment {
 
 export interface SearchHit<T> {
   item: T
-  /** Where it was found, in the edition's order. */
+  /** The armies whose records match, in the edition's order. */
   armies: Faction[]
   rank: Rank
-  /** Why it is there, where its name doesn't tell. */
+  /** Why the search found it, if the name doesn't show it. */
   reasons: readonly string[]
 }
 
@@ -43,12 +43,12 @@ export type SearchResults = { [Kind in keyof Findable]: SearchHit<Findable[Kind]
 /** 0: the name begins with the term; 1: one of its words does; 2: it holds the term otherwise; 3: only the text does. */
 type Rank = 0 | 1 | 2 | 3
 
-/** The shortest term that is searched for. */
+/** Shorter terms are ignored. */
 export const MIN_QUERY = 2
 
-/** Finds what answers all terms. */
+/** Finds the records that match all terms. */
 export interface Search {
-  /** Puts the texts of an army among those that are searched. */
+  /** Adds the texts of an army to the search. */
   add: (faction: Faction) => void
   find: (query: string) => SearchResults
 }
@@ -103,7 +103,7 @@ export function createSearch(edition: EditionId): Search {
       stratagems: stratagems.find(terms),
       enhancements: enhancements.find(terms),
       armyRules: armyRules.find(terms),
-      // On a card they have values: "Melta 2".
+      // Cards print these with values: "Melta 2".
       coreRules: coreRules.find(terms.map(glossaryKey)),
     }
   }
@@ -116,20 +116,20 @@ const searchTerms = (query: string): string[] =>
     .map(normalizeSearch)
     .filter((term) => term.length >= MIN_QUERY)
 
-/** How well a text answers, and what shows why. */
+/** How well a text matches, and the reason to show. */
 interface Match {
   rank: Rank
   reason?: string
 }
 
-/** A record in search form. Armies that share the record share this, too. */
+/** A record's texts, normalised for searching. Armies that share the record share this, too. */
 interface Sought {
   /** As stored, without its translation. */
   name: string
   bothNames: string
   /** All texts in which it can be found. */
   everything: string
-  /** Asked for terms that are among its texts, but not in its name. */
+  /** Called for terms that are in the record's texts, but not in its name. */
   inTexts: (term: string) => Match | undefined
 }
 
@@ -153,7 +153,7 @@ const soughtStratagem = memoByRecord(({ name, when, target, effect }: Stratagem)
 const soughtEnhancement = memoByRecord(({ name, text }: Enhancement) => soughtIn(name, [searchText(text)]))
 const soughtEntry = memoByRecord(({ title }: GlossaryEntry) => soughtIn(title, []))
 
-/** Abilities, weapons and roles find no datasheet: too many share them. */
+/** Abilities, weapons and roles don't find datasheets, since too many units share them. */
 const soughtUnit = memoByRecord((unit: Datasheet) => {
   const { formerNames, keywordWords } = foldedSheet(unit)
   return soughtIn(unit.name, [...formerNames.map(({ text }) => text), keywordWords], (term) => {
@@ -180,10 +180,10 @@ function nameRank({ name, bothNames }: Sought, term: string): Rank | undefined {
 
 type Answer = Pick<SearchHit<unknown>, 'rank' | 'reasons'>
 
-/** An answer to several terms is as good as the worst of them. */
+/** Matches a record against all terms. The worst match decides its rank. */
 function answerOf(sought: Sought, terms: readonly string[]): Answer | undefined {
   const { everything, bothNames } = sought
-  // Few records hold them all.
+  // A quick check first, since few records contain all terms.
   if (!terms.every((term) => everything.includes(term) || namesOneOf(bothNames, term))) return undefined
   let worst: Rank = 0
   const reasons = new Set<string>()
@@ -197,21 +197,24 @@ function answerOf(sought: Sought, terms: readonly string[]): Answer | undefined 
   return { rank: worst, reasons: [...reasons] }
 }
 
-/** A record as one army has it. */
+/** A record in one of the armies that have it. */
 interface Print<T> {
   item: T
   sought: Sought
   army?: Faction
 }
 
-/** A thing, with its record in each army that has it. */
+/** One result: its record in each army that has it. */
 type Thing<T> = [Print<T>, ...Print<T>[]]
 
-/** In the order of the alphabet. A phone asks its system for each `localeCompare`, which takes long for thousands. */
+/**
+ * Sorts alphabetically. Not by `localeCompare`, which calls into the phone's system each time and is slow for thousands
+ * of names.
+ */
 const byName = ([{ sought: a }]: Thing<unknown>, [{ sought: b }]: Thing<unknown>) =>
   a.name < b.name ? -1 : Number(a.name > b.name)
 
-/** All records of one kind. What several armies have is one thing here, and one hit. */
+/** All records of one kind. A record that several armies have is a single thing here, and gives a single hit. */
 function createShelf<T>() {
   const things = new Map<string, Thing<T>>()
   let sorted: Thing<T>[] | undefined
@@ -228,7 +231,7 @@ function createShelf<T>() {
     find(terms: readonly string[]): SearchHit<T>[] {
       if (!terms.length) return []
       sorted ??= [...things.values()].sort(byName)
-      // Whoever types on looks for less, and finds it among what was found last.
+      // If the player has only typed on, all matches are among those found last.
       const among = latest?.terms.every((term, at) => terms[at]?.startsWith(term)) ? latest.found : sorted
       const hits: SearchHit<T>[] = []
       const found: Thing<T>[] = []
@@ -244,7 +247,7 @@ function createShelf<T>() {
   }
 }
 
-/** Names the armies whose record answers, with the best of the answers. */
+/** The hit for a thing: the armies whose record matches, with the best of their matches. */
 function hitAmong<T>(prints: readonly Print<T>[], terms: readonly string[]): SearchHit<T> | undefined {
   let hit: SearchHit<T> | undefined
   let asked: Sought | undefined

@@ -16,9 +16,9 @@ export interface HitTexts {
   title: string
   caption?: string
   chips?: ReactNode
-  /** Where a tap leads to; every other row unfolds. */
+  /** The datasheet that a tap opens. All other rows unfold. */
   opens?: { unit: Datasheet; army: Faction | undefined }
-  /** Drawn once the row is open. */
+  /** Rendered once the row is unfolded. */
   body?: () => ReactNode
 }
 

@@ -2,7 +2,7 @@ import { type StyleProp, StyleSheet, type ViewStyle } from 'react-native'
 import { Palette, Radius, Spacing, themedSheet } from '@/theme/tokens'
 import type { SearchRow } from './searchRows'
 
-/** The rows of a group look like one panel, though each is drawn by itself. */
+/** Makes the rows of a group look like one panel, although each is rendered separately. */
 export const partStyle = ({ type, last }: SearchRow): StyleProp<ViewStyle> => [
   styles.part,
   type === 'group' ? styles.first : styles.next,

@@ -3,13 +3,13 @@ import type { Datasheet, Detachment, Faction } from '@/w40k/data/records'
 import { offeredDetachments } from '@/w40k/lists/formats/patrols'
 
 /**
- * What a search over all armies reads and shows, in a file of its own: without it, the first hit would wait until every
- * army is read.
+ * The data that a search over all armies reads and shows, in a file of its own. Without it, the first search would have
+ * to wait until every army has been read.
  */
 
 type Places = Record<'units' | 'armyRules' | 'detachments', number[]>
 interface PackedIndex {
-  /** What several armies share stands here once, so that it is also folded once. */
+  /** Records that several armies share are stored once, so that their texts are also normalised only once. */
   items: unknown[]
   factions: (Pick<Faction, 'id' | 'name' | 'edition'> & Places)[]
 }
@@ -52,7 +52,7 @@ export function packSearchIndex(factions: readonly Faction[]): PackedIndex {
   return { items: [...places.keys()].map((text) => JSON.parse(text)), factions: packed }
 }
 
-/** The factions of an index, with no more in their records than a search reads. */
+/** Reads the factions of an index. Their records have only the fields that a search needs. */
 export function readSearchIndex(text: string): Faction[] {
   const { items, factions }: PackedIndex = JSON.parse(text)
   const at = (places: number[]) => places.map((place) => items[place])

@@ -23,7 +23,7 @@ interface Part {
 
 export interface HitPart extends Part {
   type: 'hit'
-  /** Made only for rows that are drawn. */
+  /** Called only for rows that are rendered. */
   texts: () => HitTexts
 }
 
@@ -36,7 +36,10 @@ interface Group {
   hits: SearchRow[]
 }
 
-/** All rows there may be. A row that is there already is not drawn again when more of its group are shown. */
+/**
+ * All rows of the results, even those not shown yet. They are created once, so that showing more of a group doesn't
+ * re-render its first rows.
+ */
 export const searchGroups = (results: SearchResults, own: string | undefined): Group[] =>
   GROUPS.filter(({ kind }) => results[kind].length > 0).map(({ kind, title }) => ({
     kind,

@@ -8,10 +8,10 @@ import { memoByRecord } from '@/w40k/lists/memo'
 import { createSearch, type Search } from './globalSearch'
 import { readSearchIndex } from './searchIndex'
 
-/** Long enough to get on, and too short to keep a typed letter waiting. */
+/** Long enough to make progress, but too short to delay a typed letter. */
 const SLICE_MS = 16
 
-/** The text of an index, or the armies of a downloaded edition, which have been read whole. */
+/** The text of the packed index, or the factions of a downloaded edition, which have been read already. */
 type Source = readonly (string | Faction)[]
 
 const sourceOf = (edition: EditionId): Source =>
@@ -22,7 +22,7 @@ interface Read {
   search?: Search
 }
 
-/** What has been read: a page that is opened again finds everything at once. */
+/** The search made from each source, kept so that reopening the page doesn't read everything again. */
 const readOf = memoByRecord((_: Source): Read => ({}))
 
 function* reading(source: Source, edition: EditionId): Generator<void, Search> {
@@ -34,20 +34,20 @@ function* reading(source: Source, edition: EditionId): Generator<void, Search> {
     }
   }
   yield
-  // What has run once runs faster: the first letter gets its answer sooner.
+  // Run one search in advance, so that the player's first one is faster.
   search.find('la')
   return search
 }
 
 async function read(known: Read, source: Source, edition: EditionId): Promise<void> {
-  // The page itself comes first.
+  // Let the page itself render first.
   await new Promise((resume) => setTimeout(resume))
   known.search = await inPauses(reading(source, edition), SLICE_MS)
 }
 
 /**
- * The search through an edition. To read all armies takes a phone some time, so it is done bit by bit while the player
- * already types; until it is `ready`, only keywords are found.
+ * The search through an edition. Reading all armies takes a phone some time, so this happens in small steps while the
+ * player can already type. Until it is `ready`, only keywords are found.
  */
 export function useSearch(edition: EditionId): { search: Search; ready: boolean } {
   useSyncExternalStore(subscribeEditions, dataVersion, dataVersion)

@@ -8,16 +8,16 @@ import { usePageEffect } from '@/ui/pageOpening'
 
 type Views = Set<RefObject<View | null>>
 
-/** Where the parts of the page begin, and which of them were out of sight when the present theme came. */
+/** `all`: where the parts of the page begin. `far`: those that were off-screen when the current theme was applied. */
 const newParts = (all: Views = new Set(), far: Views = new Set()) => ({ all, far })
 const Parts = createContext(newParts())
 
-/** Smaller texts and gaps draw a page together: what lies lower than this, in windows, doesn't come into view. */
+/** In window heights. A theme with smaller texts and gaps shortens the page, but nothing below this comes into view. */
 const FAR = 1.4
 
 /**
- * A long page whose lower parts get new colours and sizes a moment later: nobody waits for what is out of sight. It looks
- * where they are before anything is drawn; in the midst of that, the browser would have to work out the new page first.
+ * A long page that restyles its off-screen parts a moment later, so that nobody waits for them. Positions are measured
+ * before rendering starts: measuring halfway through would force a layout of the new page.
  */
 export function LongPage({ children }: { children: ReactNode }) {
   const theme = useFactionTheme()
@@ -34,7 +34,7 @@ export function LongPage({ children }: { children: ReactNode }) {
   return <Parts value={drawn.current.parts}>{children}</Parts>
 }
 
-/** Whether what begins with this view is out of sight, for `ThemeOfPage`. */
+/** Whether the part that begins with this view is off-screen. For `ThemeOfPage`. */
 export function useIsFar(view: RefObject<View | null>): boolean {
   const { all, far } = use(Parts)
   usePageEffect(() => {

@@ -8,11 +8,11 @@ interface OnOffSwitchProps {
   title: string
   on: boolean
   onChange: (on: boolean) => void
-  /** What the present choice means. */
+  /** Explains the current choice. */
   note: string
-  /** What is read out for "On" and for "Off". */
+  /** The accessibility label for "On" and for "Off". */
   spoken: (label: string) => string
-  /** What goes with the present choice. */
+  /** Further controls that belong to the current choice. */
   children?: ReactNode
 }
 

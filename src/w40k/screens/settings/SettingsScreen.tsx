@@ -26,7 +26,7 @@ import { OnOffSwitch } from './OnOffSwitch'
 import { Settings } from './Setting'
 import { ThemePanel } from './ThemePanel'
 
-/** Every choice that holds for the whole app; each is stored by whom it belongs to. */
+/** The settings of the whole app. Each is stored by the module that it belongs to. */
 export function SettingsScreen() {
   const [mixing, setMixing] = useState(false)
   return (

@@ -23,7 +23,7 @@ import { OnOffSwitch } from './OnOffSwitch'
 import { Setting, Settings } from './Setting'
 
 interface ThemePanelProps {
-  /** A finger is on the colour wheel, or has left it. */
+  /** Called when a finger touches the colour wheel, and when it leaves it. */
   onMixing: (mixing: boolean) => void
 }
 
@@ -46,7 +46,7 @@ export function ThemePanel({ onMixing }: ThemePanelProps) {
   )
 }
 
-/** What is pressed looks chosen at once: the page takes a while to follow. */
+/** Shows the pressed option as chosen at once, since the page takes a while to follow. */
 function useChoice<T>(value: T, apply: (value: T) => unknown) {
   const [pressed, setPressed] = useState<T>()
   const choose = (next: T) => {
@@ -182,7 +182,7 @@ function AccentChoice() {
   )
 }
 
-/** On a phone, more would begin below the window. */
+/** Number of pills that fit into a phone's window. */
 const UPPER_PILLS = 8
 
 function LowerPills() {
@@ -243,7 +243,8 @@ function FactionPill({ ref, name, accent, selected, onPress }: FactionPillProps)
 const CustomColour = memo(function CustomColour({ onMixing }: ThemePanelProps) {
   const { themePref, setThemePref, faction, mode, look } = useFactionTheme()
   const chosen = themePref.startsWith(CUSTOM_THEME) ? themePref.slice(CUSTOM_THEME.length) : undefined
-  // The colour mixed last is on offer while another theme is chosen. A new appearance has other accents, so it starts anew.
+  // The last colour mixed stays on offer while another theme is chosen. It is reset when the appearance changes, which
+  // comes with other accents.
   const appearance = `${mode} ${look}`
   const [offer, setOffer] = useState({ appearance, colour: chosen })
   if (offer.appearance !== appearance) setOffer({ appearance, colour: chosen })

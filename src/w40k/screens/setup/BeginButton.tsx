@@ -22,9 +22,9 @@ import { useSetup, useSetupStore } from './SetupProvider'
 import { useBegin } from './useBegin'
 
 interface BeginButtonProps {
-  /** The only step in view. */
+  /** The step on screen, if only one is shown. */
   step?: StepKey
-  /** Leads to the step of what is still missing. */
+  /** Opens the step in which something is still missing. */
   onNeed?: (step: StepKey, isTyped?: boolean) => void
 }
 
@@ -108,7 +108,9 @@ function Begin({ step, onNeed }: BeginButtonProps) {
   )
 }
 
-/** Where only moves hold the battle up: which ones. They are ticked in several places of the step. */
+/**
+ * Lists the moves that still have to be ticked off, if nothing else is missing. They are in several places of the step.
+ */
 function MovesLeft() {
   const moves = useSetup((setup) =>
     needBesideMoves(setup) ? '' : ownMovesLeft(setup).map(moveLabel).join(', '),

@@ -9,7 +9,7 @@ interface ClearButtonProps {
   onClear: () => void
 }
 
-/** Forgets the army beside it, with all that came with it, once the player agrees. */
+/** Removes the army beside it, and all that came with it, after asking the player. */
 export const ClearButton = ({ army, onClear }: ClearButtonProps) => (
   <Pressable
     accessibilityRole="button"

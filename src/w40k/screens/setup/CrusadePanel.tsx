@@ -25,7 +25,7 @@ interface CrusadePanelProps {
   setup: Pick<CrusadeSetup, 'force' | 'army'>
   value: BattleCrusade
   onChange: (value: BattleCrusade) => void
-  /** The opponent's phone tells their points. */
+  /** The opponent's Crusade points come from their phone. */
   linked: boolean
   /** The battle has begun. */
   locked: boolean
@@ -52,7 +52,7 @@ export function CrusadePanel({ setup, value, onChange, linked, locked }: Crusade
             <ModelStepper
               small
               accessibilityLabel={label}
-              // Each scar takes one, also from an army without honours.
+              // Can be negative: each scar costs a point, even in an army without honours.
               min={-99}
               value={theirPoints ?? 0}
               onChange={(next) => onChange(withCrusadePoints(value, { theirPoints: next }))}

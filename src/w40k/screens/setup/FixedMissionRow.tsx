@@ -21,7 +21,7 @@ interface FixedMissionRowProps {
   onToggle: () => void
 }
 
-/** A mission to tick; its name unfolds how it scores. */
+/** A mission to tick. A tap on its name shows how it scores. */
 export function FixedMissionRow({ name, chosen, full, locked, tint, onToggle }: FixedMissionRowProps) {
   useThemeRepaint()
   const [open, setOpen] = useState(false)

@@ -16,7 +16,7 @@ import { leftOutLine } from '@/w40k/sharing/import/opponentList'
 import { useFriendsOffered } from './FriendSheet'
 import { useChangeSetup, useSetup } from './SetupProvider'
 
-/** How the friend's list has fared since its copy was taken. */
+/** Tells the player what was left out of a friend's list, and whether the friend has changed or unshared it since. */
 export function FriendListNotes({ army }: { army: SharedArmy }) {
   const source = useSetup(({ choices }) => choices.opponentListFrom)
   if (!source || !army.listId || source.armyListId !== army.listId) return null

@@ -33,7 +33,7 @@ import {
 import { useFriendListsOn } from '../share/useFriendListsOn'
 import { useSetup } from './SetupProvider'
 
-/** Whether friends can be chosen: in a linked battle the other phones say who plays. */
+/** Whether the player can choose a friend. In a linked battle the other phones say who plays. */
 export function useFriendsOffered(): boolean {
   const linked = useSetup(({ choices }) => choices.linkedCode !== undefined)
   return useFriendListsOn(useAuth().user?.id) && !linked
@@ -43,7 +43,7 @@ interface FriendButtonProps extends Way {
   accent: string
 }
 
-/** Leads to the sheet, where friends can be chosen. */
+/** Button that opens the sheet, if friends can be chosen. */
 export function FriendButton({ accent, ...way }: FriendButtonProps) {
   if (!useFriendsOffered()) return null
   return (
@@ -59,12 +59,12 @@ export function FriendButton({ accent, ...way }: FriendButtonProps) {
 }
 
 interface FriendSheetProps extends PickerProps {
-  /** For a friend whose list isn't there. */
+  /** Called if only the friend's name is used, without a list. */
   onName: (name: string) => void
   onList: (army: SharedArmy, source: FriendListSource) => void
 }
 
-/** Takes a friend into the battle, with one of the lists that they share. */
+/** Picks a friend for the battle, with one of the lists that they share. */
 export const FriendSheet = ({ visible, ...sheet }: FriendSheetProps) => (
   <Overlay visible={visible} onRequestClose={sheet.onClose}>
     <Sheet {...sheet} />

@@ -15,7 +15,7 @@ import { type ArmyLegality, findingText, isIllegal } from '@/w40k/battle/setup/l
 import { useSetup } from './SetupProvider'
 
 interface LegalitySheetProps {
-  /** Of both sides, as it was when the battle was to begin. */
+  /** The check of both sides' armies, made when the player wanted to begin. */
   checked: readonly ArmyLegality[]
   visible: boolean
   onClose: () => void

@@ -19,7 +19,7 @@ interface MissionFoldProps {
   openAtFirst?: boolean
 }
 
-/** A primary mission, which unfolds how it scores. */
+/** A primary mission that expands to show how it scores. */
 export function MissionFold({ label, mission, tint, openAtFirst = false }: MissionFoldProps) {
   useThemeRepaint()
   const [open, setOpen] = useState(openAtFirst)

@@ -75,7 +75,7 @@ function Partner({ side, army }: { side: Side; army?: SharedArmy }) {
   const hasDisposition = useSetup((setup) => playIn(setup).missionCards)
   const theme = army && Factions[army.faction]
   const colours = theme ? { accent: theme.accent, bright: theme.accentBright } : sides[side]
-  // Of a player by name, which is empty where nobody knows it yet.
+  // Opened with the player's name, which is empty if it isn't known yet.
   const form = useSheetOf<string>()
   const friends = useSheetOf<'friends'>()
   const put = (partner?: SharedArmy) =>
@@ -154,7 +154,7 @@ function Partner({ side, army }: { side: Side; army?: SharedArmy }) {
   )
 }
 
-/** Only for a pair whose lists name two. */
+/** Shown only if the lists of the pair have two different dispositions. */
 function TeamDisposition() {
   const picker = useSheetOf<'disposition'>()
   const { accent } = useSideColours().me

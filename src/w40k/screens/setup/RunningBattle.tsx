@@ -9,7 +9,7 @@ import { correctionOf } from '@/w40k/battle/setup/correction'
 import { owesSharedMission } from '@/w40k/battle/setup/missions'
 import { useSetup } from './SetupProvider'
 
-/** Takes what was corrected into the battle, or leads back to it as it stands. */
+/** Applies corrections to the running battle, or resumes it as it is. */
 export function RunningBattle({ round }: { round: number }) {
   const router = useRouter()
   const changeSetup = useBattleEngine((engine) => engine.changeSetup)

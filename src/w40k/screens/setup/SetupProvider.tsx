@@ -15,7 +15,10 @@ import type { Roster } from '@/w40k/lists/records'
 
 const SetupContext = createContext<SetupStore | null>(null)
 
-/** The list as the running battle has it: that of a Crusade may have been mustered anew. Its paint is kept with the list. */
+/**
+ * The list as the running battle has it, as a Crusade army may have been mustered again since. Only Battle Ready comes
+ * from the stored list.
+ */
 function useListInBattle(): Roster | undefined {
   const played = useBattleEngine(({ ownList }) => ownList)
   const listed = useRosters(({ getRoster }) => played && getRoster(played.id))
@@ -70,7 +73,7 @@ export function useSetupStore(): SetupStore {
   return store
 }
 
-/** The caller is redrawn only when what it selects changes. */
+/** The caller re-renders only when what it selects changes. */
 export const useSetup = <T,>(select: (setup: Setup) => T): T =>
   useStore(useSetupStore().data, useShallow(select))
 

@@ -6,7 +6,7 @@ import { useSideColours } from './SideColours'
 interface SideChoiceProps {
   value: Side | undefined
   onChange: (side: Side) => void
-  /** The colour that the opponent is chosen in; without it, the player's. */
+  /** Highlight the opponent in their own colour instead of the player's. */
   opponentTinted?: boolean
   labels?: BySide<string>
   disabled?: boolean

@@ -7,7 +7,7 @@ import { useSetup } from './SetupProvider'
 
 const ColoursContext = createContext<BySide<AccentPair> | null>(null)
 
-/** Tells the two sides apart for all sections: finding a colour for the opponent takes a while. */
+/** Provides both sides' colours to all sections, as finding one for the opponent is slow. */
 export function SideColours({ children }: { children: ReactNode }) {
   const { faction, mode } = useFactionTheme()
   const { accent, accentBright: bright } = faction

@@ -11,7 +11,7 @@ interface StepBarProps {
   onSelect: (key: StepKey, isTyped?: boolean) => void
 }
 
-/** Back and on, at the foot of a step. */
+/** The Back and Next buttons below a step. */
 export function StepBar({ steps, step, onSelect }: StepBarProps) {
   const at = steps.indexOf(step)
   const [before, next] = [steps[at - 1], steps[at + 1]]

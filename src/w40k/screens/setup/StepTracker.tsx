@@ -23,7 +23,7 @@ interface StepTrackerProps {
   onSelect: (key: StepKey | 'all', isTyped?: boolean) => void
 }
 
-/** Where the player is on the way to the battle, and what is still to do. */
+/** Shows how far the player has come with the setup, and what is still missing. */
 export function StepTracker({ steps, step, onSelect }: StepTrackerProps) {
   const isRunning = useSetup(({ battle }) => battle !== null)
   return (
@@ -50,7 +50,10 @@ export function StepTracker({ steps, step, onSelect }: StepTrackerProps) {
             <Text variant="heading" tone="accent" numberOfLines={1} adjustsFontSizeToFit>
               {tr(step.title)}
             </Text>
-            {/* As high as the longest of them: the buttons below keep their place. */}
+            {/*
+             * The texts of all steps are laid out, so that the height is that of the longest and the buttons below
+             * don't move.
+             */}
             <View style={styles.blurbs}>
               {steps.map((each) => (
                 <View
@@ -129,7 +132,7 @@ const Pill = memo(function Pill({ n, step, selected, isDone, onSelect }: PillPro
   )
 })
 
-/** Leads to what keeps the battle from beginning, or begins it. */
+/** Opens the step that keeps the battle from beginning, or begins it. */
 function NextNeed({ steps, step, onSelect }: StepTrackerProps) {
   const { accent } = useFactionTheme().faction
   const need = useSetup(beginNeed)

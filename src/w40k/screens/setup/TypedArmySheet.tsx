@@ -32,9 +32,9 @@ const ARMY_NAME_MAX = 60
 interface TypedArmySheetProps {
   visible: boolean
   title: string
-  /** To be changed. */
+  /** The army to edit. */
   army?: SharedArmy
-  /** To begin with, where the player is known already. */
+  /** Initial value of the name, if the player is already known. */
   playerName?: string
   onSave: (army: SharedArmy) => void
   onClose: () => void
@@ -141,7 +141,7 @@ const FactionPage = ({ typed, change, show }: PageProps) =>
     />
   ))
 
-/** Stays open where there may be several. */
+/** Stays open, so that several can be picked. */
 function DetachmentPage({ play, typed: { faction, detachments }, change }: PageProps) {
   return offeredDetachments(getFactionData(play.edition, faction), {}).map(({ name }) => {
     const chosen = detachments.includes(name)

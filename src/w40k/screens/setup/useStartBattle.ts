@@ -6,7 +6,7 @@ import { battleFromSetup } from '@/w40k/battle/setup/begin'
 import { battlePointsOf, realCardsSwitch, type Setup, trackingOf } from '@/w40k/battle/setup/setup'
 import { useSetupStore } from './SetupProvider'
 
-/** The next setup offers what was played last. */
+/** Makes these choices the defaults of the next setup. */
 function rememberChoices(setup: Setup): void {
   battleTracking.set(trackingOf(setup))
   battlePoints.set(battlePointsOf(setup))
@@ -20,7 +20,7 @@ export function useStartBattle(): () => void {
   const router = useRouter()
   return useCallback(() => {
     const setup = data.getState()
-    // A second tap comes before the page has gone; it must not deal again.
+    // A second tap can come before the page has closed, and must not deal the cards again.
     if (battles.data.getState().session) return
     const session = battleFromSetup(setup, new Date().toISOString())
     if (!session) return

@@ -8,7 +8,7 @@ import { handOverText } from '@/ui/handOver'
 import { ShareRow } from '@/ui/ShareRow'
 import { SheetHeader } from '@/ui/SheetHeader'
 
-/** The first unit of a part: below its number and, in the first part, the head of the list. */
+/** The line of the first unit in a part. It follows the part's number and, in the first part, the head of the list. */
 export function firstUnitLine(part: string): string {
   const lines = part.split('\n').slice(1)
   return lines.slice(lines.indexOf('') + 1).find((line) => line.trim()) ?? ''

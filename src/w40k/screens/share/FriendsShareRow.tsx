@@ -14,7 +14,7 @@ import type { Roster } from '@/w40k/lists/records'
 import { listMySharedLists, stopSharingList } from '@/w40k/sharing/friendLists'
 import { useFriendListsOn } from './useFriendListsOn'
 
-/** Lets friends use a list; shows where that is possible. */
+/** Lets friends use a list. Hidden if that isn't possible. */
 export function FriendsShareRow({ roster }: { roster: Roster }) {
   const userId = useAuth().user?.id
   const asked = canShareWithFriends(roster) ? userId : undefined

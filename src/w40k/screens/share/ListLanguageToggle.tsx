@@ -6,7 +6,7 @@ import { Spacing, themedSheet } from '@/theme/tokens'
 import { Segments } from '@/ui/Segments'
 import { Text } from '@/ui/Text'
 
-/** Whether lists leave the app in the language of the game data or in English. */
+/** Whether lists are exported in the language of the game data or in English. */
 export function ListLanguageToggle() {
   const [language, setLanguage] = usePref(listLanguage)
   const local = dataLanguage()

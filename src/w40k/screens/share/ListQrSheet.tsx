@@ -47,12 +47,12 @@ function CodeOfList({ roster }: { roster: Roster }) {
   )
 }
 
-/** What the code holds, once that is known; a payload of an earlier version of the list counts for nothing. */
+/** The payload of the QR code, once it is ready. A payload made for an earlier version of the list is ignored. */
 function useQrPayload(roster: Roster): QrPayload | undefined {
   const [made, setMade] = useState<{ roster: Roster; payload: QrPayload }>()
   usePageEffect(() => {
     let wanted = true
-    // Making a code takes a moment: the sheet shows first.
+    // Creating the code takes a moment, so let the sheet appear first.
     const callOff = whenAnswered(async () => {
       const payload = await qrPayloadFor(shareCodeOf(roster))
       if (wanted) setMade({ roster, payload })
@@ -66,7 +66,7 @@ function useQrPayload(roster: Roster): QrPayload | undefined {
 }
 
 const styles = themedSheet(() => ({
-  // Leaves the button's glow room, which a scroll view cuts off at its edges.
+  // Leaves room for the button's glow, which the scroll view would clip at its edges.
   scroll: { flexShrink: 1, flexGrow: 0, margin: -Spacing.three },
   content: { gap: Spacing.three, padding: Spacing.three },
 }))

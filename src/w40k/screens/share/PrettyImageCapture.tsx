@@ -24,23 +24,23 @@ import {
   sheetFile,
 } from '@/w40k/sharing/picture/sheetFile'
 
-/** A banner that takes longer is left out: the player waits for the share sheet. */
+/** A banner that takes longer to load is left out, since the player is waiting for the share sheet. */
 const BANNER_AT_MOST_MS = 3000
-/** Drawn small, since the capture draws it anew in its own size. */
+/** Rendered small, since the capture renders it again in its own size. */
 const SHOWN_WIDTH = 135
 
 interface PrettyImageCaptureProps {
   roster: Roster
-  /** Settles once no sheet lies over the page any more. */
+  /** Resolves once no sheet covers the page any more. */
   pageFree: Promise<void>
   /** Called when the picture was handed over, or could not be made. */
   onEnd: () => void
 }
 
-/** Draws the list's picture out of sight and shares it; until it is there, a pill tells of the work. */
+/** Renders the list's picture off-screen and shares it. Until then, a pill shows that it is being made. */
 export function PrettyImageCapture(props: PrettyImageCaptureProps) {
   const player = useAuth().profile?.displayName ?? undefined
-  // The list as it stood at the tap.
+  // The list as it was when the player tapped.
   const task = useRef({ ...props, player })
   const drawing = useRef<Svg>(null)
   const [backstage, setBackstage] = useState<{ scene: Scene; onDrawn: () => void }>()
@@ -71,7 +71,7 @@ export function PrettyImageCapture(props: PrettyImageCaptureProps) {
       setReady(true)
       await handOver(() => shareStagedFile(picture, file), failed)
     }
-    // The pill comes first.
+    // Let the pill appear first.
     const timer = setTimeout(() => {
       run()
         .catch((error) => wanted && failed(error))
@@ -93,7 +93,7 @@ export function PrettyImageCapture(props: PrettyImageCaptureProps) {
 
 interface BackstageProps {
   scene: Scene
-  /** Called once all of it is there to be seen. */
+  /** Called once the whole picture has been rendered. */
   onDrawn: () => void
   ref: Ref<Svg>
 }

@@ -17,7 +17,7 @@ interface ReferenceDialogProps {
 /** Prints the battle reference of a list. */
 export function ReferenceDialog({ roster, visible, onClose }: ReferenceDialogProps) {
   const [sameOnce, setSameOnce] = useState(false)
-  // The longest part of the work is done while the player chooses.
+  // Do the slowest part of the work while the player chooses.
   usePageEffect(
     () => (visible ? eachWhenIdle(roster.units, (unit) => viewInList(roster, unit)) : undefined),
     [visible, roster],

@@ -11,7 +11,7 @@ interface ShareDialogsProps {
   extraRows?: ExtraRows
 }
 
-/** The ways in which a list leaves the app, for any page that shows one. */
+/** The dialogs for sharing and exporting a list, for any page that shows one. */
 export const ShareDialogs = ({ roster, of: sharing, extraRows }: ShareDialogsProps) => (
   <SheetHost of={sharing}>
     {(dialog, visible) =>

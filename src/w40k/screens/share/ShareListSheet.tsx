@@ -41,19 +41,19 @@ const COPIED_MS = 1500
 
 type Task = () => void
 
-/** Rows of the page that opened the sheet. */
+/** Further rows, added by the page that opens the sheet. */
 export type ExtraRows = (sheet: { schedule: (task: Task) => void; close: () => void }) => ReactNode
 
 interface ShareListSheetProps {
   roster: Roster
   visible: boolean
   onClose: () => void
-  /** Runs once the sheet has gone. */
+  /** Called once the sheet has closed. */
   onQr: () => void
   extraRows?: ExtraRows
 }
 
-/** All forms in which a list can be handed on. What a row opens comes once the sheet has gone. */
+/** All formats in which a list can be shared. Anything that a row opens appears after the sheet has closed. */
 export function ShareListSheet({ roster, visible, onClose, onQr, extraRows }: ShareListSheetProps) {
   const { schedule, flush } = usePresentAfterModal()
   const messages = useSheetOf<string[]>()
@@ -96,7 +96,7 @@ interface RowProps {
 
 const tellNotBuilt = (error: unknown) => tellFailure(tr('Couldn’t Build The List'), error)
 
-/** Where a text can't be made, the player is told and there is none. */
+/** Returns the result of `make`. If that fails, tells the player and returns undefined. */
 function built<T>(make: () => T, tell: (task: Task) => void): T | undefined {
   try {
     return make()
@@ -167,7 +167,7 @@ function FormatRows({ roster, present, onParts }: RowProps & { onParts: (parts: 
 const shareRosterFile = ({ name }: Roster, { text, fileName }: ReturnType<typeof rosterFile>) =>
   shareTextFile(text, { fileName, mimeType: 'application/xml', title: name, uti: 'public.xml' })
 
-/** The format that was just copied, for a moment. */
+/** The format that was just copied; cleared after a moment. */
 function useCopiedMark() {
   const [mark, setMark] = useState<{ format: ExportFormat }>()
   usePageEffect(() => {
@@ -220,7 +220,7 @@ function tellCode(reply: Awaited<ReturnType<typeof requestYellowscribeCode>>): v
 
 function WebLinkRow({ roster, present }: RowProps) {
   const share = () => {
-    // Asked for at once, so that it is there when the sheet has gone.
+    // Request the link now, so that it is ready when the sheet has closed.
     const link = built(() => shareLinkFor(roster), present)
     if (link) present(() => void link.then(handOverText, tellNotBuilt))
   }

@@ -42,7 +42,7 @@ type Opened =
   | {
       kind: 'problem'
       message: string
-      /** Another attempt may help. */
+      /** Whether another attempt may help. */
       passing?: boolean
     }
 
@@ -76,7 +76,7 @@ async function openPointer(pointer: ListPointer | null): Promise<Opened> {
   return { kind: 'problem', message: linkProblem(answer.error), passing: answer.error === 'offline' }
 }
 
-/** The list that the page's address names: by the id of a short link, or behind the "#". */
+/** The list that the page's URL names: by the id of a short link, or after the "#". */
 function usePointer(): ListPointer | null {
   const { id, '#': rest = '' } = useLocalSearchParams<{ id?: string; '#'?: string }>()
   return useMemo(() => {
@@ -86,7 +86,7 @@ function usePointer(): ListPointer | null {
   }, [id, rest])
 }
 
-/** The page behind a link to a list. It takes nothing in unless the visitor asks for it. */
+/** The page behind a link to a list. The list is only imported if the visitor asks for it. */
 export function SharedListScreen() {
   const pointer = usePointer()
   const [opened, setOpened] = useState<Opened>()
@@ -138,7 +138,7 @@ function SharedList({ roster, leftOut }: { roster: Roster; leftOut: string[] }) 
   const take = () => {
     if (taken.current) return
     taken.current = true
-    // Who has not chosen a game yet would look for the list in the newest edition.
+    // A visitor who hasn't chosen a game yet would otherwise look for the list in the newest edition.
     if (edition !== shown && !lastSystem()) {
       rememberSystem(systemOfEdition(edition).id)
       setEdition(edition)
@@ -149,7 +149,7 @@ function SharedList({ roster, leftOut }: { roster: Roster; leftOut: string[] }) 
   return (
     <Screen>
       <ScreenHeader
-        // Once taken in, it is among the lists of its edition.
+        // Once imported, the list is only shown in its own edition.
         overline={edition === shown ? faction : `${faction} · ${tr(EDITION_NAMES[edition])}`}
         title={tg(roster.name)}
       />

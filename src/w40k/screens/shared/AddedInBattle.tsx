@@ -24,7 +24,7 @@ interface AddedInBattleGroupProps {
   open: boolean
   onToggle: () => void
   wayOf: (reference: SpawnedUnitRef) => Way
-  /** The one shown beside the list. */
+  /** Key of the unit whose datasheet is shown beside the list. */
   activeKey?: string
   /** Why a search found them, by key. */
   hints?: ReadonlyMap<string, string>
@@ -56,7 +56,7 @@ export function AddedInBattleGroup(props: AddedInBattleGroupProps) {
 }
 
 interface Tints {
-  /** Colours of the army's faction; those of the page when missing. */
+  /** Colours of the army's faction; default to those of the page. */
   tint?: string
   tintBright?: string
 }
@@ -124,7 +124,7 @@ export interface SpawnedUnit {
   round: number
 }
 
-/** Tells of a unit that was created in the running battle. */
+/** The row of a unit that was created during the running battle. */
 export function SpawnedUnitRow({ unit, ...props }: Tints & Partial<Way> & { unit: SpawnedUnit }) {
   const { faction } = useFactionTheme()
   const { tint = faction.accent, tintBright = faction.accentBright, ...way } = props

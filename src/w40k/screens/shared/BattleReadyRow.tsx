@@ -8,7 +8,7 @@ interface BattleReadyRowProps {
   accent?: string
 }
 
-/** Says whether an army is painted, which scores points. */
+/** The checkbox for an army that is fully painted, which scores points. */
 export const BattleReadyRow = (props: BattleReadyRowProps) => (
   <TickRow
     {...props}

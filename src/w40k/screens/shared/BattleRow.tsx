@@ -85,7 +85,7 @@ const styles = themedSheet(() => ({
     borderWidth: StyleSheet.hairlineWidth,
     borderRadius: Radius.sm,
   },
-  // The spacing of capitals also follows the last one.
+  // Letter spacing would push a single letter off centre.
   letter: { letterSpacing: 0 },
   texts: { flex: 1, minWidth: 0 },
 }))

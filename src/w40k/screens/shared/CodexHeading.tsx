@@ -5,7 +5,7 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Palette } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
 
-/** Stands above the detachments of a coming codex. */
+/** The heading above the detachments of an upcoming codex. */
 export function CodexHeading({ codex }: { codex: string }) {
   useThemeRepaint()
   return (

@@ -6,13 +6,13 @@ import { CODEX_VIEWS, type CodexView } from '@/w40k/data/codex'
 import { codexViewHint, codexViewTitle } from '@/w40k/data/codexView'
 
 interface CodexViewPickerProps {
-  /** The coming book's name, as the data spells it. */
+  /** Name of the upcoming codex, as in the game data. */
   label: string
   view: CodexView
   onChange: (view: CodexView) => void
 }
 
-/** Chooses between the units of today and those of the faction's coming codex. */
+/** Chooses between the current units and those of the faction's upcoming codex. */
 export function CodexViewPicker({ label, view, onChange }: CodexViewPickerProps) {
   const options = CODEX_VIEWS.map((value) => ({
     value,

@@ -8,14 +8,14 @@ import { type Family, familyKey, MY_ORDER, type Section } from '@/w40k/lists/lis
 
 interface FamilySectionsProps {
   sections: readonly Section[]
-  /** What a search found is all open, and stays where it is. */
+  /** While the player searches, all sections are open and nothing can be moved. */
   searching: boolean
   folds: ReturnType<typeof useCollapsedGroups>
   renderFamily: (family: Family, hold?: HoldHandlers) => ReactNode
-  /** The player's own order can't be changed. */
+  /** Whether the player's own order is locked. */
   locked: boolean
   onDragging: (dragging: boolean) => void
-  /** A family was dropped with `slot` other ones above it. */
+  /** Called when a family is dropped; `slot` is the number of other families above it. */
   onMove: (key: string, slot: number) => void
 }
 

@@ -5,7 +5,7 @@ import { expect, test, vi } from 'vitest'
 import { FactionThemeProvider } from '@/theme/ThemeProvider'
 import { ModelCount } from './ModelCount'
 
-test('models can neither be lost below none nor brought back above the start', async () => {
+test('no model can be removed if none is left, or brought back if none is lost', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const root = createRoot(document.body)
   const show = async (content: ReactNode) => {

@@ -11,15 +11,15 @@ interface ModelCountProps {
   left: number
   total: number
   label?: string
-  /** Stands in the label's place. */
+  /** Replaces the label. */
   head?: ReactNode
-  /** What one of them is called, for the spoken labels. */
+  /** Name of a single model, for the accessibility labels. */
   name?: string
   onLose?: () => void
   onRestore?: () => void
 }
 
-/** How many models of a unit still stand; each step takes one off the table or brings it back. */
+/** The number of a unit's models that are left, with buttons to remove one or bring it back. */
 export function ModelCount({ left, total, label, head, name, onLose, onRestore }: ModelCountProps) {
   useThemeRepaint()
   const model = name ?? tr('model')

@@ -18,21 +18,21 @@ import { BattleReadyRow } from './BattleReadyRow'
 import { readTheirList } from './readTheirList'
 
 interface PasteListSheetProps {
-  /** The army that is read carries it as its player's. */
+  /** Stored with the army as its player's name. */
   playerName?: string
-  /** That of the battle; the 11th when absent. */
+  /** Edition of the battle; defaults to the 11th. */
   edition?: EditionId
   onUse: (army: SharedArmy) => void
   onClose: () => void
-  /** For a battle of the log; with the opponent's faction as it was recorded. */
+  /** Set for a logged battle, with the opponent's faction as it was recorded. */
   afterGame?: { factionId?: string }
 }
 
 const REST_MS = 300
-/** A shorter text is still being typed. */
+/** A shorter text is probably still being typed, so no problem is shown. */
 const TOLD_FROM = 20
 
-/** What a text holds; until it is read, that of the text before it. */
+/** The result of reading a text. Until it is ready, the result for the previous text. */
 function useRead(text: string, displayName?: string, edition?: EditionId) {
   const [known, setKnown] = useState<{ text: string; result: OpponentListResult }>({
     text: '',

@@ -17,7 +17,7 @@ interface PatrolBoxPickerProps {
   style?: StyleProp<ViewStyle>
 }
 
-/** Chooses one of several Combat Patrol boxes; with a single one there is nothing to choose. */
+/** Lets the player choose one of several Combat Patrol boxes. Hidden if there is only one. */
 export function PatrolBoxPicker({ boxes, value, onChange, accent, style }: PatrolBoxPickerProps) {
   useThemeRepaint()
   if (boxes.length < 2) return null

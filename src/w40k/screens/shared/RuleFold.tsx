@@ -7,10 +7,10 @@ import { useThemeRepaint } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
 
-/** Rules of the army and its detachments are long, and the same on every sheet. */
+/** Rules of the army and its detachments can be folded: they are long, and the same on every datasheet. */
 export const foldsRule = (tag: string | undefined): boolean => tag === 'Army' || tag === 'Detachment'
 
-/** So many letters take two lines, or hardly more: there is nothing to fold. */
+/** A text of this length takes about two lines, so there is nothing to fold. */
 const SHORT = 90
 
 interface RuleFoldProps extends Pick<RulesTextProps, 'variant' | 'tone'> {
@@ -20,7 +20,7 @@ interface RuleFoldProps extends Pick<RulesTextProps, 'variant' | 'tone'> {
   style?: StyleProp<TextStyle>
 }
 
-/** Rules text that shows two lines until the player wants the whole. */
+/** A rules text, cut off after two lines until the player unfolds it. */
 export function RuleFold({ text, open, onToggle, ...look }: RuleFoldProps) {
   useThemeRepaint()
   if (text.length <= SHORT && !text.includes('\n')) return <RulesText {...look} text={text} />

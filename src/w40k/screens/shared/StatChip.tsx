@@ -5,9 +5,9 @@ import { Text } from '@/ui/Text'
 
 interface StatChipProps {
   text: string
-  /** Names the chips after it. */
+  /** Set for a chip that is the label of those after it. */
   strong?: boolean
-  /** The accent, where none is given. */
+  /** Defaults to the accent. */
   tint?: string
 }
 

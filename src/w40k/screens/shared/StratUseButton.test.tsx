@@ -26,7 +26,7 @@ async function show(props: Omit<Parameters<typeof StratUseButton>[0], 'onUse'>) 
   return { button, press: (text: string) => act(async () => button(text).click()) }
 }
 
-test('a stratagem that is too dear can be made cheaper, and then used', async () => {
+test('a stratagem that costs too much can be used once its cost has been lowered', async () => {
   const { button, press } = await show({
     state: { usable: false, block: 'cp', label: 'NEED 2 CP' },
     available: 0,
@@ -39,7 +39,7 @@ test('a stratagem that is too dear can be made cheaper, and then used', async ()
   expect(spent).toHaveBeenLastCalledWith(0)
 })
 
-test('a cost that was raised beyond what the side has can not be paid', async () => {
+test('a cost that was raised above the side’s command points can’t be paid', async () => {
   const { button, press } = await show({
     state: { usable: true, label: 'SPEND 1 CP' },
     available: 3,

@@ -14,22 +14,22 @@ interface StratUseButtonProps {
   state: Omit<StratagemVerdict, 'reactive'>
   /** The command points of the side that pays. */
   available: number
-  /** As printed. */
+  /** The printed cost. */
   cost: number
-  /** Named where the screen shows both sides. */
+  /** Name of the side that pays, if the screen shows both. */
   payer?: string
   onUse: (cost: number) => void
 }
 
 type State<T> = readonly [value: T, change: (value: T) => void]
 
-/** Spends command points on a stratagem, for more or less than it costs where another rule says so. */
+/** Spends command points on a stratagem. The player can raise or lower the cost if another rule says so. */
 export function StratUseButton(props: StratUseButtonProps) {
   const { state, payer } = props
   const adjusting = useState(false)
   const added = useState(0)
   const prefix = payer ? paired(payer, '') : ''
-  // What is only too dear can still be made cheaper.
+  // A cost that is merely too high can still be lowered.
   return state.usable || state.block === 'cp' ? (
     <SpendRow {...props} prefix={prefix} adjusting={adjusting} added={added} />
   ) : (
@@ -61,7 +61,7 @@ const MOST_ADDED = 3
 interface SpendRowProps extends StratUseButtonProps {
   prefix: string
   adjusting: State<boolean>
-  /** To the printed cost. */
+  /** Added to the printed cost; negative if it is lowered. */
   added: State<number>
 }
 

@@ -17,7 +17,7 @@ interface StratSectionProps {
   /** Sets the section apart from one above. */
   gap?: boolean
   defaultCollapsed?: boolean
-  /** Shown in place of the content while that is folded away. */
+  /** Shown instead of the content while the section is folded. */
   summary?: ReactNode
   children?: ReactNode
 }
@@ -48,9 +48,9 @@ export function StratSection(props: StratSectionProps) {
 
 interface StratagemCardProps {
   strat: Stratagem
-  /** The first of its section has no line above it. */
+  /** Set for the first stratagem of a section, which has no line above it. */
   first: boolean
-  /** Spends it, on the datasheet of a unit in battle. */
+  /** The button that uses the stratagem, on the datasheet of a unit in battle. */
   control?: ReactNode
 }
 

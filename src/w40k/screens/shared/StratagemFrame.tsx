@@ -15,16 +15,16 @@ import { stratagemPhaseTag } from '@/w40k/data/stratagemList'
 
 interface StratagemFrameProps {
   strat: Stratagem
-  /** The first of its section has no line above it. */
+  /** Set for the first stratagem of a section, which has no line above it. */
   first: boolean
   cost: string
-  /** Beside those of turn and phase. */
+  /** Shown beside the tags for turn and phase. */
   tags?: ReactNode
-  /** Stands under the head, open or not. */
+  /** Shown below the head, whether the stratagem is open or not. */
   control?: ReactNode
-  /** Where the list decides which of its stratagems is open. */
+  /** Set if the parent list controls which stratagem is open. */
   fold?: { open: boolean; toggle: () => void }
-  /** Drawn once the stratagem is opened. */
+  /** Renders the text once the stratagem is opened. */
   text: (strat: Stratagem) => ReactNode
 }
 

@@ -14,7 +14,7 @@ export const StratagemText = ({ when, target, effect, restrictions }: Stratagem)
   </>
 )
 
-/** A rule under its title; nothing without a text. */
+/** A rule with its title. Hidden if there is no text. */
 export function RuleLine({ label, text }: { label: string; text?: string }) {
   if (!text) return null
   return (

@@ -12,11 +12,11 @@ interface TickRowProps {
   caption: string
   accent?: string
   disabled?: boolean
-  /** In place of the title. */
+  /** Defaults to the title. */
   accessibilityLabel?: string
 }
 
-/** A choice to tick, with what it means under its name. */
+/** A checkbox with a title, and an explanation below it. */
 export function TickRow(props: TickRowProps) {
   const { on, onToggle, title, caption, accent, disabled = false, accessibilityLabel = title } = props
   useThemeRepaint()

@@ -3,12 +3,12 @@ import { tr } from '@/i18n/tr'
 import { MarkToggle } from '@/ui/MarkToggle'
 
 interface UseToggleProps {
-  /** Of the ability or the piece of wargear. */
+  /** Name of the ability or the piece of wargear. */
   name: string
   used: boolean
-  /** "1/2" where each of several pieces can be used. */
+  /** "1/2" if several pieces can each be used. */
   pieces?: string
-  /** This phone may change the mark. */
+  /** Whether this phone may change the mark. */
   writes: boolean
   /** How often it can be used: once per … */
   per: 'battle' | 'round' | 'turn'
@@ -16,7 +16,7 @@ interface UseToggleProps {
   onPress: () => void
 }
 
-/** Marks what can be used once as used, and takes the mark back. */
+/** Marks something that can only be used once as used, and removes the mark. */
 export function UseToggle({ name, used, pieces, writes, per, accent, onPress }: UseToggleProps) {
   const ability = tgRule(name)
   return (

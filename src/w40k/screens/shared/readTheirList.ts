@@ -3,7 +3,7 @@ import type { EditionId } from '@/w40k/data/records'
 import { listNamesOf } from '@/w40k/sharing/import/language/listNames'
 import { type OpponentListResult, readOpponentList } from '@/w40k/sharing/import/opponentList'
 
-/** The army in a text, a code or a link, for a battle of this edition. Never rejects. */
+/** Reads the opponent's army from a text, a code or a link, for a battle of this edition. Never rejects. */
 export async function readTheirList(
   text: string,
   edition?: EditionId,

@@ -4,6 +4,6 @@ import { readStratagemView } from './sheetPrefs'
 test.each([
   ['without its second half', '{"order":"phase"}', { order: 'phase', together: false }],
   ['that is none', 'null', { order: 'turn', together: false }],
-])('a stored view of stratagems %s', (_, text, view) => {
+])('a stored view of stratagems %s gets the defaults', (_, text, view) => {
   expect(readStratagemView(text)).toEqual(view)
 })

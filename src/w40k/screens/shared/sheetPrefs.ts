@@ -3,11 +3,11 @@ import { foldsAmong, isOn } from '@/prefs/readers'
 import { usePref } from '@/prefs/usePref'
 import type { StratagemOrder } from '@/w40k/data/stratagemList'
 
-/** How the player reads datasheets and stratagems. */
+/** How the player wants stratagems listed. */
 
 interface StratagemView {
   order: StratagemOrder
-  /** The detachment's and the core stratagems in one list. */
+  /** Whether the detachment's and the core stratagems are in one list. */
   together: boolean
 }
 
@@ -29,7 +29,7 @@ export const stratagemView = pref({
   read: readStratagemView,
   synced: true,
 })
-/** Well-known core abilities show as names that open their text. */
+/** Whether well-known core abilities are shown by name only. A tap opens their text. */
 export const coreNames = pref({ key: 'coreAbilityNames', first: false, read: isOn, synced: true })
 export const datasheetFolds = pref({
   key: 'datasheetFolds',

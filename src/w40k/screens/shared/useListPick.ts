@@ -8,14 +8,15 @@ import { editionReady, rosterEdition } from '@/w40k/data/registry'
 import type { Roster } from '@/w40k/lists/records'
 
 interface ListPick {
-  /** The list whose datasheets are still to come. */
+  /** The picked list, while its datasheets are still loading. */
   awaited?: Roster
   pick: (roster: Roster) => void
 }
 
 /**
- * For a sheet of lists, which closes with the one that was picked. The datasheets of another edition may be still to
- * come: the sheet stays until then, so that nobody goes on with the list chosen before, unless they close it.
+ * For a sheet of lists that closes once one is picked. If the datasheets of that list's edition are still loading, the
+ * sheet stays open until they are there, so that nobody goes on with the list chosen before. The player can still close
+ * it.
  */
 export function useListPick({ visible, onClose }: PickerProps, onPick: (roster: Roster) => void): ListPick {
   const [awaited, setAwaited] = useState<Roster>()

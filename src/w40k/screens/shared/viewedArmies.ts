@@ -1,8 +1,8 @@
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 
 /**
- * Armies of other players whose datasheets are being looked at. They are too large for an address, so a page puts
- * the army here and hands on its key. Held for as long as the app runs.
+ * Armies of other players whose datasheets are being looked at. They are too large for a URL, so a page stores the army
+ * here and passes on its key. Kept for as long as the app runs.
  */
 const held = new Map<string, SharedArmy>()
 const MOST_HELD = 6
@@ -17,10 +17,10 @@ function hold(key: string, army: SharedArmy): string {
   return key
 }
 
-/** A list that a friend shares. */
+/** Stores a list that a friend shares, and returns its key. */
 export const holdViewedArmy = (listId: string, army: SharedArmy): string => hold(`friend-${listId}`, army)
 
-/** The army of a player whose battle is being watched. */
+/** Stores the army of a player whose battle is being watched, and returns its key. */
 export const holdWatchedArmy = (army: SharedArmy): string =>
   hold(`watch-${army.listId ?? ''}-${army.faction}-${army.name}`, army)
 

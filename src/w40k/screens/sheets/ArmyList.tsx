@@ -39,7 +39,7 @@ import {
   unitParams,
 } from './sheetGroups'
 
-/** By the key of a unit or reference. */
+/** Opens a datasheet. `key` is that of the unit or reference. */
 export type WayToSheet = (key: string, params: SheetParams & { id: string }) => Way
 
 interface ArmyListProps {
@@ -51,17 +51,17 @@ interface ArmyListProps {
   onDragging: (dragging: boolean) => void
 }
 
-/** The units of an army to be found and opened, and below them the rules that all of them play with. */
+/** The units of an army with a search, and below them the rules that apply to all of them. */
 export function ArmyList({ roster, inBattle, sheets, selected, wayToSheet, onDragging }: ArmyListProps) {
   const [layoutLocked] = useLayoutLock()
   const arrangeUnit = useRosters((state) => state.arrangeUnit)
   const folds = useCollapsedGroups()
   const [search, setSearch] = useState('')
-  // What is typed shows at once, what it finds a moment later.
+  // Deferred, so that typing responds at once and the results follow.
   const asked = useDeferredValue(search)
   const searching = asked.trim() !== ''
   const query = normalizeSearch(asked)
-  // As text: the battle changes with every tap, the destroyed units seldom.
+  // Selected as text, since most changes of the battle leave that the same.
   const dead = useBattleEngine(({ deadListRows }) =>
     inBattle ? [...deadListRows('me', roster.units)].join('\n') : '',
   )
@@ -116,7 +116,7 @@ export function ArmyList({ roster, inBattle, sheets, selected, wayToSheet, onDra
         locked={layoutLocked}
         onDragging={onDragging}
         onMove={(uid, slot) => {
-          // Destroyed units stand in a section of their own, wherever they are in the list.
+          // Destroyed units have a section of their own, so a slot on the screen isn't a place in the list.
           const shown = sections.map(([, families]) => families.map(familyKey))
           const around = shown.find((keys) => keys.includes(uid)) ?? []
           arrangeUnit(roster.id, uid, orderPlace(roster, around, uid, slot))
@@ -141,7 +141,7 @@ export function ArmyList({ roster, inBattle, sheets, selected, wayToSheet, onDra
   )
 }
 
-/** Units that fight as one stand in one frame. */
+/** Puts a shared frame around units that are attached to each other. */
 function FamilyBox({ joined, children }: { joined: boolean; children: React.ReactNode }) {
   const { accent } = useFactionTheme().faction
   if (!joined) return children
@@ -157,7 +157,7 @@ function FamilyBox({ joined, children }: { joined: boolean; children: React.Reac
   )
 }
 
-/** What holds for the whole army. */
+/** The rules that apply to the whole army. */
 function ArmyRules({ roster }: { roster: Roster }) {
   const [{ together }] = usePref(stratagemView)
   return (

@@ -12,7 +12,7 @@ import { StratSection } from '../shared/StratagemCard'
 import { RuleNames, RuleTexts } from './RuleTexts'
 import { StratagemList } from './StratagemList'
 
-/** The rules that a whole army plays with, to be read at the table. */
+/** The fields of a list that decide which rules its whole army has. */
 
 type Army = Pick<Roster, 'edition' | 'gameType' | 'factionId' | 'detachmentNames'>
 
@@ -24,7 +24,7 @@ function useDetachments(roster: Army): ResolvedDetachment[] {
 
 interface DetachmentReferenceProps {
   roster: Army
-  /** Only the names of the rules show until the player wants the texts. */
+  /** Shows only the names of the rules until the player unfolds the texts. */
   foldRules?: boolean
   stratagems?: boolean
 }

@@ -2,7 +2,7 @@ import { trc } from '@/i18n/tr'
 import { BannerButton } from '@/ui/BannerButton'
 import { useWayTo } from '@/ui/preparedPage'
 
-/** In the head of a running battle: opens the datasheets of its list. */
+/** The button at the head of a running battle that opens the datasheets of its list. */
 export function BattleSheetsButton() {
   const wayTo = useWayTo()
   return <BannerButton icon="datasheets" label={trc('nav', 'Battle Sheets')} {...wayTo('/battle/sheets')} />

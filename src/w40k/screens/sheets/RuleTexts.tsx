@@ -25,7 +25,7 @@ export function RuleTexts({ rules }: { rules: readonly Rule[] }) {
   )
 }
 
-/** What stands in the place of rules that are folded away. */
+/** The names of the rules, shown while their texts are folded away. */
 export function RuleNames({ rules, lines = 1 }: { rules: readonly Rule[]; lines?: number }) {
   return (
     <Text variant="caption" tone="secondary" numberOfLines={lines}>

@@ -26,17 +26,17 @@ interface SheetRowProps {
   item: SheetItem
   roster: Roster
   hold?: HoldHandlers
-  /** What the unit is among those it is attached to. */
+  /** The unit's role in an attached unit, e.g. Leader or Bodyguard. */
   tag?: string
   /** Why a search found it. */
   hint?: string
-  /** Who is destroyed, if anybody among those that the unit is attached to is. */
+  /** All destroyed units, if this unit or one attached to it is among them. */
   fallen?: Fallen
   active: boolean
   wayOf: (item: SheetItem) => Way
 }
 
-/** A unit as it stands in the list: its figures, its loadout and its points. */
+/** A unit of the list, with its characteristics, its loadout and its points. */
 export const SheetRow = memo(function SheetRow(props: SheetRowProps) {
   const { item, roster, hold, tag, hint, fallen, active, wayOf } = props
   const { ru, data } = item

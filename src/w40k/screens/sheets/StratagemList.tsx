@@ -15,11 +15,11 @@ import { stratagemView } from '../shared/sheetPrefs'
 
 interface StratagemListProps {
   stratagems: readonly Stratagem[]
-  /** Sets the list apart from what stands above it. */
+  /** Leaves a gap above the list. */
   gap?: boolean
   title?: string
   defaultOpen?: boolean
-  /** Where a stratagem comes from, if that is to be told. */
+  /** Names the source of a stratagem, if that should be shown. */
   sourceOf?: (stratagem: Stratagem) => string | undefined
 }
 
@@ -69,7 +69,7 @@ const GROUPINGS = [
   { value: 'together', label: trk('Together') },
 ] as const
 
-/** How the app lists stratagems. */
+/** The controls for how the whole app lists stratagems. */
 export function StratagemViewBar() {
   const [view, setView] = usePref(stratagemView)
   return (

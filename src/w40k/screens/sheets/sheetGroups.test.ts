@@ -11,7 +11,7 @@ stageFaction('space-marines', {
 const names = ({ sections }: ReturnType<typeof findSheets>) =>
   sections.flatMap(([, families]) => families.map((family) => family.map(({ ru }) => ru.name).join('+')))
 
-test('a unit without a datasheet has no row, and a search tells how it found the others', () => {
+test('a unit without a datasheet isn’t listed, and a search shows why it found the others', () => {
   const roster = army(['Alpha', 'Beta', 'Gone'])
   const sheets = armySheets(roster)
   expect(names(findSheets(roster, sheets, ''))).toEqual(['Alpha', 'Beta'])
@@ -20,7 +20,7 @@ test('a unit without a datasheet has no row, and a search tells how it found the
   expect(found.hints.get('Beta')).toBe('Fly')
 })
 
-test('a search means what the units carry', () => {
+test('a search for wargear only finds the units that carry it', () => {
   const boss = { unitId: 'warboss', name: 'Warboss', enhancementName: 'Follow Me Ladz' }
   const roster = list([entry('boss', boss), entry('boyz', { unitId: 'boyz', name: 'Boyz' })], {
     factionId: 'orks',

@@ -23,7 +23,7 @@ export type SheetItem = ListItem & Required<Pick<ListItem, 'data'>>
 
 export interface ArmySheets {
   items: SheetItem[]
-  /** What the list can put on the battlefield beside the units that it buys. */
+  /** The units that the list can create during a battle. */
   references: SpawnedUnitRef[]
 }
 
@@ -35,13 +35,13 @@ export const armySheets = (roster: Roster): ArmySheets => ({
 export interface FoundSheets {
   sections: Section[]
   references: SpawnedUnitRef[]
-  /** How many of the list's own units. */
+  /** Number of the list's own units among the results. */
   count: number
-  /** By unit or reference: what the search found, where the name does not tell. */
+  /** By unit or reference: why the search found it, if the name doesn't show it. */
   hints: ReadonlyMap<string, string>
 }
 
-/** Who looks for plasma at the table means the units that carry it, not those that could have been given some. */
+/** The datasheet with only the weapons that the unit carries, since a search for plasma at the table means those. */
 const asCarried = memoByUnit((roster, ru): Datasheet | undefined => {
   const unit = unitData(roster, ru)
   const { composition, size } = shapeOf(unit, ru)
@@ -54,10 +54,7 @@ const asCarried = memoByUnit((roster, ru): Datasheet | undefined => {
   }
 })
 
-/**
- * The sheets that answer a query, which comes in search form; an empty one finds them all. Units that the battle has
- * destroyed come last.
- */
+/** The datasheets that match a normalised query; an empty one matches all. Units destroyed in the battle come last. */
 export function findSheets(
   roster: Roster,
   { items, references }: ArmySheets,
@@ -100,7 +97,7 @@ export const referenceParams = (roster: Roster, { unitId, factionId, edition }: 
   spawned: '1',
 })
 
-/** Where in the list's whole order a family stands that was dropped at a place among the shown ones. */
+/** Converts the slot at which a family was dropped, among those shown, into its place in the list's whole order. */
 export function orderPlace(roster: Roster, shown: readonly string[], moved: string, slot: number): number {
   const order = shownOrder(roster).filter((key) => key !== moved)
   const others = shown.filter((key) => key !== moved)

@@ -26,7 +26,7 @@ const sourceLabel = (source: string): string => {
   return tr(Object.hasOwn(EVENT_KIND_LABEL, source) ? EVENT_KIND_LABEL[source as EventKind] : source)
 }
 
-/** Players are named in organized play alone. */
+/** Players are only named in organised play. */
 const namesOf = ({ source, playerA, playerB }: PublicBattle) =>
   source === 'personal' ? {} : { playerA, playerB }
 
@@ -40,7 +40,7 @@ function captionOf(battle: PublicBattle): string {
     // A boxed force costs no points.
     source !== 'combat-patrol' && num && tr('{num} pts', { num }),
     roundsPlayed && trn(roundsPlayed, '{n} battle round', '{n} battle rounds'),
-    // Of a game that was logged by hand the rounds aren't known.
+    // Only if the rounds are known, which they aren't for a game logged by hand.
     !completed && roundsPlayed && tr('ended early'),
     (playerA || playerB) && tr('{v} vs {v2}', { v: playerA ?? tr('n/a'), v2: playerB ?? tr('n/a') }),
   ]
@@ -55,7 +55,7 @@ interface ArchiveRowProps {
   wayToList: (list: OpenList) => Way
 }
 
-/** A finished game of the archive; open, it shows both lists. */
+/** A finished game of the archive. Once opened, it shows both lists. */
 export const ArchiveRow = memo(function ArchiveRow({ battle, open, onToggle, wayToList }: ArchiveRowProps) {
   useThemeRepaint()
   const { id, factionA, factionB, scoreA, scoreB, listA, listB, missionA, missionB } = battle

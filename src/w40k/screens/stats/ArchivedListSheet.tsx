@@ -30,7 +30,7 @@ const exportText = (roster: Roster, player?: string) =>
     uti: 'public.plain-text',
   }).catch((error) => confirm({ title: tr('Couldn’t Export The List'), message: messageOf(error) }))
 
-/** A list of the archive, to read, to keep as a text and to copy. */
+/** A list of the archive, which can be read, saved as a text and copied. */
 export function ArchivedListSheet({ list, player, onClose }: OpenList & { onClose: () => void }) {
   const copyList = useCopyList()
   const version = useDatasheetsOf(list.edition)
@@ -50,7 +50,7 @@ export function ArchivedListSheet({ list, player, onClose }: OpenList & { onClos
     copyList(roster, {
       prefix: 'arc',
       name: roster.name,
-      // A box holds what it holds.
+      // A boxed force has fixed units and wargear.
       lacks: isPatrol(roster)
         ? []
         : [

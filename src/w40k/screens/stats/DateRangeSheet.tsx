@@ -26,7 +26,10 @@ const PRESETS = [
   [180, trk('Last 180 Days')],
 ] as const
 
-/** The days between which games count, at first those in force. Nothing changes before "Apply" or "Clear". */
+/**
+ * Chooses the dates between which games count, starting with the current ones. Nothing changes before "Apply" or
+ * "Clear".
+ */
 export function DateRangeSheet({ visible, onClose, ...props }: DateRangeSheetProps) {
   return (
     <Dialog visible={visible} onClose={onClose} testID="date-range">

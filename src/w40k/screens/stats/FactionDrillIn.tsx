@@ -17,21 +17,21 @@ import { dispositionStats, META_ATTRIBUTION, type MetaFactionRow } from '@/w40k/
 import { MiniRow } from './rows'
 import { factionTitle, recordText } from './texts'
 
-/** Matchups are rarer than games. */
+/** Rows with fewer games are dimmed. Lower than for factions, since matchups are rarer. */
 export const LOW_OWN_MATCHUP = 3
 const MOST_ROWS = 5
 const MOST_DETACHMENTS = 6
 
 interface FactionDrillInProps {
   visible: boolean
-  /** Absent where the choices leave it no games. */
+  /** Undefined if the filters leave the faction no games. */
   stats: FactionStats | undefined
-  /** The mirrored weeks that count. */
+  /** The mirrored weekly results that match the filters. */
   weeks: readonly MetaFactionRow[]
   onClose: () => void
 }
 
-/** One faction: whom it beats, on which missions and with what. */
+/** The results of one faction by opponent, mission and detachment. */
 export const FactionDrillIn = ({ visible, stats, weeks, onClose }: FactionDrillInProps) => (
   <Overlay visible={visible} onRequestClose={onClose}>
     <BottomSheet onClose={onClose} testID="faction-detail">
@@ -121,7 +121,7 @@ interface OwnRowProps {
   fewest?: number
 }
 
-/** Of games logged in the app. */
+/** Row for games logged in the app. */
 export const OwnRow = ({ row, title, fewest = MIN_RANKED_GAMES }: OwnRowProps) => (
   <MiniRow title={title} record={recordText(row)} winRate={row.winRate} dim={row.games < fewest} />
 )

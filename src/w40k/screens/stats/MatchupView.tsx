@@ -25,14 +25,14 @@ import { factionTitle, recordText } from './texts'
 
 interface MatchupViewProps {
   table: readonly FactionStats[]
-  /** How many of the app's games count. */
+  /** Number of the app's own games that match the filters. */
   ownGames: number
   loaded: boolean
   community: readonly FactionMatchup[]
   weekends: readonly string[]
 }
 
-/** How one faction fares against each other one. */
+/** The results of one faction against each of the others. */
 export function MatchupView({ table, ownGames, loaded, community, weekends }: MatchupViewProps) {
   const [chosen, choose] = useState('')
   const choices = useMemo(() => {

@@ -23,7 +23,7 @@ export interface OpenPlacing {
   placing: TourneyPlacing
 }
 
-/** The units of a list, or a text in their place. */
+/** The units of a list, or a text if they aren't known. */
 type Shown = { army: SharedArmy } | { text: string }
 
 const NAME_MAX = 60
@@ -38,7 +38,7 @@ async function read({ event, placing }: OpenPlacing): Promise<Shown> {
   return { text: data || (error ?? tr('No list text.')) }
 }
 
-/** The list of one of the best, to read and to copy. */
+/** The list of a top-placed player, which can be read and copied. */
 export function PlacingSheet({ event, placing, onClose }: OpenPlacing & { onClose: () => void }) {
   const [shown, setShown] = useState<Shown>()
   const open = useRef(true)

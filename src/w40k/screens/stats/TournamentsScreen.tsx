@@ -31,10 +31,10 @@ const WINDOWS = [
   [180, trk('180 days')],
 ] as const
 
-/** Fewer are seen at a glance. */
+/** Number of events from which a search is offered. */
 const SEARCHED_FROM = 7
 
-/** All that an event is found by, made once. */
+/** The normalised texts by which an event is found. Cached. */
 const searchForms = remember((event: TourneyEvent): string[] => [
   searchable(event.name),
   ...event.placings.flatMap((placing) =>
@@ -47,7 +47,7 @@ interface Answer {
   error: string | null
 }
 
-/** Undefined while it is on its way. */
+/** The events of the last days. Undefined while they are loading. */
 function useRecentEvents(days: number): Answer | undefined {
   const [answer, setAnswer] = useState<Answer & { days: number }>()
   usePageEffect(() => {
@@ -71,7 +71,7 @@ function useMirrored(): boolean {
 const keyOf = ({ id }: TourneyEvent) => id
 const typeOf = () => 'event'
 
-/** The best lists of recent tournaments elsewhere. */
+/** The top lists of recent tournaments outside the app. */
 export function TournamentsScreen() {
   const mirrored = useMirrored()
   const [days, setDays] = useState<number>(30)
@@ -175,7 +175,7 @@ const Credit = () =>
     </Text>
   )
 
-/** In place of the events, while there are none. */
+/** Shown instead of the events while there are none. */
 function State({ answer, mirrored }: { answer?: Answer; mirrored: boolean }) {
   const { faction } = useFactionTheme()
   if (!answer) return <ActivityIndicator color={faction.accent} />

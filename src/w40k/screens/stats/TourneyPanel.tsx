@@ -49,7 +49,7 @@ interface TourneyPanelProps {
   wayToList: (placing: TourneyPlacing) => Way
 }
 
-/** A tournament; open, with the lists of its best. */
+/** A tournament. Once opened, it shows the lists of its top players. */
 export const TourneyPanel = memo(function TourneyPanel({
   event,
   open,

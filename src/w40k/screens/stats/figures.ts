@@ -21,15 +21,15 @@ import {
 } from '@/w40k/battle/public/mirror'
 import { UNNAMED_EDITION } from '@/w40k/data/editionIds'
 
-/** What the statistics page shows of the games that count under its filters. */
+/** The data that the statistics page has loaded, before its filters are applied. */
 
 export interface StatsData {
   games: readonly PublicGameStat[]
   recent: readonly EventGameResult[]
   error: string | null
-  /** Both reads have answered. */
+  /** Whether `games` and `recent` have been loaded. */
   loaded: boolean
-  /** The service has results of tournaments elsewhere. */
+  /** Whether the service has results of tournaments outside the app. */
   mirrored: boolean
   weeks: readonly MetaFactionRow[]
   matchups: readonly FactionMatchup[]
@@ -61,7 +61,7 @@ export function sourcesOf(games: readonly PublicGameStat[]): [source: Source, la
 
 // ---- The figures ----
 
-/** Worked out when first asked for. */
+/** Computes the value on the first call and keeps it. */
 function once<T>(make: () => T): () => T {
   let made: { value: T } | undefined
   return () => {
@@ -70,7 +70,7 @@ function once<T>(make: () => T): () => T {
   }
 }
 
-/** Both ends count. A text that names no day is no limit. */
+/** Both dates are included. A text that isn't a date sets no limit. */
 function within({ from, to }: DateRange): (day: string) => boolean {
   const [first, last] = [isValidIso(from) ? from : '', isValidIso(to) ? to : '\uffff']
   return (day) => day >= first && day <= last

@@ -14,7 +14,7 @@ import { ThemedGradient } from '@/ui/ThemedGradient'
 import { MIN_RANKED_GAMES, type Tally } from '@/w40k/battle/log/stats'
 import { factionTitle, type Played, recordText } from './texts'
 
-/** How figures of games are drawn: each win rate as a percentage and a bar that begins at 50%. */
+/** Colour of a win rate, depending on whether it reaches 50%. */
 
 export const rateColour = (rate: number): string => (rate >= 0.5 ? Palette.success : Palette.danger)
 
@@ -60,7 +60,7 @@ interface NameStripProps {
   record: string
 }
 
-/** A name over the faction's picture; without one, on a plain ground. */
+/** A name over the faction's picture, or on a plain background if there is none. */
 export function NameStrip({ factionId = '', title, subtitle, record }: NameStripProps) {
   const { image } = useFactionArt(factionId)
   const [colour, dim] = image ? [Palette.onArt, Palette.onArtDim] : [Palette.text, Palette.textSecondary]
@@ -99,11 +99,11 @@ export function NameStrip({ factionId = '', title, subtitle, record }: NameStrip
 
 interface RateProps {
   winRate: number
-  /** Too few games stand behind it. */
+  /** Set if the figure is based on too few games. */
   dim?: boolean
 }
 
-/** Reaches from the middle to the right with more wins than losses, and to the left with fewer. */
+/** A bar that starts in the middle. It reaches to the right with more wins than losses, and to the left with fewer. */
 export function DivBar({ winRate, dim }: RateProps) {
   const width = `${Math.min(50, Math.abs(winRate - 0.5) * 100)}%` as const
   const side = winRate >= 0.5 ? ({ left: '50%' } as const) : ({ right: '50%' } as const)
@@ -127,7 +127,7 @@ interface FigureRowProps extends RateProps {
   right?: ReactNode
 }
 
-/** What stands before, below and behind a name with its win rate. */
+/** A name with its win rate: the rank before it, a bar below it, and the figures after it. */
 export const FigureRow = ({ rank, children, right, ...rate }: FigureRowProps) => (
   <View style={styles.row}>
     {rank !== undefined && <RankBadge rank={rank} />}
@@ -153,7 +153,7 @@ export const PlainName = ({ title, record }: { title: string; record: string }) 
 
 interface StatRowProps extends Played {
   rank: number
-  /** With one, the row carries the faction's picture. */
+  /** If given, the row shows the faction's picture. */
   factionId?: string
   title: string
   subtitle?: string

@@ -43,7 +43,7 @@ const figures = (
 
 const ORKS = [...times(3, {}), ...times(2, { result: 'draw' }), game({ result: 'b' })]
 
-test('mirrored games are added to a faction’s own, but not to a chosen mission or a league', () => {
+test('mirrored games are added to a faction’s own, unless a mission or a league is chosen', () => {
   const weeks = [week(), week({ disposition: 'Take and Hold', games: 99 }), week({ factionId: undefined })]
   const { factions, mirroredGames, dispositions } = figures(ORKS, { weeks })
   expect(factions.find(({ factionId }) => factionId === 'orks')).toMatchObject({
@@ -62,7 +62,7 @@ test('mirrored games are added to a faction’s own, but not to a chosen mission
   expect(figures([], { weeks, range: { to: '2026-12-06' } }).factions).toEqual([])
 })
 
-test('doubles count for missions and never for factions, Combat Patrols for factions among themselves', () => {
+test('doubles count for missions but never for factions, and Combat Patrols only count for factions if they are chosen', () => {
   const games = [...times(2, { source: 'doubles' }), game({ source: 'combat-patrol', missionA: undefined })]
   const all = figures(games)
   expect([all.factions, all.detachments()]).toEqual([[], []])
@@ -86,7 +86,7 @@ test('doubles count for missions and never for factions, Combat Patrols for fact
   ])
 })
 
-test('five games without a win stand before four that were won', () => {
+test('a faction with five games ranks above one with four, even if it lost all of them', () => {
   const games = [
     ...times(4, { factionA: 'constructor', factionB: undefined }),
     ...times(5, { factionB: undefined, result: 'b' }),
@@ -94,7 +94,7 @@ test('five games without a win stand before four that were won', () => {
   expect(figures(games).factions.map(({ factionId }) => factionId)).toEqual(['orks', 'constructor'])
 })
 
-test('a mission counts the side that played it, and both ends of the dates count', () => {
+test('filtering by a mission counts only the side that played it, and both dates of a range are included', () => {
   const days = ['2026-12-01', '2026-12-02', '2026-12-03'].map((playedOn) => game({ playedOn }))
   const chosen = figures(days, { mission: 'Hold', range: { from: '2026-12-02', to: '2026-12-03' } })
   expect(chosen.factions.map(({ factionId, games }) => [factionId, games])).toEqual([['aeldari', 2]])
@@ -105,7 +105,7 @@ test('games of another edition don’t count', () => {
   expect(figures([game(), game({ edition: '10e' })])).toMatchObject({ ownGames: 1, leavesOutEditions: true })
 })
 
-test('texts', () => {
+test('records and file names are formatted for the page', () => {
   expect(recordText({ games: 1234, wins: 7, losses: 5 })).toBe('1,234g · 7-5')
   expect(recordText({ games: 12, wins: 7, draws: 0, losses: 5 })).toBe('12g · 7-0-5')
   expect(fileNameFor('Space Marines · Gladius Task Force')).toBe('space-marines-gladius-task-force.txt')

@@ -11,21 +11,21 @@ const PAGE = 30
 
 interface ArchiveState {
   games: readonly PublicBattle[]
-  /** A page is on its way. */
+  /** Whether a page is loading. */
   busy: boolean
-  /** The last page is there. */
+  /** Whether the last page has been loaded. */
   done: boolean
   error: string | null
 }
 
 const FRESH: ArchiveState = { games: [], busy: true, done: false, error: null }
 
-/** The public archive, page by page, from when it is shown. */
+/** The public archive. Loads page by page, starting when it is first shown. */
 export function useArchive(shown: boolean) {
   const [source, setSource] = useState('')
   const [state, setState] = useState(FRESH)
   const [summary, setSummary] = useState<ArchiveSummary>({ battles: 0, lists: 0 })
-  /** What was asked before another choice is answered to nobody. */
+  /** Number of the latest request. Answers to earlier ones are ignored. */
   const asked = useRef(0)
 
   async function load(from: readonly PublicBattle[]) {

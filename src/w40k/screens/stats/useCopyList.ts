@@ -12,14 +12,14 @@ import type { Roster } from '@/w40k/lists/records'
 import { duplicateRosterTx } from '@/w40k/lists/transactions'
 
 interface Copy {
-  /** Begins the new list's id. */
+  /** Prefix of the new list's id. */
   prefix: string
   name: string
   /** What the copy lacks. */
   lacks: readonly string[]
 }
 
-/** Puts a list of somebody else among the player's own. */
+/** Returns a function that copies somebody else's list to the player's own. */
 export function useCopyList() {
   const { importRoster, getRoster, activeRosterId } = useRosters((state) => ({
     importRoster: state.importRoster,
@@ -32,14 +32,15 @@ export function useCopyList() {
     const isActive = takesTheSeat(activeRosterId, (id) => getRoster(id) !== undefined)
     const points = list.pointsLimit || list.units.reduce((sum, unit) => sum + unit.points, 0)
     const dpLimit = defaultDp(points)
-    // The uids of such lists count its units, and would make the copies of two lists share their pictures.
+    // Give the units new uids. Those of such lists are just numbers, so the copies of two lists would share their
+    // units' photos.
     importRoster({ ...duplicateRosterTx(list, { id: newId(prefix), name }, genId), dpLimit })
     setFaction(list.factionId, list.colour)
     const edition = rosterEdition(list)
     const where = isActive ? tr('It is now your active force.') : tr('It is the first of your lists now.')
     const isShown = edition === shown
     confirm({
-      // The lists of another edition are not those that the player sees next.
+      // Name the edition if it isn't the current one, since the player doesn't see its lists next.
       eyebrow: isShown ? undefined : tr(EDITION_NAMES[edition]).toUpperCase(),
       title: tr('Copied To Your Lists'),
       message: [...(isShown ? [where] : []), ...lacks].join('\n\n'),

@@ -18,17 +18,17 @@ interface ArtHeaderProps extends Way {
   role: string
   title: string
   subtitle?: string
-  /** The title asks for something. */
+  /** Set if the title asks the player to choose something. */
   dim: boolean
 }
 
-/** Who stands on a side, over the picture of its faction; a tap chooses another unit. */
+/** The unit on a side, over the picture of its faction. A tap chooses another unit. */
 export function ArtHeader({ factionId, attacks, role, title, subtitle, dim, ...press }: ArtHeaderProps) {
   const { accent, accentBright, accentOnArt } = useFactionTheme().faction
   const own = factionId ? Factions[factionId] : undefined
   const { image } = useFactionArt(factionId)
   const shadow = image ? styles.shadow : undefined
-  // The picture is dark by day, too.
+  // The picture is dark even in light mode.
   const onArt = own ? themeForMode(own, 'dark').accentBright : accentOnArt
   const ink = image ? onArt : accentOnPage(accent)
   return (

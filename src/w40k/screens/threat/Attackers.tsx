@@ -11,7 +11,7 @@ import type { ThreatRun, TogetherRun } from '@/w40k/threat/run'
 import { comparedFigure, METRICS, type Metric } from './texts'
 
 export interface AttackerView {
-  /** As the data holds it; absent while no unit is chosen. */
+  /** Name as in the game data; undefined while no unit is chosen. */
   name?: string
   accent: string
   run: ThreatRun | null
@@ -21,14 +21,14 @@ interface AttackersProps {
   rows: readonly AttackerView[]
   together: TogetherRun | null
   editing: number
-  /** The page shows the result of all together. */
+  /** Whether the page shows the combined result of all attackers. */
   togetherOn: boolean
   onEdit: (at: number) => void
   onRemove: (at: number) => void
   onTogether: () => void
 }
 
-/** Several attackers held against the same target. */
+/** Compares several attackers against the same target. */
 export function Attackers(props: AttackersProps) {
   const { rows, together, editing, togetherOn, onEdit, onRemove, onTogether } = props
   const { accent } = useFactionTheme().faction

@@ -7,9 +7,9 @@ import { Text } from '@/ui/Text'
 
 interface BlockProps {
   label: string
-  /** At the right end. */
+  /** Shown at the right end of the heading. */
   trailing?: string
-  /** One below the other, not side by side. */
+  /** Places the switches one below the other instead of side by side. */
   column?: boolean
   children: ReactNode
 }

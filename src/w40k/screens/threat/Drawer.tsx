@@ -8,14 +8,14 @@ import { Text } from '@/ui/Text'
 
 interface DrawerProps {
   label: string
-  /** When given, the owner keeps the state. */
+  /** If given, the parent keeps the state. */
   open?: boolean
   onToggle?: () => void
-  /** Asked only while it is open. */
+  /** Called only while the drawer is open. */
   children: () => ReactNode
 }
 
-/** A part that most players leave closed. */
+/** A collapsible part that most players leave closed. */
 export function Drawer({ label, open: ownersState, onToggle, children }: DrawerProps) {
   const { accent } = useFactionTheme().faction
   const [ownState, setOwnState] = useState(false)

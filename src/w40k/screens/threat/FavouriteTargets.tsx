@@ -21,14 +21,14 @@ interface FavouriteTargetsProps {
   setup: SideSetup
   /** The chosen unit, which can become a favourite. */
   unit?: string
-  /** Its models, where it is sold in several sizes. */
+  /** Number of its models, if it comes in several sizes. */
   size?: number
   onPick: (side: SidePatch) => void
 }
 
 const favourites = () => threatMemory.get().favourites
 
-/** The units that the player measures others against. */
+/** The targets that the player has saved to test attackers against. */
 export function FavouriteTargets({ setup, unit, size, onPick }: FavouriteTargetsProps) {
   useThemeRepaint()
   const stored = useSyncExternalStore(threatMemory.on, favourites, favourites)

@@ -7,7 +7,7 @@ import { Icon } from '@/ui/Icon'
 import { Text } from '@/ui/Text'
 import type { Match } from './useMatch'
 
-/** In place of a result: what it waits for. */
+/** Shown instead of a result; says what is missing for one. */
 export function Hint({ match }: { match: Match }) {
   const { accent } = useFactionTheme().faction
   const { attacker, defender, run, failed, rules, retry } = match

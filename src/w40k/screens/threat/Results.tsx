@@ -20,7 +20,7 @@ import type { ThreatRun } from '@/w40k/threat/run'
 import { Drawer } from './Drawer'
 import { chance } from './texts'
 
-/** The run of one attacker, or of all together, once something fires. */
+/** The run of one attacker, or of all together, once it has a result. */
 export type Ended = ThreatRun & { result: AttackResult }
 
 export const hasEnded = (run: ThreatRun | null): run is Ended => Boolean(run?.result)
@@ -41,7 +41,7 @@ export function Summary({ run: { result, defenderModels, expSelfDamage } }: { ru
   )
 }
 
-/** How the attack may end: exactly, or as so many games would see it. */
+/** The possible results of the attack: exact chances, or a sample of simulated games. */
 export const Results = memo(function Results({ run, matchup }: { run: Ended; matchup: string }) {
   const { result, defenderModels, expSelfDamage } = run
   const [chosen, setChosen] = useState<'damage' | 'slain'>()
@@ -139,7 +139,7 @@ const Name = ({ text }: { text: string }) => (
   </Text>
 )
 
-/** Every roll of the attack, and what was taken as given. */
+/** Lists every roll of the attack, and the assumptions that were made. */
 function Explanation({ run: { trail, assumptions } }: { run: Ended }) {
   useThemeRepaint()
   return (

@@ -21,7 +21,7 @@ interface RuleSheetProps extends PickerProps {
   toggle: EffectToggle
 }
 
-/** What a switch stands for, as printed. */
+/** The printed rule behind a switch. */
 export function RuleSheet({ toggle, visible, onClose }: RuleSheetProps) {
   return (
     <Overlay visible={visible} onRequestClose={onClose}>

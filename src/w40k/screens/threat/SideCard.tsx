@@ -36,7 +36,7 @@ import { WeaponRow } from './WeaponRow'
 
 export type Who = 'attacker' | 'defender'
 
-/** What a card can ask of the page. These stay the same, so that a card is drawn again only for its own sake. */
+/** Callbacks to the page. They stay the same, so that a card only re-renders when its own data changes. */
 export interface CardActions {
   patch: (who: Who, fields: SidePatch) => void
   flag: (flag: SituationFlag) => void
@@ -47,20 +47,20 @@ export interface CardActions {
 
 interface SideCardProps {
   who: Who
-  /** Of the attacker, where there are several. */
+  /** Number of the attacker, if there are several. */
   number?: number
   asked: Asked
   run: ThreatRun | null
   phase: ThreatPhase
   situation: ThreatSituation
-  /** Both sides keep to their lists. */
+  /** Whether each side is restricted to its list. */
   locked: boolean
-  /** While the page opens, what it begins with comes first. */
+  /** False while the page opens, when only the top of each card is rendered. */
   complete: boolean
   actions: CardActions
 }
 
-/** One side of the attack: who stands there, and all that can be switched on for it. */
+/** One side of the attack: its unit, and everything that can be switched on for it. */
 export const SideCard = memo(function SideCard(props: SideCardProps) {
   const { who, number, asked, run, locked, complete, actions } = props
   const { setup, resolved } = asked
@@ -139,7 +139,7 @@ interface Choosing {
 
 type SourceProps = Pick<SideCardProps, 'asked' | 'locked'> & Choosing
 
-/** Where the unit comes from, and how large it is. */
+/** The source of the unit, and its size. */
 function Source({ asked, locked, onPatch, wayTo }: SourceProps) {
   useThemeRepaint()
   const { setup, resolved, edition } = asked
@@ -196,7 +196,7 @@ function Source({ asked, locked, onPatch, wayTo }: SourceProps) {
   )
 }
 
-/** What a chosen unit is, carries and may use. */
+/** The characteristics, weapons and rules of the chosen unit. */
 function UnitParts(props: SideCardProps & Choosing & { resolved: ResolvedSide; attacks: boolean }) {
   const { attacks, asked, resolved, run, phase, situation, actions, onPatch, wayTo } = props
   const { setup } = asked

@@ -16,18 +16,18 @@ import { switchText } from './texts'
 const noEffect = () => ` · ${tr('No Effect')}`
 
 interface SwitchProps {
-  /** What is handed back. */
+  /** Passed to `onPress` and `onHold`. */
   id: string
   label: string
   tag?: string
   on: boolean
-  /** For reference only: a tap tells about it. */
+  /** For reference only: a tap shows the rule. */
   dim?: boolean
   onPress: (id: string) => void
   onHold?: (id: string) => void
 }
 
-/** Drawn again only when it changes itself: a side has dozens. */
+/** Memoised, since a side has dozens of switches. */
 const Switch = memo(function Switch({ id, label, tag, on, dim, onPress, onHold }: SwitchProps) {
   useThemeRepaint()
   return (
@@ -49,7 +49,7 @@ const Switch = memo(function Switch({ id, label, tag, on, dim, onPress, onHold }
 interface Flag {
   flag: SituationFlag
   label: () => string
-  /** Whether it is asked about now. */
+  /** Whether the flag is offered now. If missing, it always is. */
   asked?: (now: { situation: ThreatSituation; phase: ThreatPhase }) => boolean
 }
 
@@ -161,7 +161,7 @@ export function RuleSwitches({
   )
 }
 
-/** Changes by hand, for rules that the app doesn't know, and to see what if. */
+/** Modifiers set by hand, for rules that the app doesn't know and for trying things out. */
 export function ModifierSwitches({ toggles, onToggle }: TogglesProps) {
   const active = toggles.filter((toggle) => toggle.active).length
   const byHand = active

@@ -30,15 +30,15 @@ import { SidePicker } from './SidePicker'
 import { resetState, type ThreatParams, useThreatState } from './screenState'
 import { useMatch } from './useMatch'
 
-/** Of which side, and for what. */
+/** The side that is asked about, and what is asked. */
 type Question = `${Who} ${PickerKind}`
 
 const PHASES = ['shooting', 'fight'] as const
 
-/** One unit against another: who beats whom, answered at the table. */
+/** The combat simulator: what one unit does to another. */
 export function ThreatRangeScreen() {
   const params = useLocalSearchParams() as ThreatParams
-  // The figures come first, and with them what the page begins with.
+  // Render the figures and the top of the page first, and the rest afterwards.
   const complete = useDeferredValue(true, false)
   const [state, change] = useThreatState(params)
   const match = useMatch(state, params.dr, complete)
@@ -50,7 +50,10 @@ export function ThreatRangeScreen() {
   const picker = useSheetOf<Question>()
   const rule = useSheetOf<EffectToggle>()
   const page = useRef<ScrollView>(null)
-  /** A target was picked, and the attacker's weapons and rules that come with it push its card away. */
+  /**
+   * Set when a target is picked: the attacker's weapons and rules then push its card down, so the page scrolls after
+   * it.
+   */
   const followsTarget = useRef(false)
 
   const { phase, situation } = state
@@ -91,7 +94,7 @@ export function ThreatRangeScreen() {
   )
   const add = () => {
     change(addAttacker)
-    // The new one is from the same list or faction.
+    // The new attacker has the same list or faction, so ask for the next choice.
     actions.ask('attacker', nextPicker(asked.attacker, locked)).onPress()
   }
   const card = { run, phase, situation, locked, complete, actions }
@@ -193,7 +196,7 @@ export function ThreatRangeScreen() {
           <View
             onLayout={({ nativeEvent: { layout } }) => {
               if (!run || !followsTarget.current) return
-              // On a slow phone the rest of the page may still be to come, and push it once more.
+              // On a slow phone, the rest of the page may still be rendered and push the card down again.
               followsTarget.current = !complete
               page.current?.scrollTo({ y: layout.y - Spacing.three, animated: false })
             }}
@@ -206,12 +209,12 @@ export function ThreatRangeScreen() {
   )
 }
 
-/** The same record for the same side. */
+/** Returns the same record while its fields stay the same. */
 function useAsked({ edition, lists, setup, resolved }: Asked): Asked {
   return useMemo(() => ({ edition, lists, setup, resolved }), [edition, lists, setup, resolved])
 }
 
-/** The colours of a faction; those of the app where there is none. */
+/** The colours of a faction, or those of the app if there is none. */
 function useSideTheme() {
   const { faction, mode } = useFactionTheme()
   return (factionId: string | undefined) => {

@@ -29,7 +29,7 @@ interface UnitPreviewProps {
   onClose: () => void
 }
 
-/** A look at a unit of a list, with those that are attached to it. */
+/** A preview of a unit in a list, with the units attached to it. */
 export function UnitPreview({ list, uid, onClose }: UnitPreviewProps) {
   const unit = list?.units.find((entry) => entry.uid === uid)
   return (

@@ -25,7 +25,7 @@ export const WeaponRow = memo(WeaponProfileRow, (before, after) => {
   return before.onPress === after.onPress && (a === b || drawnOf(a) === drawnOf(b))
 })
 
-/** Each run brings new records; most say the same. */
+/** What the row shows, for comparison: each run creates new records, most of which say the same. */
 const drawnOf = ({ input, enabled, blocked, notModelled, display }: ShownProfile): string =>
   JSON.stringify([input.name, input.count, enabled, blocked, notModelled, display])
 

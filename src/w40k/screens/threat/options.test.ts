@@ -3,7 +3,7 @@ import { entry, list } from '@/w40k/lists/testing'
 import { blankSide } from '@/w40k/threat/state'
 import { choiceOf } from './options'
 
-test('a unit of a list is offered with its leader, at the price that both have there', () => {
+test('a unit of a list is offered together with its leader, at the price of both in that list', () => {
   const units = [
     entry('b', { unitId: 'boyz', name: 'Boyz' }),
     entry('w', {

@@ -26,7 +26,7 @@ import {
 } from './patches'
 import { joined, modelsText, pointsText } from './texts'
 
-/** What a side can be asked for. */
+/** The choices that a side can offer. */
 export type PickerKind = 'faction' | 'sheet' | 'list' | 'listUnit' | 'detachment' | 'enhancement'
 
 export interface Asked {
@@ -43,7 +43,7 @@ export const factionOf = ({ setup, resolved, lists }: Omit<Asked, 'edition'>): s
   resolved?.side.force.factionId ??
   (setup.source === 'build' ? setup.factionId : listOf({ lists, setup })?.factionId)
 
-/** What a side lacks next; a faction or list that isn't there any more is lacking, too. */
+/** The next choice that a side needs. A faction or list that no longer exists counts as missing. */
 export function nextPicker(asked: Asked, locked: boolean): PickerKind {
   if (locked) return 'listUnit'
   const { edition, setup } = asked
@@ -51,7 +51,7 @@ export function nextPicker(asked: Asked, locked: boolean): PickerKind {
   return getFactionData(edition, setup.factionId ?? '') ? 'sheet' : 'faction'
 }
 
-/** The detachments that the side may choose among, and what its own offer. */
+/** The detachments that the side can choose from, those it has, and their Enhancements. */
 export function detachmentsOf(asked: Asked) {
   const list = asked.resolved?.side.force.roster
   const offered = offeredDetachments(
@@ -69,7 +69,7 @@ interface Choice {
   title: string
   options: readonly PickOption[]
   chosen: readonly string[]
-  /** What picking a key changes; nothing where it is refused. */
+  /** The changes made by picking a key; undefined if it can't be picked. */
   pick: (key: string) => SidePatch | undefined
   long?: boolean
   several?: boolean

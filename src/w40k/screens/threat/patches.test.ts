@@ -17,7 +17,7 @@ test.each<[SituationFlag, string, string]>([
   expect(tappedSituation(flags(before), flag)).toEqual(flags(after))
 })
 
-test('detachments keep to three points', () => {
+test('the chosen detachments can’t cost more than three points together', () => {
   const offered = [{ name: 'a' }, { name: 'b', dp: 1 }, { name: 'c', dp: 2 }]
   const [a, , c] = offered
   expect(isOverBudget(['a', 'b'], c!, offered)).toBe(true)
@@ -26,7 +26,7 @@ test('detachments keep to three points', () => {
   expect(toggledDetachment(['b'], c!, offered)).toEqual(['b', 'c'])
 })
 
-test('figures as they are read out at the table', () => {
+test('chances and average results are rounded for the table', () => {
   expect([0.0999, 0.1, 1, 0.004, 0].map(chance)).toEqual(['10.0%', '10%', '100%', '0.4%', '0.0%'])
   const result = {
     effectiveDamage: new Array(11).fill(0),
@@ -42,7 +42,7 @@ test('figures as they are read out at the table', () => {
   expect(comparedFigure('slain', null)).toEqual({ figure: '0.0', share: 0 })
 })
 
-test('a switch has the names of the cards in the language of these', () => {
+test('a switch names rules as the cards in the player’s language do', () => {
   const words = {
     Psychic: 'Psionisch',
     'in cover': 'in Deckung',

@@ -1,16 +1,16 @@
 import { SITUATION_FLAGS, type SideSetup, type ThreatSituation } from '@/prefs/threatMemory'
 
-/** What a choice on the screen changes. A field without a value goes. */
+/** The changes that a choice makes to a side. A field set to undefined is removed. */
 
 export type SidePatch = Partial<SideSetup>
 
-/** Of the switches: another unit has others. */
+/** Resets the switches, since another unit has different ones. */
 const ALL_OFF = { activeStrats: [], disabledWeapons: [], enabledWeapons: [] } satisfies SidePatch
 const NO_PICKS = { enhancementName: undefined, enhancementDetachment: undefined } satisfies SidePatch
 const AS_IT_COMES = { comp: undefined, tierIndex: undefined, ...NO_PICKS, ...ALL_OFF } satisfies SidePatch
 const NO_DETACHMENTS = { detachmentNames: undefined } satisfies SidePatch
 
-/** What was picked from the other source stays, for the way back. */
+/** What was picked from the other source is kept, in case the player switches back. */
 export const withSource = (source: SideSetup['source']): SidePatch => ({
   source,
   ...NO_DETACHMENTS,
@@ -37,7 +37,7 @@ export const withListUnit = (unitUid: string): SidePatch => ({ unitUid, ...AS_IT
 
 export const withSize = (tierIndex: number): SidePatch => ({ tierIndex, comp: undefined })
 
-/** Other detachments bring other stratagems; the weapons stay as they are. */
+/** Resets the stratagems, which depend on the detachments. The weapons stay as they are. */
 export const withDetachments = (detachmentNames: string[]): SidePatch => ({
   detachmentNames,
   activeStrats: [],
@@ -52,7 +52,7 @@ interface Detachment {
 
 export const detachmentPoints = ({ dp = 1 }: Detachment): number => dp
 
-/** The chosen names after a tap on a detachment; undefined where it is beyond the budget. */
+/** The chosen names after a tap on a detachment; undefined if it would exceed the budget. */
 export function toggledDetachment(
   chosen: readonly string[],
   tapped: Detachment,
@@ -73,7 +73,7 @@ export const isOverBudget = (
 
 export type SituationFlag = (typeof SITUATION_FLAGS)[number]
 
-/** What can't hold at the same time: the flag that comes on puts out the others. */
+/** Flags that can't be true at the same time: switching one on switches the others off. */
 const EXCLUDES: Partial<Record<SituationFlag, readonly SituationFlag[]>> = {
   stationary: ['advanced', 'fellBack'],
   advanced: ['stationary', 'fellBack', 'overwatch'],

@@ -4,7 +4,7 @@ import { rememberThreatState, type SideSetup, type ThreatState, threatMemory } f
 import { usePageEffect } from '@/ui/pageOpening'
 import { blankSide, blankThreatState, soleAttacker } from '@/w40k/threat/state'
 
-/** What the screen is opened with. */
+/** The route parameters of the screen. */
 export interface ThreatParams {
   /** A list, and its unit that attacks. */
   ar?: string
@@ -15,7 +15,7 @@ export interface ThreatParams {
   /** The list or faction that is attacked. */
   dr?: string
   df?: string
-  /** "1": both sides keep to their lists. */
+  /** "1" if each side is restricted to its list. */
   lock?: string
 }
 
@@ -46,7 +46,7 @@ function withParams(before: ThreatState, params: ThreatParams): ThreatState {
 export const resetState = (params: ThreatParams): ThreatState =>
   params.lock === '1' ? withParams(blankThreatState(), { ...params, auid: undefined }) : blankThreatState()
 
-/** As the player left the screen; it outlives the screen, not the app. */
+/** How the player left the screen. Kept until the app is closed. */
 let last: ThreatState | undefined
 
 const opened = (params: ThreatParams): ThreatState =>
@@ -61,7 +61,7 @@ const APPLIED: ThreatParams = { ar: undefined, auid: undefined, af: undefined, a
 
 export type ChangeState = (edit: (now: ThreatState) => ThreatState) => void
 
-/** The state of the screen, remembered at each change. Looking alone stores nothing. */
+/** The state of the screen, stored at each change. Only looking at the screen stores nothing. */
 export function useThreatState(params: ThreatParams): [ThreatState, ChangeState] {
   const [state, setState] = useState(() => opened(params))
   const latest = useRef(state)
@@ -83,7 +83,8 @@ export function useThreatState(params: ThreatParams): [ThreatState, ChangeState]
     if (!attackerOf(params) && !params.df) return
     if (isApplied) keep(latest.current)
     else change(() => opened(params))
-    // A reload goes on from where the player is. The list of a battle's opponent is only there while it is named.
+    // Clear the parameters, so that a reload keeps the player's changes. Not with `dr`: a battle opponent's list is
+    // only there while it is named.
     if (!params.dr) navigation.setParams(APPLIED)
   }, [asked, change, navigation])
   return [state, change]

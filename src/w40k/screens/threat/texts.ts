@@ -7,12 +7,12 @@ import type { AttackResult } from '@/w40k/threat/records'
 export const chance = (share: number): string =>
   `${decimalsLocal((share * 100).toFixed(share >= 0.1 ? 0 : 1))}%`
 
-/** "Soul Sight (Psychic)": an ability's name, where a condition would be a piece of a sentence. */
+/** Matches the name of an ability, such as "Soul Sight (Psychic)", but not a condition. */
 const TELLS_ITS_KIND = / \([A-Z][^()]*\)$/
 
 /**
- * "Dark Pacts: Lethal Hits": a rule, and what is chosen or holds, each as the reader's cards have it. Of another unit it
- * is the unit and its ability. "Damaged: 1-4 Wounds Remaining" is the name of one rule.
+ * Translates the name of a switch as on the player's cards. "Dark Pacts: Lethal Hits" is a rule with its choice or
+ * condition, or another unit with its ability. "Damaged: 1-4 Wounds Remaining" is the name of a single rule.
  */
 export function switchText(name: string): string {
   const [rule = '', ...more] = name.split(': ')
@@ -26,7 +26,7 @@ export const modelsText = (n: number): string => trn(n, '{n} model', '{n} models
 export const joined = (parts: readonly (string | false | undefined)[]): string =>
   parts.filter(Boolean).join(' · ')
 
-/** What stands above a row of characteristics: nothing where the unit has but one. */
+/** Title above a row of characteristics. Undefined for a unit with a single row and no notes. */
 export function blockTitle({ label, count, notes }: StatBlock, unit: string, several: boolean) {
   if (!several && !notes.length) return undefined
   const models = count > 0 ? `${count}× ` : ''
@@ -43,7 +43,10 @@ export const METRICS = [
 
 export type Metric = (typeof METRICS)[number]['key']
 
-/** What an attack comes to, with how much of the most possible that is; zeros where nothing fires. */
+/**
+ * The figure by which attackers are compared, with its share of the highest possible result. Both are zero if nothing
+ * fires.
+ */
 export function comparedFigure(metric: Metric, result: AttackResult | null) {
   if (metric === 'wipe') {
     const share = result?.pUnitDestroyed ?? 0

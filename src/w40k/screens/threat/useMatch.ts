@@ -22,17 +22,17 @@ import {
 } from '@/w40k/threat/sides'
 import { attackerSlots } from '@/w40k/threat/state'
 
-/** How far the rules of both sides have come, which a browser fetches when they are first needed. */
+/** Whether the rules of both sides have loaded. A browser fetches them when they are first needed. */
 export type Rules = 'here' | 'coming' | 'failed'
 
 export interface Match {
-  /** The player's own, with one that is gone but for its battle, and the opponent's of a battle. */
+  /** The player's lists, a deleted one that is still being played, and the list of the current battle's opponent. */
   lists: readonly Roster[]
   attacker: ResolvedSide | null
   defender: ResolvedSide | null
-  /** The edited attacker alone. */
+  /** The run of the edited attacker alone. */
   run: ThreatRun | null
-  /** The attack can't be worked out. */
+  /** Whether the attack couldn't be calculated. */
   failed: boolean
   comparison: Comparison
   rules: Rules
@@ -50,7 +50,7 @@ const sameSide = (a: ResolvedSide | null, b: ResolvedSide | null): boolean =>
     a.side.enabledWeapons === b.side.enabledWeapons &&
     a.side.customFx === b.side.customFx)
 
-/** The side stays the same record while only what the screen shows of it changes. */
+/** Returns the same record until the side's name, units or switches change. */
 function useSide(setup: SideSetup, lists: readonly Roster[], edition: EditionId, version: number) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the data that is read changes with its version
   const resolved = useMemo(() => resolveSide(setup, lists, edition), [setup, lists, edition, version])
@@ -103,7 +103,7 @@ interface End {
 
 const NO_RUN: End = { run: null }
 
-/** Only a `whole` one says which switches would change nothing. */
+/** Calculates the attack. Only with `whole` does it tell which switches make no difference. */
 function endOf({ attacker, target, phase, situation }: Meeting, whole: boolean): End {
   if (!attacker || !target) return NO_RUN
   try {
@@ -120,11 +120,14 @@ function markedLike(toggles: readonly EffectToggle[], before: readonly EffectTog
   )
 }
 
-/** The figures answer the tap. Which switches would change nothing follows, and stands as it was until then. */
+/**
+ * Updates the figures at once. Which switches would make no difference is calculated afterwards; until then, the old
+ * answer stays.
+ */
 function useEnd(meeting: Meeting, complete: boolean): End {
   const followed = useDeferredValue(meeting)
   const last = useMemo(() => endOf(followed, complete), [followed, complete])
-  // Only here: what fails at the tap fails again when this follows.
+  // Only reported here, since whatever fails at the tap fails again in this run.
   const { error } = last
   usePageEffect(() => {
     if (error !== undefined) recordCrash('threat-range', error)
@@ -147,7 +150,10 @@ function useEnd(meeting: Meeting, complete: boolean): End {
   }, [meeting, followed, last])
 }
 
-/** Who meets whom, and how it ends. Which switches would change nothing is left out of a first look. */
+/**
+ * Resolves both sides and calculates the attack. The first calculation doesn't work out which switches would make no
+ * difference.
+ */
 export function useMatch(state: ThreatState, opponent: string | undefined, complete: boolean): Match {
   const edition = useEditionId()
   const version = useSyncExternalStore(subscribeEditions, dataVersion, dataVersion)

@@ -22,7 +22,7 @@ function runCaption(view: TournamentRunView): string {
     : tr('Round {n} of {m} · {record}', { n: view.nextRound ?? rounds, m: rounds, record })
 }
 
-/** The tournaments that the player keeps themselves. */
+/** The tournaments that the player records themselves. */
 export function MyTournamentsPanel() {
   const wayTo = useWayTo()
   const starting = useSheetOf<'new'>()

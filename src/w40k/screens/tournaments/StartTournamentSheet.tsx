@@ -36,17 +36,20 @@ import { kotcFormat } from '../shared/gameFormats'
 
 interface StartTournamentSheetProps {
   of: SheetOf<'new'>
-  /** Tells whether it began. Until the account is known none can; the sheet then stays as it is. */
+  /**
+   * Starts the tournament and returns whether it worked. Before the account is known it doesn't, and the sheet stays
+   * open.
+   */
   onStart: (run: NewRun) => boolean
 }
 
-/** What was chosen in place of what the list says. */
+/** The size chosen by the player, which replaces that of the list. */
 interface Size {
   pointsLimit: number
   gameType?: GameType
 }
 
-/** Keeps its choices, but for the name, while the page stays open. */
+/** Keeps its choices, except for the name, as long as the page stays open. */
 export function StartTournamentSheet({ of: sheet, onStart }: StartTournamentSheetProps) {
   const router = useRouter()
   const { accent } = useFactionTheme().faction

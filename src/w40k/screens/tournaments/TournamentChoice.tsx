@@ -11,13 +11,13 @@ import { todayISO } from '@/w40k/battle/store/battleRecord'
 
 interface TournamentChoiceProps {
   tag: TournamentTag | undefined
-  /** Offered before any other. */
+  /** Offered instead of the active tournament. */
   named?: TournamentRunView
   title?: string
   onChange: (tag: TournamentTag | undefined) => void
 }
 
-/** To which round of a tournament a game belongs. Shown while one is chosen or can be offered. */
+/** Assigns a game to a round of a tournament. Hidden if there is no tournament to choose. */
 export function TournamentChoice({ tag, named, title, onChange }: TournamentChoiceProps) {
   const active = useTournamentRuns(({ views }) => activeRunForSetup(views, todayISO()))
   const run = (named ?? active)?.run

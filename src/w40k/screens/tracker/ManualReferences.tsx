@@ -7,7 +7,7 @@ import type { SteadySectionProps } from './steadySection'
 import { StratagemReference } from './stratagems/StratagemReference'
 import { useSession } from './useSession'
 
-/** What is read up at the table: the stratagems, and in a format its battlefield. */
+/** Reference panels for the table: the Stratagems and, if the game format has one, its battlefield. */
 export function ManualReferences({ view: { sides }, hold }: SteadySectionProps) {
   const isKotc = useSession(isKotcGame)
   const isPatrol = useSession(isPatrolGame)

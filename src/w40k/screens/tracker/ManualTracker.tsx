@@ -36,7 +36,7 @@ const SECTIONS = {
   log: { title: trk('Event Log'), Body: steadySection(EventLog) },
 } as const
 
-/** A battle of which the players keep the scores, cards and command points themselves, as on a paper sheet. */
+/** The tracker for players who keep the scores, cards and command points themselves, as on a paper sheet. */
 export function ManualTracker({ end }: { end: BattleEnd }) {
   const round = useSession((session) => session.round)
   const [viewed, showRound] = useViewedRound(round)
@@ -49,7 +49,7 @@ interface ViewedProps {
   showRound: (round: number) => void
 }
 
-/** Not drawn anew when the router hears of another round. */
+/** Memoised, so that it doesn't re-render when only the round in the address changes. */
 const Viewed = memo(function Viewed({ end, viewed, showRound }: ViewedProps) {
   return (
     <ViewContext value={useTrackerView(viewed, { showRound, askEnd: end.askEnd })}>
@@ -108,7 +108,7 @@ const Sections = ({ onDragging }: { onDragging: (dragging: boolean) => void }) =
   />
 )
 
-/** In the last turn the button that ends it ends the battle. */
+/** Left out in the last turn, whose main button already ends the battle. */
 function EndEarly() {
   const { isPast, askEnd } = useView()
   const isLastTurn = useBattleEngine((engine) => engine.isLastTurn)

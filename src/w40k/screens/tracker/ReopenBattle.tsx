@@ -6,10 +6,10 @@ import { AccentButton } from '@/ui/AccentButton'
 import { Text } from '@/ui/Text'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 
-/** Whether the battle is being played on, and its record tells of its former end. */
+/** Whether this battle has been resumed. Its record still shows how it ended before. */
 export const useIsPlayedOn = (id: string): boolean => useBattles(({ session }) => session?.endedAs === id)
 
-/** The way back into a battle that has just ended: its scores are corrected where they were entered. */
+/** Resumes a battle that has just ended, so that its scores can be corrected in the tracker. */
 export function ReopenBattle({ id }: { id: string }) {
   const router = useRouter()
   const isPlayedOn = useIsPlayedOn(id)

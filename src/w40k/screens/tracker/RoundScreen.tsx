@@ -16,8 +16,8 @@ import { ManualTracker } from './ManualTracker'
 import { useSessionFields } from './useSession'
 
 /**
- * A round of the running battle, in the tracker that it was begun with. Without one, the setup takes its place. Another
- * address alone draws none of it anew.
+ * The running battle in its manual or automatic tracker. Redirects to the setup if there is none. Memoised, so that a
+ * new address alone doesn't re-render it.
  */
 export const RoundScreen = memo(function RoundScreen() {
   const router = useRouter()

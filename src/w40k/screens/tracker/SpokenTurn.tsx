@@ -6,7 +6,10 @@ import { phaseTitle } from '@/w40k/battle/rules/rows/phaseTexts'
 import { useSession, useSessionFields } from './useSession'
 import { turnTitle, useView } from './view'
 
-/** Says the round that is looked at, in the one being played whose turn it is, and what a side has once that changes. */
+/**
+ * Announces to screen readers which round is shown and whose turn it is, and each side's victory and command points
+ * when they change.
+ */
 export function SpokenTurn({ byPhase = false }: { byPhase?: boolean }) {
   return (
     <>

@@ -1,7 +1,7 @@
 import { Redirect } from 'expo-router'
 import { useBattles } from '@/w40k/battle/BattlesProvider'
 
-/** Leads into the running battle, or where there is none to the setup of a new one. */
+/** Redirects to the running battle, or to the setup of a new one if there is none. */
 export function TrackRedirect() {
   const { loaded, round } = useBattles(({ loaded, session }) => ({ loaded, round: session?.round }))
   if (round !== undefined)

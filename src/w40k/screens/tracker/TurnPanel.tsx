@@ -18,7 +18,7 @@ import { RoundSteps } from './RoundSteps'
 import { useSession, useSessionFields } from './useSession'
 import { type SectionProps, type TrackerView, turnTitle } from './view'
 
-/** Whose turn it is, and how it ends. */
+/** Whose turn it is, with the button that ends it. */
 export function TurnPanel({ view, hold }: SectionProps) {
   useThemeRepaint()
   const { sides, round, isPast } = view
@@ -120,7 +120,10 @@ function MainButton({ view, tint }: { view: TrackerView; tint: string }) {
   )
 }
 
-/** In place of the button that leads on. It can't be pressed, but is read across the table. */
+/**
+ * Replaces the main button while the opponent's phone leads the turn. Disabled, but hardly dimmed, since it is read
+ * from across the table.
+ */
 export const TheirMove = ({ name, tint }: { name: string; tint: string }) => (
   <AccentButton
     variant="outline"

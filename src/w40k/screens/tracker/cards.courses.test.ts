@@ -51,7 +51,7 @@ const entryOf = ({ entries }: ScoreTable, card: Card) => entries[keyOf(card)] ??
 const isFixed = ({ windows }: ScoreTable, { side, name }: Card) =>
   name !== FREE_SECONDARY && secondaryModeFor(windows[0]!.session, side) === 'fixed'
 
-/** What the round and the battle have room for. */
+/** What the round has room for and, for a Fixed mission, the card's limit over the battle. */
 function roomFor(table: ScoreTable, card: Card): number {
   const others = Object.entries(table.entries).flatMap(([key, { vp }]) => {
     const [side, round, name] = key.split('|')
@@ -69,7 +69,7 @@ function roomFor(table: ScoreTable, card: Card): number {
 const mostOf = (table: ScoreTable, card: Card) =>
   card.name === FREE_SECONDARY ? 40 : isFixed(table, card) ? FIXED[card.name]! : 5
 
-/** What stands in the battle once these points were entered for the card. */
+/** The entries to expect once these points have been entered for the card. */
 function entered(table: ScoreTable, card: Card, points: number, next: Omit<Entry, 'vp'>) {
   const key = keyOf(card)
   if (points <= 0) return { [key]: NOTHING }
@@ -77,7 +77,8 @@ function entered(table: ScoreTable, card: Card, points: number, next: Omit<Entry
   if (room <= 0) return {}
   const given = Math.min(points, mostOf(table, card))
   const vp = Math.min(given, room)
-  // What was ticked tells what a turn gave beyond the card's most, but not beside a number.
+  // Each turn's share is still known if only the card's maximum has cut the points, unless some of them were entered as
+  // a number.
   const isKnown = vp === points || (vp === given && totalOf(next.lines) === points)
   // A drawn card scores once in the battle.
   const elsewhere = isFixed(table, card) || card.name === FREE_SECONDARY ? [] : [1, 2, 3, 4, 5]
@@ -120,9 +121,9 @@ async function answer(table: ScoreTable, sheet: SheetOf<'card'>, chance: Chance)
     await tap(table, () => flow.close())
     return `${key} is put away`
   }
-  // What is ticked makes the score, beside the rest of the round.
+  // The ticks and the rest of the round must add up to the score.
   if (asked && form && entry.turns) expect(form.base + pointsOf(form, form.ticked)).toBe(entry.vp)
-  // What a turn gave is unknown once the round had no room for it all.
+  // Dismiss the sheet if the round had no room for all the points: a turn's share is then unknown.
   if (!form || chance.oneIn(8) || (asked && !entry.turns)) return close()
   const score = async (points: number, next: Omit<Entry, 'vp'>, ticks?: TickCounts) => {
     const after = entered(table, sheet, points, next)
@@ -141,7 +142,7 @@ async function answer(table: ScoreTable, sheet: SheetOf<'card'>, chance: Chance)
     const vp = 1 + chance.below(Math.min(mostOf(table, sheet), roomFor(table, sheet)))
     return score(vp, { lines: entry.lines })
   }
-  /** What the card has given once the end of the turn gives this. */
+  /** Scores the end of a turn on top of what the card gave before. */
   const scoreTurn = (ended: Side, now: Lines, ticks: TickCounts) => {
     const { whole = 0, turns = {} } = entry
     const next = { ...turns, [ended]: now }
@@ -165,7 +166,7 @@ async function answer(table: ScoreTable, sheet: SheetOf<'card'>, chance: Chance)
   return asked ? scoreTurn(asked.ended, lines, ticks) : score(totalOf(lines), { lines }, ticks)
 }
 
-/** A tap on the sheet of a card, by hand. */
+/** Taps once on the sheet of a card in the manual tracker. */
 async function enter(table: ScoreTable, card: Card, chance: Chance): Promise<string> {
   const { session, engine } = table.windows[0]!
   const { side, round, name } = card
@@ -178,7 +179,8 @@ async function enter(table: ScoreTable, card: Card, chance: Chance): Promise<str
     const shown = shownTicks(form, ticked, entry.vp, secondaryRoundMost(session, side, round, name))
     if (shown === ticked) expect(linesOf(form, shown)).toEqual(entry.vp ? countable(form, entry.lines) : {})
     if (chance.oneIn(2)) {
-      // A line that has shut remembers its ticks, and the points of the next turn can open it again.
+      // Keep only the ticks that count: a closed line remembers its own, and the points of the next turn could open it
+      // again.
       const ticks = countTicks(form, tapLine(form, shown, chance))
       const lines = linesOf(form, ticks)
       const after = entered(table, card, totalOf(lines), { lines })

@@ -11,16 +11,16 @@ import { useSession } from './useSession'
 
 /** How a battle leaves its tracker: into the log, or without a trace. */
 
-/** What the questions tell of the battle. */
+/** What the confirmation dialogs need to know about the battle. */
 interface Ending extends Pick<BattleEngine, 'linked' | 'connected'> {
   oppName: string
   /** It has been played to its end. */
   isPlayed: boolean
-  /** Its end has been taken back: the log has it as it was then. */
+  /** The battle was ended and then resumed, so the log still has it as it ended before. */
   isLogged: boolean
   /** Not counted in the community stats. */
   isKotc: boolean
-  /** Led phase by phase, where an end at the current scores is asked for once more. */
+  /** Tracked phase by phase. Ending at the current scores then needs a second confirmation. */
   byPhase: boolean
 }
 
@@ -40,11 +40,11 @@ export function useBattleEnd({ byPhase = false } = {}) {
     linked: engine.linked,
     connected: engine.connected,
   }))
-  // What is handed down stays the same, so that nothing is drawn anew for a question that nobody asks.
+  // Read through a ref, so that the returned callbacks stay the same and nothing re-renders while no question is open.
   const ending: Ending = { isPlayed, isLogged, isKotc, byPhase, linked, connected, oppName }
   const latest = useRef(ending)
   latest.current = ending
-  /** The page is on its way to another one, and the battle may go. */
+  /** Set while the page navigates away, so that the missing battle doesn't redirect it to the setup. */
   const isLeaving = useRef(false)
   return useMemo(() => {
     const finish: Finish = (conceded) => {
@@ -65,7 +65,7 @@ export function useBattleEnd({ byPhase = false } = {}) {
       askEnd: () => askEnd(latest.current, finish),
       /** `first` sees to what is left to do, and then finishes the battle. */
       askEndAfter: (first: Finish) => askEnd(latest.current, first),
-      /** The same for a battle of which the last phase is over. */
+      /** The same for a battle whose last phase is over. */
       askEndOfPlayAfter: (first: Finish) => askEndNow(latest.current, first),
       /** Whoever only wants to leave the table can end the battle instead. */
       askAbandon: (end: () => void) => askAbandon(latest.current, abandon, end),
@@ -111,7 +111,7 @@ function askEnd(ending: Ending, finish: Finish) {
         style: 'destructive',
         onPress: () => askConcede(ending, finish),
       },
-      // A player who is there concedes on their own phone.
+      // An opponent who is connected concedes on their own phone.
       ...(linked && connected ? [] : [theyConceded]),
       { text: tr('Keep Playing'), style: 'cancel' },
     ],

@@ -6,10 +6,10 @@ import { type SectionProps, type TrackerView, useTrackerView, useView, ViewConte
 
 const LeadingContext = createContext<TrackerView | null>(null)
 
-/** The page's own view, for what answers a tap inside of `Following`. */
+/** The page's current view, for parts inside `Following` that must answer a tap at once. */
 export const useLeadingView = (): TrackerView => use(LeadingContext)!
 
-/** Shows another phase, turn or round a frame after the section that leads there. */
+/** Its sections follow the battle one frame after the leading section, so that a tap is answered first. */
 export function Following({ children }: { children: ReactNode }) {
   const now = useView()
   return (
@@ -27,7 +27,7 @@ function LaterView({ now, children }: { now: TrackerView; children: ReactNode })
   return <ViewContext value={useTrackerView(isPast ? viewed : round, now)}>{children}</ViewContext>
 }
 
-/** The section that the others follow. It isn't drawn again as they do. */
+/** Wraps the section that changes first. It doesn't re-render when the others follow. */
 export const leadingSection = (Body: ComponentType<SectionProps>): ComponentType<SectionProps> =>
   steadySection(
     () => ({}),
@@ -43,7 +43,7 @@ export const leadingSection = (Body: ComponentType<SectionProps>): ComponentType
     },
   )
 
-/** A section in which nothing changes the battle. */
+/** Wraps a section that only shows the battle and never changes it, so that it may update a frame later. */
 export const reportingSection = (Body: ComponentType<SectionProps>): ComponentType<SectionProps> =>
   function Reporting(props) {
     return (

@@ -18,7 +18,7 @@ const LINKS = [
   { connected: false, relinking: false },
 ]
 
-/** What two linked phones tell each other's players. */
+/** The link state and the approval request that two linked phones show their players. */
 export function BattleLinks() {
   const [asked, setAsked] = useState(false)
   const [answer, setAnswer] = useState('none')

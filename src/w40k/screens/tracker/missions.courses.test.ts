@@ -36,7 +36,7 @@ const NOTHING: Entry = { lines: {}, vp: 0 }
 const keyOf = (side: Side, round: number) => `${side} ${round}`
 const entryOf = ({ entries }: ScoreTable, side: Side, round: number) => entries[keyOf(side, round)] ?? NOTHING
 
-/** What a round gives, beside which the end of the battle counts. */
+/** Points of a round. Those for the end of the battle come on top of the round's cap. */
 function pointsOf(lines: Lines): number {
   const given = (atEnd: boolean) =>
     sum(Object.entries(lines).map(([name, vp]) => (name.startsWith('End of') === atEnd ? vp : 0)))
@@ -45,7 +45,7 @@ function pointsOf(lines: Lines): number {
 
 const limitOf = ({ edition }: BattleSession) => (edition === '10e' ? 50 : 45)
 
-/** What counts of each round. */
+/** The points of each round that count within the battle's limit. */
 function counted(table: ScoreTable, side: Side): number[] {
   let left = limitOf(table.windows[0]!.session)
   return ROUNDS.map((round) => {
@@ -87,14 +87,14 @@ async function answer(table: ScoreTable, sheet: SheetOf<'primary'>, chance: Chan
   const withOthers = (lines: Lines) => ({ ...Object.fromEntries(others), ...lines })
   let ticks = (window !== 'all' && session.ticks?.[`${round}|${side}|${window}`]) || {}
   if (window !== 'all') expect(withOthers(linesOf(form, ticks))).toEqual(entry.lines)
-  // Who has entered the round as a number has nothing to add.
+  // Tick nothing if the round was entered as a number.
   const isTyped = window !== 'all' && entry.vp !== pointsOf(entry.lines)
   for (let taps = isTyped ? 0 : chance.below(5); taps > 0; taps--) ticks = tapLine(form, ticks, chance)
   const lines = withOthers(linesOf(form, ticks))
   return put(tickedPoints(form, ticks), isTyped ? entry : { lines, vp: pointsOf(lines) }, ticks)
 }
 
-/** A tap on the sheet of a mission, by hand. */
+/** Taps once on the sheet of a mission in the manual tracker. */
 async function enter(table: ScoreTable, side: Side, round: number, chance: Chance): Promise<string> {
   const { session, engine } = table.windows[0]!
   const key = keyOf(side, round)

@@ -11,19 +11,22 @@ import { advance, undo } from './automatic/scores/queue'
 import type { OpenTracker } from './automatic/testing'
 import { countTicks, pickLine, type ScoringForm, tickLine } from './scoring/scoringForm'
 
-// For random courses: a battle that players lead by phases, by hand, or by turns in both ways, in two windows of one
-// browser. They take back what they did, and the app is killed at any moment.
+// For random courses: a battle tracked by phases, by hand, or with changes between the two, in two windows of one
+// browser. Players undo what they did, and the app is killed at any moment.
 
 const openings = await inTwoWindows(async () => (await import('./automatic/testing')).openTracker)
 
 /** What each ticked line gives. */
 export type Lines = Readonly<Record<string, number>>
 
-/** What stands entered for a mission or a card in a round. */
+/** What has been entered for a mission or a card in a round. */
 export interface Entry {
   lines: Lines
   vp: number
-  /** What was entered of a card for the whole round at once, and beside it as each turn ended, where that is known. */
+  /**
+   * Points entered for the card's whole round at once. `turns` has what was entered as each turn ended, if that is
+   * known.
+   */
   whole?: number
   turns?: Partial<Record<Side, Lines>>
 }
@@ -33,9 +36,9 @@ export interface ScoreTable {
   /** The players look at the first one. */
   windows: OpenTracker[]
   entries: Readonly<Record<string, Entry>>
-  /** What was entered when the battle was as its key says. */
+  /** The entries to expect for every state that the battle has been in, by `keyOf`. */
   known: Map<string, ScoreTable['entries']>
-  /** Answers a sheet that has opened, and tells how. */
+  /** Answers the sheet that has opened, and describes how. */
   answer(table: ScoreTable, sheet: TrackerSheet, chance: Chance): Promise<string>
 }
 
@@ -43,7 +46,7 @@ export const SIDES: readonly Side[] = ['me', 'opponent']
 export const sum = (points: readonly number[]) => points.reduce((total, vp) => total + vp, 0)
 export const isByHand = ({ windows: [tracker] }: ScoreTable) => tracker!.session.tracking === 'manual'
 
-/** Whose points the players enter, and of which round: most often their own of this one. */
+/** Picks whose points are entered and for which round: most often the player's own in the current one. */
 export function anyPlace({ windows: [tracker] }: ScoreTable, chance: Chance): { side: Side; round: number } {
   const { round } = tracker!.session
   return {
@@ -65,7 +68,7 @@ function createDevice(texts?: Record<string, string>): MemoryStore {
   return device
 }
 
-/** All that tells what was entered. */
+/** Everything in the battle that depends on what was entered. */
 const keyOf = ({ cpLog, secondaryEvents, ticks, windowPoints, primaryEntered }: BattleSession) =>
   JSON.stringify([
     cpLog,
@@ -75,7 +78,7 @@ const keyOf = ({ cpLog, secondaryEvents, ticks, windowPoints, primaryEntered }: 
     SIDES.map((side) => primaryEntered?.[side] ?? []),
   ])
 
-/** One event, by which that is entered. */
+/** Runs `work` as one event, and notes what it has entered. */
 export async function tap(
   table: ScoreTable,
   work: (tracker: OpenTracker) => unknown,
@@ -88,7 +91,7 @@ export async function tap(
   table.known.set(keyOf(tracker.session), table.entries)
 }
 
-/** Answers what opens after a move, and tells of both. */
+/** Answers the sheets that open after a move, and describes the move and the answers. */
 export async function settle(table: ScoreTable, chance: Chance, move: string): Promise<string> {
   const told = [move]
   while (told.length < 20) {
@@ -107,7 +110,7 @@ const lineName = ({ round }: { round: string }, { text }: { text: string }) => `
 export const namesOn = ({ blocks }: ScoringForm): string[] =>
   blocks.flatMap((block) => block.lines.map((line) => lineName(block, line)))
 
-/** As the players see them ticked. */
+/** The points of each line that players see ticked. */
 export function linesOf(form: ScoringForm, ticked: TickCounts): Lines {
   const counts = countTicks(form, ticked)
   const points = form.blocks.flatMap((block, b) =>
@@ -159,17 +162,17 @@ const changeTracker: Move<ScoreTable> = async (table, chance) => {
   return settle(table, chance, `${next} tracker`)
 }
 
-/** The battle is one that it has been before. */
+/** Checks that the battle is in a state it has been in before, and expects the entries of that state. */
 function recall(table: ScoreTable) {
   const known = table.known.get(keyOf(table.windows[0]!.session))
   if (!known) expect.fail('the battle has never been so')
   table.entries = known
 }
 
-/** What players see of the battle: the rest only their sheets of scores remember. */
+/** The battle as players see it, without what only the score sheets remember. */
 function onPage({ windows }: ScoreTable) {
   const { ticks, windowPoints, primaryEntered, ...shown } = windows[0]!.session
-  // By hand, each tick is a step.
+  // In the manual tracker, each tick is an undo step.
   return shown.tracking === 'manual' ? { ...shown, ticks } : shown
 }
 

@@ -2,7 +2,7 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { NO_SESSION } from '@/w40k/battle/engine/battle'
 import type { BattleSession } from '@/w40k/battle/records'
 
-/** Reads the running battle. Where it has just ended, its page reads an empty one until it gives way. */
+/** Reads the running battle. If it has just ended, the page reads an empty one until it closes. */
 export const useSession = <T>(select: (session: BattleSession) => T): T =>
   useBattleEngine(({ session }) => select(session ?? NO_SESSION))
 

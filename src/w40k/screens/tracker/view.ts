@@ -15,10 +15,10 @@ export interface SideLook {
   bright: string
 }
 
-/** What the sections of a tracker have in common: whom they tell apart, and the round that is looked at. */
+/** What all sections of a tracker need: the names and colours of the sides, and the viewed round. */
 export interface TrackerView {
   sides: BySide<SideLook>
-  /** The opposing player alone, also where two play together. */
+  /** The opponent's own name, without their teammate's. */
   opponentName: string
   viewed: number
   /** The round being played. */
@@ -27,11 +27,11 @@ export interface TrackerView {
   showRound: (round: number) => void
   /** Asks before the battle ends with its last turn. */
   askEnd: () => void
-  /** For turning off the scrolling of the page. */
+  /** Called as a drag begins and ends, so that the page doesn't scroll meanwhile. */
   onDragging?: (dragging: boolean) => void
 }
 
-/** Reaches what shows the round past the page, which another round doesn't draw anew. */
+/** Passes the view to the parts that show the round, without re-rendering the page when another round is viewed. */
 export const ViewContext = createContext<TrackerView | null>(null)
 
 export function useView(): TrackerView {
@@ -45,7 +45,7 @@ export const turnTitle = (sides: BySide<SideLook>, activeTurn: Side): string =>
 
 export type SectionProps = PropsOfSection<TrackerView>
 
-/** What one side scores in the round that is looked at. */
+/** Props of a part that shows what one side scores in the viewed round. */
 export interface SideProps {
   side: Side
   view: TrackerView

@@ -21,7 +21,7 @@ function Page({ round }: { round: number }) {
   return null
 }
 
-test('a round is shown at once and its address follows; a new round and another address lead the page there', async () => {
+test('a chosen round shows at once and the address follows; a new round or another address changes the page', async () => {
   ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
   const root = createRoot(document.createElement('div'))
   const play = (round: number) => act(async () => root.render(<Page round={round} />))
@@ -49,7 +49,7 @@ test('a round is shown at once and its address follows; a new round and another 
 
   await play(4)
   expect(now()).toEqual([4, '4'])
-  // Taken back.
+  // The new round is undone.
   await play(3)
   expect(now()).toEqual([3, '3'])
 

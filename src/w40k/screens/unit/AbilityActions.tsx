@@ -25,7 +25,7 @@ export function gearAbility({ view }: Sheet, { name, text }: BattlegearItem): Ab
     : undefined
 }
 
-/** Whether the ability was used up, and who uses it; nothing for one that can be used at will. */
+/** Who uses the ability, and whether it has been used up; undefined if it can be used at will. */
 export function useLimitedUse({ play, view }: Sheet, ability: Ability | undefined) {
   const target = play.reads && ability ? rowUseTarget(ability, view.members, play.list) : null
   const { used, pieces } = useBattleEngine((engine) => {
@@ -62,7 +62,7 @@ export function LimitedUse({ sheet: { play }, use }: LimitedUseProps) {
 
 // ---- Command points ----
 
-/** What the player can claim for the ability. */
+/** The command points that the player can claim for the ability. */
 export function claimOf({ play, view, edition, list }: Sheet, ability: string) {
   if (!play.own) return undefined
   const hasWarlord = !list || list.units.some(({ warlord }) => warlord)

@@ -81,7 +81,7 @@ export function ForceRulePanel({ sheet, hold }: SectionProps) {
   )
 }
 
-/** In an attached unit: whose row it is. */
+/** In an attached unit, the members that have the ability. */
 function carriers({ memberName, memberNames }: UnitAbilityRow): string[] {
   const names = memberNames ?? (memberName ? [memberName] : [])
   return names.length ? [names.map(tg).join(' + ')] : []

@@ -43,7 +43,7 @@ export function DatasheetBanner({ sheet, shared, showBack }: DatasheetBannerProp
       photo={photo}
       {...headOf(sheet)}
       right={
-        // Below one another they leave the name more room.
+        // One below the other, to leave the name more room.
         <View style={styles.right}>
           <View style={styles.buttons}>
             {link && (
@@ -51,7 +51,7 @@ export function DatasheetBanner({ sheet, shared, showBack }: DatasheetBannerProp
                 icon="share"
                 label={tr('Share this datasheet')}
                 onArt={onArt}
-                // A share that fails, or that the player calls off, leaves everything as it is.
+                // Ignore a share that fails or is cancelled.
                 onPress={() => void shareMessage(link).catch(() => {})}
               />
             )}

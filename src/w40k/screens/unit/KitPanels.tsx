@@ -66,7 +66,7 @@ function Carried({ label, names }: { label: string; names: readonly string[] }) 
   )
 }
 
-/** The sizes in which the unit is sold. */
+/** The sizes that the unit can have, with their points. */
 export function PointsPanel({ sheet: { unit }, hold }: SectionProps) {
   return (
     <Panel title={tr('Points by size')} hold={hold}>
@@ -90,7 +90,7 @@ export function PointsPanel({ sheet: { unit }, hold }: SectionProps) {
   )
 }
 
-/** The wargear that is no weapon. */
+/** The wargear other than weapons. */
 export function BattlegearPanel({ sheet, hold }: SectionProps) {
   const { battlegear } = sheet.view
   return (

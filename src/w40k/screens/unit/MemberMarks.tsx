@@ -20,7 +20,7 @@ const rowsOf = ({ view }: Sheet, at: number) => {
   return lossRows(modelLoadouts, size)
 }
 
-/** How many models of the member still stand in the battle; nothing for a single model. */
+/** How many of the member's models are still in the battle; undefined for a single model. */
 export function useStanding(sheet: Sheet, at: number): Standing | undefined {
   const { play } = sheet
   const losses = useBattleEngine(({ modelsLost }) => (play.reads ? modelsLost[play.side] : undefined))
@@ -67,7 +67,7 @@ function MemberCount({ sheet, at }: MemberProps) {
   )
 }
 
-/** The name of a group of models; where a unit has several, with how many of the group are left. */
+/** Name of a group of models. If the unit has several groups, also how many models of this one are left. */
 export function LoadoutCount(props: MemberProps & { loadout: string; name: string; head: ReactNode }) {
   const { sheet, at, loadout, name, head } = props
   const now = useStanding(sheet, at)
@@ -82,7 +82,7 @@ function DestroyedToggle({ sheet, at }: MemberProps) {
   const { toggle } = use(DimmedContext)
   const downed = useDowned(sheet)(at)
   const toggleUnitDestroyed = useBattleEngine((engine) => engine.toggleUnitDestroyed)
-  // Marked on the phone of the player whose unit it is.
+  // Marked as destroyed by the opponent, whose unit it is, so it can't be changed here.
   const theirMark = play.reads && !play.writes && view.members[at]!.dead
   const press = () => {
     const { name, uid, list } = markOf(sheet, at)

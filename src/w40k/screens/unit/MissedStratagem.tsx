@@ -18,7 +18,7 @@ import type { BattlePosition } from '@/w40k/battle/records'
 import { positionLabel } from '@/w40k/battle/rules/rows/phaseTexts'
 
 interface MissedStratagemProps {
-  /** The phase that is recorded for. */
+  /** The earlier phase that Stratagems are being recorded for. */
   at?: BattlePosition
   onChoose: (at: BattlePosition | undefined) => void
 }

@@ -18,7 +18,7 @@ interface UnitNotesPanelProps {
   hold?: HoldHandlers
 }
 
-/** What the player keeps in mind about one unit of a list. */
+/** The player's notes about one unit of a list. */
 export function UnitNotesPanel({ rosterId, unit, locked, hold }: UnitNotesPanelProps) {
   const updateUnit = useRosters((state) => state.updateUnit)
   return (

@@ -11,7 +11,7 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { EmbeddedContext } from './embedded'
 import type { SectionProps } from './sheet'
 
-/** A unit that a rule has put on the table; it leaves the battle from here. */
+/** For a unit that a rule has added during the battle. It can be removed from the battle here. */
 export function OnTablePanel({ sheet: { onTable }, hold }: SectionProps) {
   const goBack = useGoBack()
   const embedded = use(EmbeddedContext)

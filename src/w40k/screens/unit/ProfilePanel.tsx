@@ -22,7 +22,7 @@ import { MemberMarks, useStanding } from './MemberMarks'
 import type { SectionProps } from './sheet'
 import { memberName, type Sheet, sheetPhotoKey } from './sheet'
 
-/** The characteristics: of each member, where characters are attached. */
+/** The characteristics, for each member of an attached unit. */
 export function ProfilePanel({ sheet, hold }: SectionProps) {
   const { view } = sheet
   const downed = useDowned(sheet)
@@ -87,13 +87,13 @@ function MemberHead({ member }: { member: UnitViewMember }) {
   )
 }
 
-/** The base size, where all blocks print the same. */
+/** The base size, if it is the same in all blocks. */
 function uniformBase(blocks: readonly StatBlock[]): string | undefined {
   const [base, ...others] = new Set(blocks.map(({ stats }) => stats.base))
   return others.length ? undefined : base
 }
 
-/** With the models that still stand in the battle. */
+/** The stat blocks, with the number of models that are still in the battle. */
 function BlocksInPlay({ sheet, at }: { sheet: Sheet; at: number }) {
   const member = sheet.view.members[at]!
   const now = useStanding(sheet, at)
@@ -108,7 +108,7 @@ function BlocksInPlay({ sheet, at }: { sheet: Sheet; at: number }) {
 
 interface StatBlocksProps {
   member: UnitViewMember
-  /** How many models of each block are left, where some are lost. */
+  /** Models left in each block, if any have been lost. */
   left?: readonly number[]
 }
 

@@ -18,7 +18,7 @@ export function StratagemPanel({ sheet: { view, play }, hold }: SectionProps) {
   const count = detStratagems.length + coreStratagems.length
   const [chosen, setChosen] = useState<BattlePosition>()
   const round = useBattleEngine(({ session }) => session?.round)
-  // Of an earlier phase of this round: what is spent is entered there.
+  // An earlier phase to record Stratagems for. It only counts while its round is being played.
   const at = chosen?.round === round ? chosen : undefined
   const control = (strat: Stratagem) =>
     play.own && <StratagemSpend strat={strat} unitName={unitName} at={at} />

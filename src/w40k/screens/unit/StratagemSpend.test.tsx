@@ -22,7 +22,7 @@ vi.mock('@/w40k/battle/BattleEngineProvider', () => ({
 const cpLog = pushCp([], { side: 'me', delta: 1, reason: 'Command phase', kind: 'turn', round: 1 })
 const game = table({ activeTurn: 'opponent', phase: 'fight', cpLog, me: { primary: 0, secondary: 0, cp: 1 } })
 
-test('a stratagem for an own unit is paid by its player, also in the opponent’s turn', async () => {
+test('a Stratagem on the player’s own unit is paid for by that player, even in the opponent’s turn', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const root = createRoot(document.body)
   const strat = CORE_STRATAGEMS.find(({ name }) => name === 'Command Re-roll')!

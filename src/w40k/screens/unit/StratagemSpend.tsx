@@ -10,7 +10,7 @@ interface StratagemSpendProps {
   at?: BattlePosition
 }
 
-/** Spends a stratagem on a unit of the player's own, who pays for it in both players' turns. */
+/** Uses a Stratagem on one of the player's own units. The player pays for it, whoever's turn it is. */
 export function StratagemSpend({ strat, unitName, at }: StratagemSpendProps) {
   const { session, stratagemState, spendStratagem } = useBattleEngine(
     ({ session, stratagemState, spendStratagem }) => ({ session, stratagemState, spendStratagem }),

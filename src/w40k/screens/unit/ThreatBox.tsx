@@ -3,7 +3,7 @@ import { useWayTo } from '@/ui/preparedPage'
 import { LinkBox } from './LinkBox'
 import type { SectionProps } from './sheet'
 
-/** The way to the simulator, with this unit as the attacker. */
+/** Opens the combat simulator with this unit as the attacker. */
 export function ThreatBox({ sheet: { own, list, listUnit, factionId, unit }, hold }: SectionProps) {
   const wayTo = useWayTo()
   const params =

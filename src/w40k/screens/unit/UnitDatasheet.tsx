@@ -33,13 +33,13 @@ import { presentSections, type SectionKey } from './sections'
 import { type SectionProps, type Sheet, sheetThemeFaction } from './sheet'
 import { type SheetParams, useSheet } from './useSheet'
 
-/** Sections of every edition are arranged as one. */
+/** All editions share one arrangement of the sections, stored under this key. */
 const LAYOUT = '11e'
-/** What the page opens with: it fills most of a phone's screen, and the rest follows at once. */
+/** The sections that are rendered first. They fill most of a phone's screen, and the rest follows at once. */
 const FIRST = { most: 4, upTo: 'weapons' } as const
 
 interface UnitDatasheetProps extends SheetParams {
-  /** The sheet stands beside a list, as its detail. Who embeds it gives it a key for each unit. */
+  /** The sheet is shown beside a list, in its detail pane. The page that embeds it must give it a key for each unit. */
   embedded?: boolean
 }
 
@@ -124,7 +124,7 @@ function Sections({ sheet, onDragging }: SectionsProps) {
           node: (hold) => <Section name={key} sheet={sheet} hold={hold} />,
         }))}
       />
-      {/* At the end of all sections, not of the first ones. */}
+      {/* Only below the complete sections, not below the first ones. */}
       {complete && (
         <>
           <Pressable accessibilityRole="button" {...arranging.way('sections')} style={styles.arrange}>
@@ -164,7 +164,7 @@ function Sections({ sheet, onDragging }: SectionsProps) {
   )
 }
 
-/** Stays as it is while another one is moved. */
+/** Memoised, so that it doesn't re-render while another section is being moved. */
 const Section = memo(function Section({ name, ...props }: SectionProps & { name: SectionKey }) {
   useThemeRepaint()
   const Body = SECTION_BODIES[name]

@@ -5,7 +5,7 @@ import { unitUpdateLines } from '../update/updateView'
 import { LinkBox } from './LinkBox'
 import type { SectionProps } from './sheet'
 
-/** What the latest update changed for the unit, with the way to all of it. */
+/** What the latest update changed for the unit. A tap opens the whole update. */
 export function UpdateBox({ sheet: { factionId, unit }, hold }: SectionProps) {
   const wayTo = useWayTo()
   return (

@@ -19,7 +19,7 @@ import { fittedFigureSize } from './figures'
 
 const COMPACT_SIZE = 16
 
-/** The heads of the columns, once above cards that carry none of their own. */
+/** Column headings, shown once above cards that have none of their own. */
 export function WeaponLabelStrip({ kind }: { kind: WeaponKind }) {
   return (
     <View style={[styles.strip, styles.heads]} aria-hidden>
@@ -36,12 +36,12 @@ interface WeaponCardProps {
   buffed: BuffedWeapon
   /** The first of its group has no line above it. */
   first: boolean
-  /** The models that carry the weapon. */
+  /** Number of models that carry the weapon. */
   count?: number
   compact: boolean
 }
 
-/** One profile of a weapon, as it stands after all that changes it. */
+/** One profile of a weapon, with everything applied that changes it. */
 export const WeaponCard = memo(function WeaponCard(props: WeaponCardProps) {
   const { buffed, first, count, compact } = props
   const { weapon, sources } = buffed
@@ -85,7 +85,10 @@ export const WeaponCard = memo(function WeaponCard(props: WeaponCardProps) {
   )
 })
 
-/** Cards of a page are equally wide: a new one begins with the width of the last, and is drawn only once. */
+/**
+ * The last measured width of a cell. The cards of a page are equally wide, so a new one starts from it and renders only
+ * once.
+ */
 let lastRoom = 0
 
 function Figures({ buffed: { weapon, boosts }, compact }: Pick<WeaponCardProps, 'buffed' | 'compact'>) {
@@ -95,7 +98,7 @@ function Figures({ buffed: { weapon, boosts }, compact }: Pick<WeaponCardProps, 
     ? Math.round(COMPACT_SIZE * TextScales[textScale])
     : scaledType('stat', textScale).fontSize
   const look = compact ? { fontSize: size, lineHeight: Math.round(size * 1.25) } : undefined
-  // The cells share the strip equally, so that one of them tells the width of all.
+  // All cells are equally wide, so it is enough to measure one.
   const measure = ({ nativeEvent }: LayoutChangeEvent) => {
     lastRoom = Math.round(nativeEvent.layout.width)
     setRoom(lastRoom)
@@ -118,7 +121,7 @@ function Figures({ buffed: { weapon, boosts }, compact }: Pick<WeaponCardProps, 
           numberOfLines: /\s/.test(text) ? undefined : 1,
           children: text,
         } as const
-        // Most figures are a cell of their own: a datasheet has dozens.
+        // Most figures have no wrapper around them, as a datasheet has dozens.
         return compact && !boost ? (
           <Text key={key} {...cell} {...figure} style={[styles.lone, look, shrunk(text)]} />
         ) : (
@@ -179,7 +182,7 @@ const styles = themedSheet(() => ({
   figure: { alignSelf: 'stretch', textAlign: 'center' },
   boosted: { flexDirection: 'row', alignItems: 'center' },
   glyph: { fontSize: 10, lineHeight: 22 },
-  // The rules that count when the dice roll: larger than the tags of the page.
+  // Keywords matter while the dice are rolled, so they are larger than the page's other tags.
   keyword: {
     paddingHorizontal: Spacing.two,
     paddingVertical: 3,

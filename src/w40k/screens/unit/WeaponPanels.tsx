@@ -34,7 +34,7 @@ interface WeaponPanelProps {
   hold: HoldHandlers
 }
 
-/** The weapons of one kind; the player's choice to fold them holds on every datasheet. */
+/** The weapons of one kind. If the player collapses them, that applies to every datasheet. */
 function WeaponPanel({ kind, sheet, hold }: WeaponPanelProps) {
   const { view } = sheet
   const downed = useDowned(sheet)

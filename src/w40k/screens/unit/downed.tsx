@@ -8,7 +8,7 @@ import type { Sheet } from './sheet'
 const NOBODY: ReadonlySet<number> = new Set()
 
 interface Dimmed {
-  /** By their place in the unit: put aside on this sheet alone. */
+  /** Indexes of the members that are marked on this sheet alone. */
   members: ReadonlySet<number>
   toggle: (at: number) => void
 }
@@ -33,7 +33,7 @@ export function useDimmedMembers(unit: string): Dimmed {
 
 export const markOf = ({ view, play }: Sheet, at: number) => memberMarkRef(view.members[at]!, play.list)
 
-/** Marks are kept by the units of a list. */
+/** Whether the battle can record that the member is destroyed, which it does only for units of a list. */
 export const keepsMarks = (sheet: Sheet, at: number): boolean =>
   sheet.play.writes && markOf(sheet, at).uid !== undefined
 
@@ -45,7 +45,7 @@ export function useDowned(sheet: Sheet): (at: number) => boolean {
   }
 }
 
-/** Keeps its place on the sheet, but steps back. */
+/** Dims its children without changing the layout. */
 export const Faded = ({ when, children }: { when: boolean; children: ReactNode }) => (
   <View style={{ maxWidth: '100%', opacity: when ? 0.32 : 1 }}>{children}</View>
 )

@@ -1,4 +1,4 @@
 import { createContext } from 'react'
 
-/** The sheet stands beside a list, not on a page of its own. */
+/** Whether the sheet is shown beside a list, and not on a page of its own. */
 export const EmbeddedContext = createContext(false)

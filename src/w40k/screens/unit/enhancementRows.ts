@@ -7,7 +7,7 @@ import { clusterByAttachment } from '@/w40k/lists/rules/attachment/attachment'
 
 export const isEnhancementRow = ({ tag }: Pick<AbilityRow, 'tag'>): boolean => tag === 'Enhancement'
 
-/** What the list pays for an Enhancement that the unit, or whoever is attached to it, holds. */
+/** Points that the list pays for an Enhancement of the unit, or of another member of its attached unit. */
 export function enhancementRowPoints(
   list: Roster | undefined,
   name: string,

@@ -15,7 +15,7 @@ import { ThreatBox } from './ThreatBox'
 import { UpdateBox } from './UpdateBox'
 import { WeaponPanels } from './WeaponPanels'
 
-/** How each section is drawn. */
+/** The component for each section. */
 export const SECTION_BODIES: Readonly<Record<SectionKey, (props: SectionProps) => ReactNode>> = {
   threat: ThreatBox,
   update: UpdateBox,

@@ -40,7 +40,7 @@ test.each<[string, Sheet, string[], string[]]>([
   ["the opponent's unit", { ...sheet('captain', 'd'), own: false, play: THEIRS }, ['threat'], ['update']],
   ['a character with its squad', sheet('captain', 'a'), ['weaponsByModel'], ['lead', 'leading', 'points']],
   ['what a battle adds', sheet('intercessor-squad', undefined, true), ['weapons'], ['points', 'options']],
-])('the sections of %s', (_, shown, present, absent) => {
+])('the right sections are shown for %s', (_, shown, present, absent) => {
   const keys = presentSections(shown, SHEET_SECTIONS_40K).map(({ key }) => key)
   expect(keys).toEqual(expect.arrayContaining(['profile', 'weapons', 'abilities', 'keywords', ...present]))
   expect(keys.filter((key) => absent.includes(key))).toEqual([])
@@ -50,7 +50,7 @@ test('a squad names those who lead and support it', () => {
   expect(familyLine(sheet('intercessor-squad', 'c').view)).toBe('Led by Captain · Lieutenant in support')
 })
 
-test('what a squad can put on the table is offered from its leader’s row too', () => {
+test('new units that a squad can create are also offered on its leader’s sheet', () => {
   const horrors = list(
     [
       entry('lead', { unitId: 'changecaster', name: 'Changecaster', attachedToUid: 'pink' }),

@@ -15,7 +15,7 @@ import {
 } from './sheet'
 
 interface Section {
-  /** Goes through `tr`. */
+  /** In English, to be translated with `tr`. */
   label: string
   /** Whether the unit has anything to show there. */
   present: (sheet: Sheet) => boolean
@@ -107,11 +107,11 @@ export type SectionKey = keyof typeof SECTIONS
 
 interface FirstSections {
   most: number
-  /** The last one wanted, if it comes before. */
+  /** Stop after this section, if it comes before `most` is reached. */
   upTo: SectionKey
 }
 
-/** The sections with something to show, in the order of the keys. Some take a while to say whether they have. */
+/** The sections with something to show, in the order of the keys. For some, finding out is slow. */
 export function presentSections(sheet: Sheet, keys: readonly string[], first?: FirstSections) {
   const sections: { key: SectionKey; label: string }[] = []
   for (const key of keys as readonly SectionKey[]) {

@@ -23,7 +23,7 @@ test.each([
   }
 })
 
-test('a link names faction and unit in two parts, and units of the player’s own have none', () => {
+test('a link has faction and unit as separate parts, and units that the player has created have no link', () => {
   const link = (faction: string, unit: string) => datasheetLink(faction, unit, 'https://app.example')
   expect(link('orks', 'boyz')).toBe('https://app.example/d/orks/boyz')
   expect(link('a/b', 'é c')).toBe('https://app.example/d/a%2Fb/%C3%A9%20c')
@@ -34,7 +34,7 @@ test('a link names faction and unit in two parts, and units of the player’s ow
   ])
 })
 
-test('what was picked before the battle shows on sheets, also where the army itself has no choice', () => {
+test('a choice made before the battle shows on datasheets, even if the army’s own rules offer none', () => {
   const list = myList('imperial-agents', [{ name: 'Rogue Trader Entourage' }])
   const game = table({ rosterId: list.id, myFactionId: 'imperial-agents' }, list)
   const session = game.play('pickArmyChoice', 'Backroom Deals', 'Voidsmen-at-Arms')
@@ -71,7 +71,7 @@ test.each([
   ['chaos-space-marines', 'Cultist Mob', 'chaos-knights', 'Iconoclast Fiefdom', 'Dark Pacts'],
   ['adeptus-mechanicus', 'Skitarii Rangers', 'imperial-knights', 'Questor Forgepact', 'Doctrina Imperatives'],
 ])(
-  'the sheet of an ally from %s tells no rule of an army of its own',
+  'the sheet of an ally from %s shows no army rule of its own faction',
   (ally, name, army, detachment, rule) => {
     const unit = getFactionData('11e', ally)!.units.find((each) => each.name === name)!
     const told = (factionId: string, more: Partial<RosterUnit> = {}) => {

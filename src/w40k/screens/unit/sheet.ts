@@ -21,26 +21,29 @@ import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import type { AttachRole } from '@/w40k/lists/rules/attachment/attachment'
 import type { SheetPlay } from './sheetBattle'
 
-/** The datasheet that a screen shows, in its place. */
+/** The datasheet on screen, with the list and the battle that it is shown for. */
 export interface Sheet {
   edition: EditionId
   factionId: string
   unit: Datasheet
-  /** The list in whose light it is read, and its unit there. */
+  /** The list that the datasheet is shown for, and the unit's entry in it. */
   list?: Roster
   listUnit?: RosterUnit
   /** The list is the user's, not another player's army. */
   own: boolean
-  /** A unit that lists can create during a battle, rather than buy. */
+  /** The unit can't be bought for a list, only created during a battle. */
   reference: boolean
   /** How it takes part in the running battle. */
   play: SheetPlay
-  /** The unit that a rule has put on the table, where the sheet is opened for it. */
+  /** Set if the sheet was opened for a unit that a rule added during the battle. */
   onTable?: SpawnedUnit
   view: UnitView
 }
 
-/** Of the player's own picture of the unit. The armies of others have none, nor have units that no list buys. */
+/**
+ * Key of the player's own picture of the unit. Undefined for other players' armies, and for units created during a
+ * battle.
+ */
 export function sheetPhotoKey({
   own,
   list,
@@ -53,17 +56,20 @@ export function sheetPhotoKey({
   return list && listUnit ? copyKeyFor(list, listUnit) : photoKey(factionId, unit.id)
 }
 
-/** What every section is drawn from. */
+/** Props of every section. */
 export interface SectionProps {
   sheet: Sheet
   /** Drag handlers for moving the section. */
   hold: HoldHandlers
 }
 
-/** Nobody's unit, read as it is printed. */
+/** Whether the datasheet is shown as printed, and not for a particular unit. */
 export const isPlain = ({ listUnit, reference }: Sheet): boolean => !listUnit && !reference
 
-/** The units that an ability of this one, or of one that is with it, can put on the table, and whose it is. */
+/**
+ * The units that an ability of this unit, or of one attached to it, can create, each with the member that has the
+ * ability.
+ */
 export function createdBy({ play, list, view }: Sheet, ability: string) {
   if (!play.own || !play.writes || !list) return []
   return spawnedReferences(list).flatMap((created) => {
@@ -79,12 +85,12 @@ export function createdBy({ play, list, view }: Sheet, ability: string) {
   })
 }
 
-/** As the list calls the member, which keeps the name under which it was added. */
+/** The member's name in its list, which stays the one it was added with. */
 export const memberName = ({ ru, unit }: UnitViewMember): string => tg(ru?.name ?? unit.name)
 
 const FORCE_TAGS: readonly (string | undefined)[] = [trk('Army'), trk('Detachment'), trk('Active')]
 const isForceRuleRow = ({ tag }: UnitAbilityRow) => FORCE_TAGS.includes(tag)
-/** Used once for all units of the army: the tracker notes that, not the sheet of each. */
+/** Whether the rule is used once for the whole army: the tracker records that, not each unit's sheet. */
 export const isUsedByArmy = (row: UnitAbilityRow): boolean =>
   row.band === 'rules' && isForceRuleRow(row) && countsForArmy(row.description)
 const shownRows = ({ view }: Sheet) => view.abilityRows.filter((row) => !row.repeatsStat)
@@ -94,7 +100,7 @@ export const forceRuleRows = (sheet: Sheet): UnitAbilityRow[] => shownRows(sheet
 export const ownAbilityRows = (sheet: Sheet): UnitAbilityRow[] =>
   shownRows(sheet).filter((row) => !isForceRuleRow(row))
 
-/** The first member's own sheet: that of the unit, where nobody is attached. */
+/** The first member's own sheet, which is the unit's if nobody is attached. */
 export const soleState = ({ view }: Sheet): DerivedSheet => view.members[0]!.state
 
 export const leadNames = (sheet: Sheet): string[] => {
@@ -102,7 +108,7 @@ export const leadNames = (sheet: Sheet): string[] => {
   return [...names, ...phrases]
 }
 
-/** The army rules that a member doesn't have in its list are none of them. */
+/** Names of the rules in play. Army rules that a member loses in this list are left out. */
 export function ruleRefs({ edition, factionId, list, view }: Sheet): string[] {
   const refs = view.members.flatMap(({ unit, ru }) => {
     if (!list) return unit.ruleRefs
@@ -132,13 +138,13 @@ export function familyLine({ members }: UnitView): string {
 
 interface ThemeSources {
   unitFaction?: string
-  /** The sheet is another player's, whose army may be of a faction unknown. */
+  /** The sheet is for another player's army, whose faction may be unknown. */
   fromShare: boolean
   sharedArmyFaction?: string
   listFaction?: string
 }
 
-/** Whose colours the sheet wears: an allied unit those of its army. */
+/** The faction whose colours the sheet uses. An allied unit uses those of its army. */
 export const sheetThemeFaction = (from: ThemeSources): string | undefined =>
   (from.fromShare ? from.sharedArmyFaction : from.listFaction) || from.unitFaction
 

@@ -18,11 +18,11 @@ import { getFactionData, rosterEdition } from '@/w40k/data/registry'
 import type { BattleChoice } from '@/w40k/datasheets/derived/records'
 import type { Roster } from '@/w40k/lists/records'
 
-/** What of the running battle a datasheet shows and changes. */
+/** The part of the running battle that a datasheet shows and changes. */
 
-/** How the sheet marks its unit. */
+/** Whether the sheet shows and changes what the battle records about its unit. */
 export interface SheetPlay extends ReturnType<typeof sheetMarkPlan> {
-  /** Of the player's own army, opened from the battle. */
+  /** The sheet was opened from the battle, for the player's own army. */
   own: boolean
 }
 
@@ -31,9 +31,9 @@ export interface SheetBattle extends SheetPlay {
   twist?: string
   /** The side's destroyed units. */
   destroyed?: readonly string[]
-  /** As text, so that the sheet is derived anew only when another choice is in force. */
+  /** As text, so that the sheet is derived again only when the choices change. */
   choices: string
-  /** The unit that a rule has put on the table, where the sheet is opened for it. */
+  /** Set if the sheet was opened for a unit that a rule added during the battle. */
   onTable?: SpawnedUnit
 }
 
@@ -59,7 +59,7 @@ export function sheetBattle(route: BattleRoute, engine: BattleEngine, list: Rost
 export const choicesIn = (choices: string): BattleChoice[] | undefined =>
   choices ? JSON.parse(choices) : undefined
 
-/** What the sheet's player has picked where a rule of the army gives a choice. */
+/** The choices that the sheet's player has made for their army rules. */
 function pickedRows(route: SheetRoute, session: BattleSession, list: Roster | undefined): BattleChoice[] {
   const { edition, myFactionId = '', myDetachments, myPartnerArmy, myPartnerName } = session
   const ownChoices = armyChoicesFor(myFactionId, myDetachments, edition)

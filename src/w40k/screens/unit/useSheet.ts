@@ -20,24 +20,24 @@ import { type BattleRoute, choicesIn, sheetBattle } from './sheetBattle'
 export type SheetParams = BattleRoute & {
   id?: string
   faction?: string
-  /** The edition on the screen, when absent. */
+  /** Defaults to the edition that the app is showing. */
   edition?: EditionId
   /** One of the user's lists, and the unit's entry in it. */
   roster?: string
   uid?: string
-  /** The key of another player's army, which then stands in the place of the list. */
+  /** Key of another player's army, which then replaces the list. */
   view?: string
 }
 
 interface Opened {
   sheet?: Sheet
-  /** The list of the user's own. */
+  /** The user's own list. */
   own?: Roster
   /** Another player's army. */
   army?: SharedArmy
-  /** The sheet reads another player's army, even where that is not there any more. */
+  /** The sheet was opened for another player's army, even if that is no longer available. */
   fromShare: boolean
-  /** The battle that it was opened from is still being read. */
+  /** The battle that it was opened from is still loading. */
   waits: boolean
 }
 
@@ -56,7 +56,7 @@ export function useSheet(params: SheetParams): Opened {
   const army = viewed ?? inBattle
   const fromShare = opp === '1' || viewed !== undefined
   const listed = useRosters((state) => (roster && !fromShare ? state.getRoster(roster) : undefined))
-  /** The list, or the unit, is there in the battle alone: there is nothing left to note or change. */
+  /** Set if the list or the unit exists only in the battle now, so that there is nothing left to edit. */
   const kept = useBattleEngine(({ ownList }) => {
     if (fromShare || !ownList || ownList.id !== roster) return undefined
     return !listed || (!holds(listed, uid) && holds(ownList, uid)) ? ownList : undefined

@@ -74,7 +74,7 @@ const TableItem = ({ label, changed, unchanged }: TableItemProps) => (
 
 interface SectionProps {
   section: SectionView
-  /** It begins unfolded. */
+  /** The first section starts unfolded. */
   isFirst: boolean
   open: boolean
   onToggle: (factionId: string, openByDefault: boolean) => void
@@ -114,13 +114,13 @@ const Section = memo(function Section({ section, isFirst, open, onToggle }: Sect
   )
 })
 
-/** No screen holds more at once. */
+/** No screen shows more rows at once. */
 const FIRST_ROWS = 8
 
 function Changes({ section, ink }: { section: SectionView; ink: string }) {
   const { factionId, lead, alsoFor, groups } = section
   const { height } = useWindowDimensions()
-  // The tap is answered with what is in view; the rest follows.
+  // Render what is in view first, and the rest afterwards.
   const complete = useDeferredValue(true, false)
   const shown = complete
     ? groups

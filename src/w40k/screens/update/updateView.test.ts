@@ -59,7 +59,7 @@ const section = (more: Partial<UpdateSection> = {}): UpdateSection => ({
   ...more,
 })
 
-test('a section has only the groups that something stands in, and units that are gone are not new', () => {
+test('a section leaves out empty groups, and removed units don’t count as new', () => {
   const changes = [change({ unitId: 'nobody' }), change({ unitId: 'immortals' })]
   const rulings = sectionOf(section(), changes)
   expect(rulings.groups.map(({ key, rows }) => [key, rows.map(({ sub }) => sub)])).toEqual([
@@ -74,7 +74,7 @@ test('a section has only the groups that something stands in, and units that are
   expect([gone.groups.map(({ key }) => key), gone.summary]).toEqual([['units'], ''])
 })
 
-test('a datasheet tells of changes in the section of another faction, unless it has its own, and never of its prices', () => {
+test('a datasheet shows changes from another faction’s section, except its prices, unless its own faction has some', () => {
   const rules: Record<string, RuleChange[]> = {
     necrons: [
       change({ unitId: 'immortals' }),
@@ -107,7 +107,7 @@ test('a datasheet tells of changes in the section of another faction, unless it 
   expect(linesOf('necrons')).toEqual([...told, ...(price ? priceLines(price.was, price.now) : [])])
 })
 
-test('what changed has the names of its cards in the language of these', () => {
+test('changes name rules as the cards in the player’s language do', () => {
   installCatalog('de', new Map())
   installContent({ t: { [contentKey('Psychic')]: 'Psionisch' } })
   onTestFinished(() => {

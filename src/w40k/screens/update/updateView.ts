@@ -23,14 +23,14 @@ import { LATEST_UPDATE, type LatestUpdate, UPDATE_DOCS, type UpdateSection } fro
 import { canonDisposition } from '@/w40k/data/missions'
 import { getFactionData, getUnit } from '@/w40k/data/registry'
 
-/** The latest update in words. */
+/** One change of the latest update, in words. */
 
 export interface UpdateRow {
   /** Unique in its group. */
   key: string
   name: string
   sub?: string
-  /** In English: a rules text translates itself. */
+  /** In English, since the component for rules texts translates it. */
   text?: string
   lines?: string[]
   unitId?: string
@@ -68,7 +68,7 @@ const factionName = (id: string) => tg(getFactionData(PRESENT_EDITION, id)?.name
 
 // ---- Prices ----
 
-/** Nothing where the price is that of every copy. */
+/** The copies that a price is for; undefined if it is for every copy. */
 const copiesSpan = ([first, last]: CopiesRange) =>
   first === 1 && last === null ? undefined : { first, last }
 
@@ -92,9 +92,11 @@ const priceList = (rows: readonly PriceRow[]) =>
 
 const rowKey = ({ models, copies }: PriceRow) => [models, ...copies].join()
 
-/** What became of a unit's prices: one by one, or both lists where they are for other sizes or copies now. */
+/**
+ * Describes how a unit's prices have changed: one by one, or by both lists if they are now for other sizes or copies.
+ */
 export function priceLines(was: readonly PriceRow[], now: readonly PriceRow[]): string[] {
-  // One size can be sold in two make-ups, which keep their order.
+  // A size can be sold in two make-ups, which are matched by their order.
   const left = groupBy(was, rowKey)
   const before = now.map((row) => left.get(rowKey(row))?.shift())
   if (was.length === now.length && before.every(Boolean)) {
@@ -150,7 +152,7 @@ function changeLine(line: ChangeLine): string {
 
 // ---- One unit ----
 
-/** A Chapter's own card of a unit counts before the one that all share. */
+/** The changes in the faction's own section, or else in one that also applies to it. */
 function unitChanges(
   factionId: string,
   unitId: string,
@@ -168,7 +170,7 @@ function unitChanges(
 const unitPriceChange = (factionId: string, unitId: string): UnitPriceChange | undefined =>
   priceChangesOf(factionId)?.units?.find((change) => change.unitId === unitId)
 
-/** A datasheet shows its weapons anyway: of those that changed, the names are enough there. */
+/** Names the changed weapons without their figures, since a datasheet shows those anyway. */
 function besideWeapons(lines: readonly ChangeLine[]): string[] {
   const changed = lines.flatMap((line) => {
     if ('names' in line) return line.change === 'changedWeapons' ? line.names : []
@@ -184,7 +186,7 @@ function besideWeapons(lines: readonly ChangeLine[]): string[] {
   ]
 }
 
-/** What a unit's datasheet tells of the update; nothing where it left the unit alone. */
+/** The lines about the update on a unit's datasheet; none if the unit hasn't changed. */
 export function unitUpdateLines(
   factionId: string,
   unitId: string,
@@ -276,7 +278,7 @@ const enhancementRows = ({ enhancements = [] }: PriceChanges): UpdateRow[] =>
     lines: [tr('{from} → {to} pts', { from, to })],
   }))
 
-/** The groups with something in them. */
+/** The groups that aren't empty. */
 function groupsOf(factionId: string, rules: readonly RuleChange[], prices: PriceChanges): UpdateGroup[] {
   const changes = (faq: boolean) =>
     ruleRows(
@@ -315,7 +317,7 @@ export function sectionOf(
 ): SectionView {
   const { factionId, docs, lead, alsoFor } = section
   const groups = groupsOf(factionId, rules, prices)
-  // Units that are gone are no new ones.
+  // Don't count removed units as new.
   const counted = ({ key, rows }: UpdateGroup) =>
     key === 'units' ? (prices.newUnits?.length ?? 0) : rows.length
   return {
@@ -339,7 +341,7 @@ export function sectionOf(
   }
 }
 
-/** By name in the reader's language; the given faction comes first. */
+/** Sorted by name in the player's language, with the given faction first. */
 export function latestUpdateView(
   factionId?: string,
 ): Omit<LatestUpdate, 'factions'> & { sections: SectionView[] } {

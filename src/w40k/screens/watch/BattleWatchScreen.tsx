@@ -30,7 +30,7 @@ import { useWatchedBattle } from './useWatchedBattle'
 
 const nameOf = (army: SharedArmy | undefined) => army?.displayName || army?.name
 
-/** As the setup left it. Where the app has just started, it is still being read. */
+/** The draft as battle setup left it. Right after the app has started, it is still being loaded. */
 function useDraftAtOpening(): SetupDraft | null {
   const [draft, setDraft] = useState(getSetupDraft)
   usePageEffect(() => {
@@ -41,7 +41,7 @@ function useDraftAtOpening(): SetupDraft | null {
   return draft
 }
 
-/** The battle of a pair on the phone of the player who doesn't track it. */
+/** A doubles battle on the phone of the player who doesn't track it. */
 export function BattleWatchScreen() {
   const goBack = useGoBack('/battle/start')
   const wayTo = useWayTo()
@@ -81,7 +81,7 @@ export function BattleWatchScreen() {
   usePageEffect(() => settleAsks(plays), [settleAsks, plays])
   const pair = (...armies: (SharedArmy | undefined)[]) => armies.flatMap((army) => army ?? [])
   const [ours, opposing] = [pair(mine, partner), pair(...theirs)]
-  // Who comes without a setup knows no armies, but hears who tracks.
+  // Without a setup, the armies aren't known, but the tracking phone sends its player's name.
   const labelOf = (armies: SharedArmy[], state: LiveState | undefined, fallback: string) =>
     teamLabel(armies.map(nameOf), state?.setup?.name ?? fallback)
   return (

@@ -25,11 +25,11 @@ interface PairCardProps {
   title: string
   state?: LiveState
   armies: readonly SharedArmy[]
-  /** The player's own list is shown with their own art. */
+  /** Id of the player's own list, which is shown with their own art. */
   ownListId?: string
 }
 
-/** Where one side of the battle stands, and with what it plays. */
+/** One side of the battle: its score, its cards and its armies. */
 export function PairCard({ side, title, state, armies, ownListId }: PairCardProps) {
   const { faction } = useFactionTheme()
   const accent = Factions[armies[0]?.faction ?? '']?.accent ?? faction.accent

@@ -21,7 +21,7 @@ interface PlaysPanelProps {
   onAsk: (play: Play) => void
 }
 
-/** What this seat can play now. The phone that tracks for the pair records it. */
+/** What this player can use now. The phone that tracks the battle for the pair records it. */
 export function PlaysPanel({ plays, position, cp, isAsked, onAsk }: PlaysPanelProps) {
   const { round, phase, ourTurn } = position
   const group = (label: string, kind: Play['kind']) => {

@@ -15,7 +15,7 @@ import {
 import { endWatched } from '@/w40k/battle/store/setupDraft'
 import type { SharedArmy } from '@/w40k/lists/armyRecord'
 
-/** Follows the battle of a room from one seat, and asks its tracker to use things. */
+/** Follows the battle of a room from one seat, and sends requests to use something to the phone that tracks it. */
 export function useWatchedBattle(
   code: string | undefined,
   seat: Seat,
@@ -42,10 +42,10 @@ export function useWatchedBattle(
   const position = useMemo(() => positionOfWatched(watched), [watched])
   const moment = position && [position.round, position.phase, position.ourTurn].join(' ')
   const count = useRef(0)
-  // What the tracker could not allow then may be asked for again later.
+  // A request that was refused can be sent again at a later moment of the battle.
   const [asked, setAsked] = useState<{ moment?: string; names: readonly string[] }>({ names: [] })
   const names = asked.moment === moment ? asked.names : []
-  /** What the tracker has recorded is asked for no longer: where it is taken back, it can be asked for again. */
+  /** Drops the requests that the tracker has recorded, so that they can be sent again if the use is undone. */
   const settleAsks = useCallback((plays: readonly Play[]) => {
     const used = plays.flatMap(({ row, isUsed }) => (isUsed ? row.name : []))
     setAsked((now) =>

@@ -2,7 +2,7 @@ import { type ListVoice, labelled } from '@/i18n/listWords'
 import type { Roster } from '@/w40k/lists/records'
 import { byRole, type ExportedArmy, type ExportRow, exportedArmy, voicedSize } from './exportedArmy'
 
-/** The characters of one message. */
+/** The most characters that Discord allows in a message. */
 export const DISCORD_LIMIT = 2000
 /** Leaves room for the line that numbers the parts. */
 const PART_LIMIT = DISCORD_LIMIT - 12
@@ -28,7 +28,7 @@ function headLines(army: ExportedArmy, voice: ListVoice): string[] {
   ]
 }
 
-/** The list as one message, or as several numbered ones; attached units stay in one. */
+/** The list as one message, or as several numbered ones. Attached units stay in the same message. */
 export function discordMessages(roster: Roster, voice: ListVoice): string[] {
   const army = exportedArmy(roster)
   const line = (row: ExportRow) => unitLine(army, row, voice)

@@ -60,7 +60,7 @@ const seen = (roster: Roster | null | undefined) => ({
 })
 
 test.each<ExportFormat>(['gw', 'wtc', 'listforge', 'discord', 'yellowscribe'])(
-  'the import reads the %s layout again',
+  'a list exported in the %s layout can be imported again',
   (format) => {
     const text = exportRoster(guard, format)
     const army = format === 'yellowscribe' ? parseBattleScribe(text) : parseArmy(text).army
@@ -69,7 +69,7 @@ test.each<ExportFormat>(['gw', 'wtc', 'listforge', 'discord', 'yellowscribe'])(
 )
 
 test.each<ExportFormat>(['quorvel', 'gw', 'listforge', 'discord'])(
-  'a list whose name reads like another line comes back from the %s layout',
+  'a list whose name looks like another line survives the %s layout',
   (format) => {
     for (const name of ['Total War · Two', 'Guard (2000 Pts)', 'Cup - July - Two']) {
       const text = exportRoster({ ...guard, name }, format, { player: 'Ada' })
@@ -81,7 +81,7 @@ test.each<ExportFormat>(['quorvel', 'gw', 'listforge', 'discord'])(
   },
 )
 
-test('a list without detachments is read from ListForge too', () => {
+test('a ListForge export without detachments can be imported again', () => {
   const bare = { ...guard, detachmentNames: [], units: [unit('Chimera')] }
   expect(
     seen(buildImportedRoster(matchArmy(parseArmy(exportRoster(bare, 'listforge')).army, '11e'))),
@@ -101,7 +101,7 @@ test('a list of the 10th edition has no Detachment Points in any layout', () => 
     expect(exportRoster(older, id), id).not.toMatch(/Detachment Point|\bDP\b/)
 })
 
-test('the simple layout has the units by role, as ListForge has them', () => {
+test('the simple layout sorts units by role, like ListForge', () => {
   const names = (format: ExportFormat) =>
     exportRoster(guard, format)
       .split('\n')
@@ -111,7 +111,7 @@ test('the simple layout has the units by role, as ListForge has them', () => {
   expect(names('simple')[0]).toBe('Cadian Castellan')
 })
 
-test('a Combat Patrol list shows no points in any layout, and its file knows the box', () => {
+test('a Combat Patrol list shows no points in any layout, and its roster file names the box', () => {
   const box = patrolBoxes()[0]!
   let made = 0
   const empty = list([], {
@@ -138,7 +138,7 @@ test('a Combat Patrol list shows no points in any layout, and its file knows the
   expect(back?.units.find((ru) => ru.unitId === leader?.unitId)?.enhancementName).toBe(enhancementName)
 })
 
-test('names of all kinds leave the roster file well-formed', () => {
+test('special characters in names keep the roster file well-formed', () => {
   const name = 'A "<b>" & \u0007 \ud83d it’s 😀'
   const odd = { ...guard, name, units: guard.units.map((ru) => ({ ...ru, name })) }
   const xml = exportRoster(odd, 'yellowscribe')
@@ -166,14 +166,14 @@ test('a long list comes in numbered Discord messages that keep attached units to
   expect(discordParts(guard)).toHaveLength(1)
 })
 
-test('gear is counted as tournaments read it', () => {
+test('gear is grouped by its count, as tournaments expect it', () => {
   expect(gearByCount(['2× Plasma Pistol', 'Bolt Pistol', '2× Chainsword'])).toEqual([
     '2 with Plasma Pistol, Chainsword',
     '1 with Bolt Pistol',
   ])
 })
 
-test('a number in the name of a weapon is not how many carry it', () => {
+test('a number in a weapon’s name isn’t read as a count', () => {
   const text = '+ FACTION KEYWORD: Adepta Sororitas\n2x Mortifiers (130 pts)\n2 with 2 Heavy Bolters'
   const [mortifiers] = matchArmy(parseArmy(text).army, '11e').units
   expect(mortifiers?.comp?.weapons.Mortifier).toMatchObject({ '2 Heavy Bolters': 2 })
@@ -183,7 +183,7 @@ test.each<[string, ExportFormat, string]>([
   ['Über Alles!', 'quorvel', 'ber Alles.txt'],
   ['../..', 'wtc', 'army-list-wtc.txt'],
   ['Iron Host', 'yellowscribe', 'Iron Host.ros'],
-])('the file of %s as %s is %s', (name, format, file) => {
+])('exporting %s as %s gives the file %s', (name, format, file) => {
   expect(exportFileName({ name }, format)).toBe(file)
 })
 
@@ -193,11 +193,11 @@ test.each([
   [200, '{"code":"xyz1","err":"<b>Too</b>  big"}', { error: 'Too big' }],
   [502, '<html>', { error: 'Yellowscribe answered 502.' }],
   [0, 'null', { error: 'Yellowscribe did not answer.' }],
-])('Yellowscribe answers %i %s', (status, body, reply) => {
+])('Yellowscribe’s reply %i %s gives the code or an error', (status, body, reply) => {
   expect(parseYellowscribeReply(status, body)).toEqual(reply)
 })
 
-test('a request to Yellowscribe that fails is an answer too', async () => {
+test('a failed request to Yellowscribe returns its error instead of throwing', async () => {
   const send = () => Promise.reject(new Error('no connection'))
   expect(await requestYellowscribeCode('<roster/>', 'a b.ros', 'https://y', send)).toEqual({
     error: 'no connection',

@@ -32,7 +32,7 @@ export type ExportFormat = (typeof SHARE_FORMATS)[number]['id']
 export interface ExportOptions {
   /** Shown under the name of the list in the app's own layout. */
   player?: string
-  /** In the language of the game data, where other tools need no English. */
+  /** Uses the language of the game data, unless other tools need English. */
   localized?: boolean
 }
 

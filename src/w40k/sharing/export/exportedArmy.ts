@@ -15,7 +15,7 @@ import { rosterRole } from '@/w40k/lists/rules/roles'
 import { gameSizeName } from '@/w40k/lists/rules/sizes'
 import { unitData } from '@/w40k/lists/unitData'
 
-/** What the layouts write of one unit. */
+/** The data of a unit that the layouts use. */
 export interface ExportRow {
   ru: RosterUnit
   name: string
@@ -90,11 +90,11 @@ export function exportedArmy(roster: Roster): ExportedArmy {
 export const dispositionOf = ({ disposition }: Roster): string | undefined =>
   canonDisposition(disposition) ?? (disposition || undefined)
 
-/** The units by role, in the order in which lists are read. */
+/** The units by role, with the roles in their usual order. */
 export const byRole = (rows: readonly ExportRow[]): [role: string, rows: ExportRow[]][] =>
   [...groupBy(rows, ({ role }) => role)].sort(([a], [b]) => sectionRank(a) - sectionRank(b))
 
-/** Units that stand alone, then the attached ones. */
+/** Single units first, then the attached ones. */
 export const readingOrder = ({ solo, families }: ExportedArmy): ExportRow[] => [
   ...solo,
   ...families.flatMap(({ leaders, anchor }) => [...leaders, anchor]),

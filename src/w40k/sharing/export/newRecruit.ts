@@ -3,7 +3,7 @@ import type { Roster } from '@/w40k/lists/records'
 import { attachRoleOf } from '@/w40k/lists/rules/attachment/attachment'
 import { type ExportedArmy, type ExportRow, englishSize, exportedArmy, plainCount } from './exportedArmy'
 
-/** The characters have numbers, by which other lines name them. */
+/** The number of each character ("Char1"), by which other lines refer to it. */
 type Tags = ReadonlyMap<ExportRow, string>
 
 const tagged = (tags: Tags, row: ExportRow) => (tags.has(row) ? `${tags.get(row)}: ${row.name}` : row.name)

@@ -51,7 +51,7 @@ export function unitSelection(roster: Roster, ru: RosterUnit): XmlElement {
 
 // ---- Characteristics and abilities ----
 
-/** Models of one kind whose wounds differ stand in several rows, and are told apart by name. */
+/** Models of one kind with different wounds are listed in separate rows, so their names must differ. */
 function modelName({ sheet }: FieldedUnit, { model, wounds, boost }: ModelInstance): string {
   const rows = sheet.statBlocks.filter(({ models }) => models[model])
   return wounds && boost && rows.length > 1 ? `${model} w/ ${boost}` : model
@@ -162,7 +162,7 @@ function modelGroups(unit: FieldedUnit, rows: ReadonlyMap<string, WeaponProfile[
 
 function modelSelections(unit: FieldedUnit): XmlElement[] {
   const { ranged, melee } = unit.sheet
-  // The modes of one weapon, and its ranged and melee rows, are one weapon.
+  // Count the modes of a weapon, and its ranged and melee rows, as one weapon.
   const rows = groupBy([...ranged, ...melee], ({ name }) => weaponKey(name))
   return modelGroups(unit, rows).map(({ name, count, weapons, abilities }) => {
     const carried = weapons.map((weapon) => {

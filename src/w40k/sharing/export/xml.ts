@@ -1,6 +1,6 @@
 import { escaped, writable } from '@/basics/markup'
 
-/** Stands for an id that is drawn when the document is written, so that ids count up through the text. */
+/** Placeholder for an id. The ids are assigned when the document is written, so that they count up through the text. */
 export const NEW_ID = Symbol('id')
 
 type Value = string | number | typeof NEW_ID | undefined
@@ -8,7 +8,7 @@ type Value = string | number | typeof NEW_ID | undefined
 export interface XmlElement {
   tag: string
   attributes: Readonly<Record<string, Value>>
-  /** A text, or elements; an element without either closes itself. */
+  /** Text or child elements. An element without either is self-closing. */
   content?: string | readonly XmlElement[]
 }
 
@@ -18,7 +18,7 @@ export const element = (
   content?: XmlElement['content'],
 ): XmlElement => ({ tag, attributes, content })
 
-/** One line for each element, each level two blanks further in. */
+/** Writes one line for each element, with each level indented by two more spaces. */
 export function xmlDocument(root: XmlElement): string {
   let ids = 0
   const written = (value: Value): string => {

@@ -1,7 +1,7 @@
 import { timeoutError } from '@/backend/boundedFetch'
 import { messageOf } from '@/backend/errors'
 
-/** The address of the service that puts armies on the virtual table; without one the app offers no codes. */
+/** URL of the service that loads armies into the virtual tabletop. Without one, the app offers no codes. */
 const service = process.env.EXPO_PUBLIC_YELLOWSCRIBE ?? ''
 export const YELLOWSCRIBE_HOST = service.replace(/^https?:\/\//, '')
 const CODE_ENDPOINT = `${service}/makeArmyAndReturnCode`
@@ -38,7 +38,7 @@ export function parseYellowscribeReply(status: number | undefined, body: string)
   }
 }
 
-/** Hands a roster file over for the short code that stands for it. Never rejects. */
+/** Uploads a roster file and returns the short code for it. Never rejects. */
 export async function requestYellowscribeCode(
   document: string,
   fileName: string,

@@ -1,14 +1,14 @@
 import { unitLine } from './listLines'
 import { type AttachKind, nameKey, type ParsedUnit } from './parsedArmy'
 
-/** A line that says by name who is attached to a unit. */
+/** A line that gives the name of a unit that is attached to another one. */
 export interface AttachReference {
   bodyguard: ParsedUnit
   kind: Exclude<AttachKind, 'bodyguard'>
   name: string
 }
 
-/** Gives units that fight as one a common number. */
+/** Gives units that are attached to each other the same group number. */
 export function attachedGroups(units: readonly ParsedUnit[]) {
   let made = 0
   const claimed = new Set<ParsedUnit>()
@@ -32,7 +32,7 @@ export function attachedGroups(units: readonly ParsedUnit[]) {
     isClaimed: (unit: ParsedUnit) => claimed.has(unit),
     named,
     join,
-    /** Attaches the unit that is meant, else the first free one of the name; tells whether there is one. */
+    /** Attaches the unit `meant`, or else the first free one with the name. Returns whether there was one. */
     attach({ bodyguard, kind, name }: AttachReference, meant?: ParsedUnit): boolean {
       const attached = meant ?? named(name, (unit) => unit !== bodyguard && !claimed.has(unit))
       if (!attached || attached === bodyguard) return false
@@ -54,7 +54,7 @@ interface NumberedReference {
   nth: number
 }
 
-/** Attachments that are told by the number of a unit among those of its name, in the order of the list. */
+/** Reads attachments that name a unit with its number among the units of that name, in the order of the list. */
 export function numberedAttachments(
   lines: readonly string[],
   units: readonly ParsedUnit[],
@@ -65,25 +65,25 @@ export function numberedAttachments(
   const nthNamed = ({ name, nth }: NumberedReference): ParsedUnit | undefined =>
     units.filter((unit) => nameKey(unit.name) === nameKey(name))[nth - 1]
   return {
-    /** Whether a line under a unit tells one. */
+    /** Reads a line below a unit. Returns whether it was an attachment. */
     read(unit: ParsedUnit, line: string): boolean {
       const [, verb = '', others = ''] = REFERENCE.exec(line) ?? []
       if (!verb || unitLine(line)) return false
-      // "Supporting Units" is a heading of the player's own.
+      // "Supporting Units" is the player's own heading, so what follows the verb must be a listed unit.
       const isUnit = (name: string) => listed.some((unit) => unit.includes(nameKey(name)))
       if (!/\[\d+\]/.test(others) && !others.split(/[,&]/).some(isUnit)) return false
       for (const said of others.split(/[,&]/)) {
-        // Where no other unit has the name, there is no number.
+        // There is no number if no other unit has the name.
         const [number = '', nth = 1] = /\[(\d+)\]\s*$/.exec(said) ?? []
         const name = said.slice(0, said.length - number.length).trim()
         if (name) references.push({ unit, verb, name, said: said.trim(), nth: Number(nth) })
       }
       return true
     },
-    /** Once all units are known: attaches them, and gives back what names none. */
+    /** Attaches the units, once all are known. Returns the references that match none. */
     attach(): string[] {
       const isSquads = ({ verb }: NumberedReference) => verb.toLowerCase() === 'attached to'
-      // The lines of characters tell a Leader from a Support unit, those of squads don't.
+      // The characters' lines come first, since they tell a Leader from a Support unit and those of squads don't.
       const ordered = [...references.filter((row) => !isSquads(row)), ...references.filter(isSquads)]
       return ordered.flatMap((reference) => {
         const { unit, verb, said } = reference

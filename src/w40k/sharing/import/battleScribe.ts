@@ -20,7 +20,9 @@ const CHARACTERS = new Map([
   ['apos', "'"],
 ])
 
-/** Only the characters that every document may write so; a document's own entities stay unread. */
+/**
+ * Decodes only the entities that every XML document may use. Those that a document defines itself are left as they are.
+ */
 const plainText = (text: string): string =>
   text.replace(/&(?:#x([0-9a-f]{1,6})|#(\d{1,7})|(\w{1,4}));/gi, (whole, hex, decimal, name) => {
     if (name) return CHARACTERS.get(name) ?? whole
@@ -39,7 +41,7 @@ const xml = new XMLParser({
   isArray: (name) => LISTS.includes(name),
 })
 
-/** The elements of one name within their collecting element: `selections` holds each `selection`. */
+/** The child elements of a name, which are inside a collecting element: `selections` contains each `selection`. */
 const within = (element: Fields, name: string): Fields[] => {
   const found = asRecord(element[`${name}s`])?.[name]
   return Array.isArray(found) ? found.flatMap<Fields>((child) => asRecord(child) ?? []) : []
@@ -72,7 +74,7 @@ function unitOf(selection: Fields): ParsedUnit {
       const count = numberOf(child, 'number') || 1
       if (type === 'model') {
         size += count
-        // Some tools write wargear that is no weapon among the models' rules.
+        // Some tools list wargear other than weapons among the models' rules.
         for (const profile of within(child, 'profile')) {
           const rule = attribute(profile, 'typeName') === 'Abilities' ? attribute(profile, 'name') : ''
           if (rule) add({ name: rule, count, rule: true })
@@ -82,7 +84,7 @@ function unitOf(selection: Fields): ParsedUnit {
         if (name.toLowerCase() === 'warlord') unit.warlord = true
         else {
           add({ name, count })
-          // Whether it is an Enhancement is only known with the game's data.
+          // The dearest upgrade may be an Enhancement. Only the game data can tell.
           if (pointsOf(child) > dearest) {
             dearest = pointsOf(child)
             unit.enhancement = name
@@ -118,7 +120,7 @@ function readSelection(army: ParsedArmy, selection: Fields): void {
   }
 }
 
-/** BattleScribe's roster file. Throws when the document is broken. */
+/** Reads a BattleScribe roster file. Throws if the document is malformed. */
 export function parseBattleScribe(xmlText: string): ParsedArmy {
   const army = emptyArmy()
   const roster = asRecord(asRecord(xml.parse(xmlText, true))?.roster)

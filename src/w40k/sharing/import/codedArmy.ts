@@ -10,7 +10,10 @@ import { rosterToShared } from '../sharedArmy'
 import type { ListFormat } from './parsedArmy'
 import { titleCaseName } from './titleCase'
 
-/** The units of a code that the list made from it lacks, by the names in their ids. A boxed force always comes whole. */
+/**
+ * The units of a share code that this version doesn't know, by the names in their ids. A boxed force is always
+ * complete.
+ */
 export function unitsLeftOut(code: CompactList, roster: Roster): string[] {
   if (isPatrol(roster)) return []
   return code.u
@@ -25,15 +28,15 @@ export type CodedArmy =
       kind: 'army'
       army: SharedArmy
       format: ListFormat | 'code'
-      /** What the text names and the army lacks. */
+      /** What the text names but the army doesn't have. */
       unmatched: string[]
-      /** Wargear that its units can't have, or not as often. */
+      /** Wargear in the text that the units can't have, or not as many times. */
       surplus?: string[]
-      /** How many units of a code this version does not know. */
+      /** Number of units in a share code that this version doesn't know. */
       leftOut?: number
     }
 
-/** The army of a list's code, for a battle of this edition; nothing for a text that is none. */
+/** The army in a list's share code, for a battle of this edition. Undefined if the text isn't a share code. */
 export function armyOfCode(
   text: string,
   displayName?: string,

@@ -18,10 +18,10 @@ const isPartHeader = (line: string): boolean => /^\s*\(\d+\/\d+\)\s*$/.test(line
 
 const TITLE = /^\s*\*\*([^*]+(?:\*[^*]+)*)\*\*\s+-\s/
 
-/** What a title says: "**Green Tide** - Orks - War Horde (1995 points)", which may have lost its asterisks. */
+/** Reads a title such as "**Green Tide** - Orks - War Horde (1995 points)", even if it has lost its asterisks. */
 function titleIn(line: string): Partial<ParsedArmy> | undefined {
   const [start, name] = TITLE.exec(line) ?? []
-  // Without them a list without detachments has a piece less than the titles of other tools.
+  // Without asterisks, it is read like ListForge's title, which has one part more if there are no detachments.
   if (start === undefined)
     return listForgeTitle(line) ?? listForgeTitle(line.replace(/(?=\s*\([^()]*\)\s*$)/, ' -'))
   const text = line.slice(start.length)
@@ -35,7 +35,7 @@ function titleIn(line: string): Partial<ParsedArmy> | undefined {
   }
 }
 
-/** The place of the title, which the size follows at once; who sent the post may stand above it. */
+/** Index of the title, which is directly followed by the size. The sender of the post may be named above it. */
 function titleAt(lines: readonly string[]): number {
   const filled = lines.flatMap((line, at) => (line.trim() && !isPartHeader(line) ? at : []))
   const found = filled.find((at, place) => {
@@ -45,7 +45,10 @@ function titleAt(lines: readonly string[]): number {
   return found ?? -1
 }
 
-/** No other short layout numbers its parts, or has the size under the title and no bullets. */
+/**
+ * Whether a text has this layout. No other short layout numbers its parts, or has the size below the title and no
+ * bullets.
+ */
 export function isDiscordPost(lines: readonly string[]): boolean {
   const first = lines.find((line) => line.trim()) ?? ''
   if (isPartHeader(first)) return true
@@ -58,7 +61,7 @@ function unitOf(line: string): ParsedUnit {
   const [plainName = '', ...plainItems] = line.split(/\s-\s/)
   const items = priced ? ` ${priced.rest}`.split(/\s-\s/) : plainItems
   const unit: ParsedUnit = {
-    // One model has no number.
+    // A single model is listed without a number.
     size: 1,
     ...numberedName((priced?.name ?? plainName).trim()),
     ...(priced ? { points: priced.points } : { unsure: true }),
@@ -71,9 +74,12 @@ function unitOf(line: string): ParsedUnit {
   return unit
 }
 
-/** The app's own short layout for chats. Attached characters stand above the squad, whose line begins with "+". */
+/**
+ * Reads the app's own short layout for chats. Attached characters are listed above their squad, whose line begins with
+ * "+".
+ */
 export function parseDiscord(text: string): ParsedArmy {
-  // A mail makes all dashes long.
+  // Mail programs turn hyphens into dashes.
   const lines = listLines(text.includes(' - ') ? text : text.replace(/ [–—] /g, ' - '))
   const start = titleAt(lines)
   const army: ParsedArmy = { ...emptyArmy(), ...(start >= 0 && titleIn(lines[start]!)) }

@@ -26,12 +26,15 @@ function picksOf(detachments: readonly Detachment[]): FoundEnhancement[] {
   )
 }
 
-/** "Crown (Aura) (+25 pts)", "Crown [25 pts]", "Crown +25" and "Crown upgrade" are "Crown", one note after the other. */
+/**
+ * The last note after a name. "Crown (Aura) (+25 pts)", "Crown [25 pts]", "Crown +25" and "Crown upgrade" all mean
+ * "Crown".
+ */
 const NOTE = /\s*(?:\([^()]*\)|\[[^[\]]*\]|\s(?:upgrade|enhancement|\+\d+(?: pts)?))$/i
 /** "(Crown +25)" */
 const IN_BRACKETS = /^[([]([^()[\]]+)[)\]]$/
 
-/** The name as it stands, then without each of the notes behind it. */
+/** The name as written, then with one note after another removed from its end. */
 function namesWithoutNotes(text: string): string[] {
   const names: string[] = []
   const whole = text.trim().replace(IN_BRACKETS, '$1')
@@ -75,7 +78,7 @@ export function enhancementOf(
 ): { found?: FoundEnhancement; weapons?: WeaponToken[] } {
   const { enhancement = '', weapons } = unit
   const [chosen = [], offered = []] = detachmentsFor(faction, detachmentNames)
-  // Some names have commas of their own.
+  // Some names contain commas themselves.
   const names = [enhancement, ...enhancement.split(',')].flatMap((name) => name.trim() || [])
   for (const find of [enhancementNamed, misspeltEnhancement]) {
     for (const name of names) {

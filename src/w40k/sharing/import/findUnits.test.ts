@@ -34,7 +34,7 @@ test.each([
 test.each([
   ['Helblade', 115, 'Hellblade', 'chaos-space-marines'],
   ['Fellblade', 480, undefined, 'chaos-space-marines'],
-  // With an Enhancement.
+  // The price includes an Enhancement.
   ['Comissar', 65, 'Commissar', 'astra-militarum'],
 ])('"%s" for %i points is %s', (name, points, datasheet, factionId) => {
   const faction = getFactionData('11e', factionId)!
@@ -50,7 +50,7 @@ const swapped = (name: string): string => {
   )
 }
 
-test('no unit becomes another when its name is written a little differently', () => {
+test('a slightly different spelling of a unit’s name never matches another unit', () => {
   const ways: ((name: string) => string)[] = [
     (name) => name.toUpperCase().replace('OUR', 'OR'),
     (name) => `${name}s`,

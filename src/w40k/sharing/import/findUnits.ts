@@ -5,7 +5,7 @@ import { type KnownNames, knownNames } from './knownNames'
 import { bareWeaponKey, weaponKey } from './loadout/keys'
 import { nameKey, type ParsedUnit } from './parsedArmy'
 
-/** What some armies are called, too, and their ids. */
+/** Other names of some factions, with the faction's id. */
 export const FACTION_ALIASES: ReadonlyMap<string, string> = new Map([
   ...['tau empire', 'tau', 't au'].map((name) => [name, 'tau-empire'] as const),
   ['custodes', 'adeptus-custodes'],
@@ -60,7 +60,7 @@ const weaponKeysOf = remember(
 /** The most that an Enhancement adds to a unit's price. */
 const ENHANCEMENT_POINTS = 60
 
-/** A unit of an unknown name whose weapons no other datasheet has. */
+/** Finds a unit with an unknown name by weapons that no other datasheet has. */
 export function resolveByLoadout(
   unit: ParsedUnit,
   factions: readonly Faction[],
@@ -87,7 +87,7 @@ export function resolveByLoadout(
     } else next = Math.max(next, own)
   }
   if (!best || score < 1 || score < 2 * next) return undefined
-  // A unit that the game has no more may share a single rare weapon with another.
+  // A unit that is no longer in the game may share a single rare weapon with another one.
   const carried = new Set(best.unit.weapons.map(({ name }) => bareWeaponKey(name)))
   const known = unit.weapons!.filter(({ name }) => carried.has(bareWeaponKey(name)))
   if (2 * known.length <= listed.length) return undefined
@@ -102,13 +102,16 @@ export function resolveByLoadout(
 
 export interface FoundUnit {
   unit: Datasheet
-  /** The faction from which it comes, unless that is the list's own. */
+  /** The faction that the unit comes from, if that isn't the list's own. */
   alliedFactionId?: string
 }
 
 type How = keyof KnownNames<Datasheet>
 
-/** The first way in which one of the factions has the name. The list's own stands first, a gap where it is not meant. */
+/**
+ * Tries each way of matching a name in turn, for all factions. The list's own faction comes first, or undefined if it
+ * can't be meant.
+ */
 export function unitNamed(
   name: string,
   factions: readonly (Faction | undefined)[],
@@ -126,8 +129,8 @@ export function unitNamed(
 const IN_SHORT = ['same', 'start', 'part'] as const
 
 /**
- * By its name, of the list's own faction or an allied one. Among Custodes, "Wardens" are no Knight Wardens, and the "Raider"
- * of Aeldari is that of the Ynnari.
+ * Finds a unit of the list's own faction or an allied one by its name. The "Wardens" of Custodes aren't Knight Wardens,
+ * and the "Raider" of Aeldari is that of the Ynnari.
  */
 export const resolveNearby = (
   name: string,
@@ -139,14 +142,14 @@ export const resolveNearby = (
   unitNamed(name, [undefined, ...allies], IN_SHORT) ??
   unitNamed(`Ynnari ${name}`, [faction], ['same', 'start'])
 
-/** Prices change from one update to the next, but not that much. */
+/** Whether the price could be that of the unit. Prices change between updates, but not that much. */
 function costsAlike({ points, size = 1 }: ParsedUnit, { unit, alliedFactionId }: FoundUnit): boolean {
   const rows = pricingFor(unit, alliedFactionId !== undefined)
   const most = (price: number) => 2 * size * price + ENHANCEMENT_POINTS
   return !points || !rows.length || rows.some((row) => row.points <= 2 * points && points <= most(row.points))
 }
 
-/** Two allied armies may have a unit of one name: the one that sells it for what it costs here stands first. */
+/** Sorts the allies. If several have a unit of that name, the one with the price in the text comes first. */
 function byPrice({ name, points }: ParsedUnit, allies: readonly Faction[]): Faction[] {
   const sells = (ally: Faction) => {
     const rows = pricingFor(factionNames(ally).exact(name), true) ?? []
@@ -155,14 +158,14 @@ function byPrice({ name, points }: ParsedUnit, allies: readonly Faction[]): Fact
   return [...allies].sort((a, b) => Number(sells(b)) - Number(sells(a)))
 }
 
-/** As `resolveNearby`, else of the only other faction that has the name, else by its weapons. */
+/** Like `resolveNearby`, then in the only other faction that has the name, then by its weapons. */
 export function resolveUnit(
   unit: ParsedUnit,
   faction: Faction,
   factions: readonly Faction[],
   allies: readonly Faction[],
 ): FoundUnit | undefined {
-  // Daemons of a legion are its own, though lists tell them among the allies.
+  // The daemons of a legion are its own units, although lists name them among the allies.
   const isOwn = factionNames(faction).same(unit.name)?.keywords.includes('Summoned')
   const ally =
     unit.allied && !isOwn
@@ -177,7 +180,7 @@ export function resolveUnit(
   if (elsewhere.length === 1) return elsewhere[0]
   const amid = unitNamed(unit.name, [faction, ...allies], ['amid'])
   if (amid) return amid
-  // The name of another faction's unit is no slip, nor is that of a unit that cost a multiple.
+  // If another faction has the name, or the price is far too different, it isn't a misspelling.
   const misspelt = elsewhere.length ? undefined : unitNamed(unit.name, [faction, ...allies], ['misspelt'])
   if (misspelt && costsAlike(unit, misspelt)) return misspelt
   const byLoadout = resolveByLoadout(unit, [faction, ...allies])

@@ -1,13 +1,13 @@
 import { isSizeLine, listLines, readSizeLimit, SMALLEST_LIST, unitLine } from './listLines'
 
-/** A title, the battle size and a unit: a greeting has fewer lines with points. */
+/** The fewest lines with points in a list: title, battle size and a unit. A greeting has fewer. */
 const SHORTEST_LIST = 3
 
 const limitIn = (line = ''): number | undefined => (isSizeLine(line) ? readSizeLimit(line) : undefined)
 
 /**
- * The first list of a text, and the title of another one below it: what costs most of the battle size that follows is no
- * unit.
+ * The first list of a text, and the title of another list below it, if there is one. A line that costs most of the
+ * battle size after it is a title, not a unit.
  */
 export function firstList(text: string): { list: string; next?: string } {
   const lines = listLines(text)
@@ -24,13 +24,13 @@ export function firstList(text: string): { list: string; next?: string } {
 const isHead = (line: string): boolean => /^\s*[+&]/.test(line)
 const FACTION_KEYWORD = /^\s*\+?\s*faction keyword:/i
 
-/** As `firstList`, of New Recruit's text: each list there begins with a head of its own. */
+/** Like `firstList`, for a text from New Recruit, in which each list begins with its own header. */
 export function firstWithHead(text: string): { list: string; next?: string } {
   const lines = listLines(text)
   const firstHead = lines.findIndex((line) => FACTION_KEYWORD.test(line))
   const firstUnit = lines.findIndex((line, at) => {
     const unit = isHead(line) ? undefined : unitLine(line)
-    // "I'm bringing 2000 points of Orks" may stand above the head.
+    // "I'm bringing 2000 points of Orks" may come before the header.
     return unit && (at > firstHead || (unit.points ?? SMALLEST_LIST) < SMALLEST_LIST)
   })
   const keywordAt = lines.findIndex(

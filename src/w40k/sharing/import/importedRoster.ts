@@ -13,7 +13,7 @@ let uidsMade = 0
 
 export const genUid = (): string => `imp-${Date.now().toString(36)}-${(uidsMade++).toString(36)}`
 
-/** A new list, not yet stored; nothing without a faction. */
+/** Builds a new list without storing it. Undefined if the faction isn't known. */
 export function buildImportedRoster(matched: MatchedArmy): Roster | undefined {
   const { factionId, patrolId } = matched
   if (!factionId) return undefined
@@ -60,7 +60,10 @@ function mostJoined(roster: Roster, members: readonly RosterUnit[]): RosterUnit 
   return first && joiners(first) > 0 ? first : undefined
 }
 
-/** Attaches whoever the list shows together, each to the squad or, where it may not join that, to another of them. */
+/**
+ * Attaches the units that the list groups together: each to the squad or, if it can't join that, to another unit of the
+ * group.
+ */
 function withAttachments(roster: Roster, sources: ReadonlyMap<string, MatchedUnit>): Roster {
   const parsedOf = (unit: RosterUnit) => sources.get(unit.uid)!.parsed
   const targets = new Map<string, string>()
@@ -76,7 +79,7 @@ function withAttachments(roster: Roster, sources: ReadonlyMap<string, MatchedUni
     const named = members.find((unit) => kindOf(unit) === 'bodyguard')
     const bodyguard = named ?? mostJoined(roster, members)
     if (!bodyguard) continue
-    // Where the list only shows who stands together, all others join the squad.
+    // If the list only shows which units belong together, all others join the squad.
     const joining = members.filter(
       (unit) => unit !== bodyguard && (named ? kindOf(unit) && kindOf(unit) !== 'bodyguard' : true),
     )

@@ -2,23 +2,23 @@ import { plainWords } from '@/basics/names'
 import { CODEX_SUFFIX } from '@/w40k/data/codex'
 import { nameKey } from './parsedArmy'
 
-/** Names of the game that are found as players write them. What may mean two of them finds none. */
+/** Finds names of the game in the ways that players write them. A text that could mean two names finds neither. */
 export interface KnownNames<T> {
   exact(name: string): T | undefined
-  /** Written the same, but for spelling variants, blanks and words such as "squad". */
+  /** The same name, apart from spelling variants, spaces and words such as "squad". */
   same(name: string): T | undefined
   /** The first words of a single name: "Tyranid Prime" of "Tyranid Prime with Lash Whip". */
   start(name: string): T | undefined
   /** The words of a single name, of which one may be missing: "Gravis Captain". */
   part(name: string): T | undefined
-  /** Set off from words that no name has: "Bob - Captain", "Captain (5 models)". */
+  /** A name next to words that no name has: "Bob - Captain", "Captain (5 models)". */
   amid(name: string): T | undefined
-  /** As `part`, with slips of the keyboard. */
+  /** Like `part`, but with typing errors. */
   misspelt(name: string): T | undefined
 }
 
 const FILLERS = new Set(['of', 'the', 'with', 'w', 'in', 'and', 'a', 'an'])
-/** Lists add and drop these as they like. */
+/** Words that lists add or leave out. */
 const GROUPS = ['squad', 'unit', 'mob', 'brood', 'team', 'model', 'primaris', 'task', 'force']
 
 /** One form for American and British spelling, plurals and the game's own "z". */
@@ -37,7 +37,7 @@ const wordsOf = (text: string): string[] =>
 
 const canonWords = (text: string): string[] => wordsOf(text).flatMap((word) => canonWord(word) || [])
 
-/** How many letters were left out, added, changed or swapped; no more than `most` are counted. */
+/** Number of letters that were left out, added, changed or swapped. Counts no further than `most`. */
 function slipsBetween(a: string, b: string, most: number): number {
   if (Math.abs(a.length - b.length) > most) return most + 1
   let before: number[] = []
@@ -56,10 +56,13 @@ function slipsBetween(a: string, b: string, most: number): number {
   return row[b.length]!
 }
 
-/** Too short to be told from others once it is misspelt, but for a single slip in a name of several words. */
+/**
+ * Whether a word is too short to be recognised if misspelt. In a name of several words, a single error is still
+ * accepted.
+ */
 const isShort = ({ length }: string): boolean => length < 5
 
-/** Short words are too near to each other, and so are longer ones that stand alone. */
+/** Number of errors accepted in a word: fewer if it is short or stands alone, as other names are too similar. */
 const slipsAllowed = (word: string, alone: boolean): number => {
   if (isShort(word)) return alone || word.length < 4 ? 0 : 1
   return word.length < (alone ? 10 : 7) ? 1 : 2
@@ -70,7 +73,7 @@ interface Known<T> {
   words: readonly string[]
 }
 
-/** Names that come first win over later ones that are written the same. `owner` is whose names they are. */
+/** Of names that are written the same, the first one counts. `owner`: whose names they are. */
 export function knownNames<T>(
   rows: readonly (readonly [name: string, item: T])[],
   owner = '',
@@ -99,14 +102,17 @@ export function knownNames<T>(
       const canon = canonWord(word)
       vocabulary.set(canon, canon === word ? [word] : [canon, word])
     }
-    // Two of one form: neither is meant for sure.
+    // If two names have the same form, it finds neither.
     const add = (map: Map<string, T | undefined>, letters: string) =>
       map.set(letters, !letters || (map.has(letters) && map.get(letters) !== item) ? undefined : item)
     add(byLetters, lettersOf(words))
     add(byMajor, majorOf(words))
   }
 
-  /** What a name has beside the wanted words, and the slips in these; nothing when it lacks one of them. */
+  /**
+   * The words that a name has besides the wanted ones, and the number of errors in those. Undefined if the name lacks
+   * any of them.
+   */
   function difference(wanted: readonly string[], words: readonly string[], withSlips: boolean) {
     const left = [...words]
     const alone = wanted.filter((word) => !isMinor(word)).length < 2
@@ -115,10 +121,10 @@ export function knownNames<T>(
     let found = false
     for (const word of wanted) {
       let at = left.indexOf(word)
-      // A word that names have is no slip: a Chaplain is no Captain.
+      // A word that occurs in a name isn't a typing error: a Chaplain is no Captain.
       if (at < 0 && withSlips && !vocabulary.has(word)) {
         const most = slipsAllowed(word, alone)
-        // A slip may have spoilt what makes two spellings one: "aromur".
+        // Compare each spelling, since the error may be where they differ: "aromur".
         const counts = left.map((other) =>
           Math.min(...vocabulary.get(other)!.map((form) => slipsBetween(word, form, most))),
         )
@@ -155,7 +161,7 @@ export function knownNames<T>(
 
   function same(name: string): T | undefined {
     const words = canonWords(name)
-    // "Rhino 2" is no Rhino Primaris.
+    // Drop the number first: "Rhino 2" isn't a Rhino Primaris.
     const spelt = [words, words.filter((word) => !isNumber(word))].map(lettersOf)
     return exact(name) ?? byLetters.get(spelt[0]!) ?? byLetters.get(spelt[1]!) ?? byMajor.get(majorOf(words))
   }

@@ -20,13 +20,13 @@ import { detachmentNamesIn, emptyArmy, nameKey, type ParsedArmy, type ParsedUnit
 import { addWeaponTokens, unitOf } from './weaponTokens'
 
 /**
- * "Green Tide - Orks - Take and Hold - War Horde (1995 Points)"; nothing stands behind the last dash of a list without
- * detachments. Names may hold such dashes too, so each later piece may be the faction, and each end of the title the
- * detachments.
+ * Reads a title such as "Green Tide - Orks - Take and Hold - War Horde (1995 Points)". Without detachments, it ends
+ * with a dash. Names may contain such dashes too, so each later part may be the faction, and each possible end of the
+ * title the detachments.
  */
 export function listForgeTitle(line: string): Partial<ParsedArmy> | undefined {
   const priced = pricedLine(line)
-  // Beside short dashes a long one is the name's own; a mail makes all of them long.
+  // Beside hyphens, a dash belongs to a name. But mail programs turn all hyphens into dashes.
   const dash = /\s-(?:\s|$)/.test(priced?.name ?? '') ? /\s-(?:\s|$)/ : /\s[–—](?:\s|$)/
   const [name, ...rest] = priced?.name.split(dash).map((piece) => piece.trim()) ?? []
   const disposition = rest.slice(1).find(canonDisposition)
@@ -49,7 +49,10 @@ function readDetail(unit: ParsedUnit, body: string): void {
   else addWeaponTokens(unit, body.replace(/^b:\s*/i, ''))
 }
 
-/** "Morvenn Vahl + Paragon Warsuits" stands with the price of both above the two: they are one attached unit. */
+/**
+ * Removes lines such as "Morvenn Vahl + Paragon Warsuits", which give the total price above the two units, and attaches
+ * these to each other.
+ */
 function withoutSums(units: readonly ParsedUnit[]): ParsedUnit[] {
   const kept: ParsedUnit[] = []
   let groups = 0
@@ -71,11 +74,11 @@ function withoutSums(units: readonly ParsedUnit[]): ParsedUnit[] {
 
 const MARK = /^\s*(?:created with listforge|[•*–-]\s*[EB]:\s)/i
 
-/** The list from its title on, below which the battle size mostly follows at once. A greeting may stand above it. */
+/** The lines from the title on, which is usually followed by the battle size. A greeting may come before it. */
 export function fromListForgeTitle(lines: readonly string[]): string[] {
   const filled = lines.filter((line) => line.trim())
   const sized = filled.findIndex((line, at) => SIZE_LABEL.test(filled[at + 1] ?? '') && listForgeTitle(line))
-  // Units may have such dashes, too.
+  // Units may have such dashes, too, but not the points of a whole list.
   const isTitle = (line: string) => (listForgeTitle(line)?.pointsLimit ?? 0) >= SMALLEST_LIST
   const isMarked = sized < 0 && filled.some((line) => MARK.test(line))
   return filled.slice(Math.max(0, isMarked ? filled.findIndex(isTitle) : sized))
@@ -83,7 +86,7 @@ export function fromListForgeTitle(lines: readonly string[]): string[] {
 
 export function parseListForge(text: string, lexiconOf?: LexiconOf): ParsedArmy {
   const [title = '', ...lines] = fromListForgeTitle(listLines(text))
-  // Players write such titles over lists of their own.
+  // Without ListForge's marks, it is a player's own list below such a title.
   if (!lines.some((line) => MARK.test(line))) {
     const body = parseGwArmy(text, lexiconOf)
     const { pointsLimit, ...head } = listForgeTitle(title) ?? {}

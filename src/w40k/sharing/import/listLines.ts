@@ -3,7 +3,7 @@ import type { ParsedArmy, ParsedUnit } from './parsedArmy'
 
 /** What the texts of the different tools have in common. */
 
-/** No tool writes a longer line, and patterns would take their time over it. */
+/** Longer lines are ignored. No tool writes them, and the patterns would take too long. */
 const MAX_LINE = 2000
 
 export const listLines = (text: string): string[] =>
@@ -20,13 +20,13 @@ export const numberIn = (digits: string): number => Number(digits.replace(/\D/g,
 export const isWarlordMark = (item: string): boolean => /^[\s([]*warlord[\s)\].:]*$/i.test(item)
 
 const TOOL_BULLET = /^\s*(?:[•◦▪·‣*]|[–—-]+|\.\s|\[[ x]\])\s*/i
-/** What players put before a line, but also before the name that they give a unit. */
+/** Signs that players write before a line, but also before a name that they give a unit. */
 const ARROW_OR_EMOJI = /^\s*(?:[\u2190-\u27bf]|[\ud83c-\ud83e][\udc00-\udfff])\ufe0f?\s*/
 const BULLET = new RegExp(`${TOOL_BULLET.source}|${ARROW_OR_EMOJI.source}`, 'i')
 
 export const hasToolBullet = (line: string): boolean => TOOL_BULLET.test(line)
 export const isBullet = (line: string): boolean => BULLET.test(line)
-/** "- [x] 10 Boyz" and "- 🔥 10 Boyz" have two. */
+/** "- [x] 10 Boyz" and "- 🔥 10 Boyz" have two bullets. */
 export const stripBullet = (line: string): string => line.replace(BULLET, '').replace(BULLET, '').trim()
 export const isIndented = (line: string): boolean => /^\s/.test(line)
 export const indentOf = (line: string): number => line.length - line.trimStart().length
@@ -42,19 +42,25 @@ export interface PricedLine {
 
 const PRICE =
   /(?:[([]\s*)?(?<![\d,.])((?<=[([]\s?)\d{1,2}\s\d{3}|\d[\d,.]*)\s*(?:pts?|points?)\b\.?\s*[)\]]?/gi
-/** Points alone: "Captain 95", "Captain @95". Smaller numbers are models, "12:30" is a time, and "UR-025" a name. */
+/**
+ * Points as a bare number: "Captain 95", "Captain @95". Smaller numbers are models, "12:30" is a time, and "UR-025" a
+ * name.
+ */
 const NUMBER = /(?:[\s([@–—-]|(?<!\d):)([1-9]\d{1,3})[)\]]?$/
 /** "Captain (95): Warlord", "Captain 95 (Warlord)", "Captain 95 Warlord", "Boyz (10) 85: Big choppa", "Boyz 85 with big choppa" */
 const NUMBER_WITHIN =
   /[([]\s?(?!1\d\D|20\D)(\d{2,4})\s?[)\]](?=[\s:])|\s(\d{2,4})(?=\s*(?:[([:]|\/\/)|\s[–—-]\s|\s+(?:warlord\b|(?:with|w\/)\s))/i
 const NO_UNIT = /(?:\b(?:total|limit|size|army points)|^points)[\W\d]*$/i
 
-/** "Captain (95 pts)" or "Captain - 95 pts", where what follows the points satisfies `rest`; by default nothing may. */
+/**
+ * Reads "Captain (95 pts)" or "Captain - 95 pts". What follows the points must match `rest`; by default, nothing may
+ * follow.
+ */
 export function pricedLine(line: string, rest = /^\s*$/): PricedLine | undefined {
   const text = line.trim()
   const priced = (at: number, length: number, digits = ''): PricedLine | undefined => {
     const before = text.slice(0, at).trimEnd()
-    // A dash may end a title: nothing stands behind the last one of a list without detachments.
+    // Keep a dash before brackets: the title of a list without detachments ends with one.
     const name = /^[([]/.test(text.slice(at)) ? before : before.replace(/[\s–—:,/|.=@-]+$/, '')
     const after = text.slice(at + length)
     const valid = /\p{L}/u.test(name) && !name.endsWith('+') && !NO_UNIT.test(name) && rest.test(after)
@@ -86,24 +92,24 @@ export function isTotal(line: string): boolean {
   return /^(?:total)?(?:points?|pts)*$/.test(words) && /total|^\s*=|\d{3}\s*\/\s*\d/i.test(line)
 }
 
-/** Nobody writes more before a unit's points, and each piece of it is looked up. */
+/** No unit has more text before its points, and looking up each part of a longer one would take too long. */
 export const LONGEST_UNIT = 300
 
-/** What costs as much may be a whole list. */
+/** Anything that costs at least this much may be a whole list, not a unit. */
 export const SMALLEST_LIST = 500
 
-/** A unit's line; wargear may follow the points. */
+/** Reads the line of a unit. Wargear may follow the points. */
 export const unitLine = (line: string): PricedLine | undefined =>
   pricedLine(line, /^\s*(?:$|:)/) ?? pricedLine(line, /^/) ?? pricedBefore(line)
 
-/** Whether a line tells of the unit above it. */
+/** Whether a line gives details of the unit above it. */
 export const isBulletedDetail = (line: string): boolean =>
   hasToolBullet(line) || (isBullet(line) && !unitLine(line))
 
 export const ENHANCEMENT = /^\s*(?:enhancements?|upgrades?)\s*:/i
 const ADDED_POINTS = /\(\s*\+\s*\d[\d,]*\s*(?:pts?|points?)\s*\)$/i
 
-/** "Crown (+25 pts)" is an Enhancement: the name without the points, or nothing. */
+/** The name in "Crown (+25 pts)", which marks an Enhancement. Undefined without such points. */
 export function nameWithAddedPoints(text: string): string | undefined {
   const trimmed = text.trimEnd()
   const note = ADDED_POINTS.exec(trimmed)
@@ -115,7 +121,7 @@ export const withoutAddedPoints = (text: string): string => nameWithAddedPoints(
 /** "Killsaw (5 pts)" */
 const PRICE_NOTE = /\s*[([]\s*\+?\s*\d[\d,]*\s*(?:pts?|points?)\s*[)\]]$/i
 
-/** The name without the price behind it; the same text where there is none. */
+/** The text without a price at its end. */
 export const withoutPrice = (text: string): string => text.trimEnd().replace(PRICE_NOTE, '')
 
 // ---- Battle sizes ----
@@ -133,14 +139,14 @@ export const isSizeLine = (line: string): boolean =>
     stripBullet(line),
   )
 
-/** Without what the player calls the unit: "Captain “Bob” with Jump Pack". */
+/** The name without a nickname that the player has added: "Captain “Bob” with Jump Pack". */
 export const withoutNickname = (name: string): string => name.replace(/\s*["“„«][^"“”„«»]+["“”»]/, '')
 
 /** A title's pieces, which may be the list's name, its faction, its detachments and its disposition. */
 export const titlePieces = (title: string): string[] =>
   title.split(/\s[-–—|/](?:\s|$)|,/).flatMap((piece) => piece.trim() || [])
 
-/** Takes the declared size from its text. */
+/** Reads the declared size of the game. */
 export function readSize(army: ParsedArmy, text: string): void {
   const limit = readSizeLimit(text)
   if (limit !== undefined) {
@@ -150,19 +156,19 @@ export function readSize(army: ParsedArmy, text: string): void {
   if (isKotcSizeName(text)) army.gameType = 'kotc'
 }
 
-/** Over the units of one kind; players write them in their own way. */
+/** The heading above the units of one kind. Players write it in their own ways. */
 const HEADING =
   /^(?:epic hero(?:es)?|characters?|battleline|infantry|mounted|beasts?|swarms?|monsters?|vehicles?|(?:dedicated )?transports?|fortifications?|(?:allied|attached) units|allie[sd]|others?|other datasheets|hq|troops|elites|fast attack|heavy support)\s*:?$/i
 
 export const isHeading = (line: string): boolean => HEADING.test(stripBullet(line))
 
-/** What the units under a heading have in common. */
+/** What a heading says about all units below it. */
 export const underHeading = (heading: string): Pick<ParsedUnit, 'allied'> =>
   /^allie/i.test(stripBullet(heading)) ? { allied: true } : {}
 
 // ---- Labelled lines ----
 
-/** The text behind a label such as "Battle Size:", which is to be given in lower case. */
+/** The text after a label such as "Battle Size:". Undefined if the line doesn't have the label. */
 export function labelledText(line: string, label: RegExp): string | undefined {
   const match = label.exec(line)
   return match ? line.slice(match.index + match[0].length).trim() : undefined
@@ -171,7 +177,7 @@ export function labelledText(line: string, label: RegExp): string | undefined {
 export const SIZE_LABEL = /^\s*battle size:/i
 const DISPOSITION_LABEL = /^\s*force dispositions?\s*:/i
 
-/** A disposition is followed by its alternatives. */
+/** Reads the disposition. The alternatives that may follow it are ignored. */
 export function dispositionIn(line: string): string | undefined {
   return labelledText(line, DISPOSITION_LABEL)?.split(',')[0]?.trim() || undefined
 }

@@ -32,7 +32,7 @@ test.each([
   expect(match(army).pointsLimit).toBe(limit)
 })
 
-test('names that were cut at a comma are whole again', () => {
+test('names that were split at a comma are joined again', () => {
   const agents = { factionName: 'Imperial Agents', detachments: ['Ordo Xenos', 'Alien Hunters'] }
   expect(match(agents).detachmentNames).toEqual(['Ordo Xenos, Alien Hunters'])
   const sisters = match(
@@ -42,7 +42,7 @@ test('names that were cut at a comma are whole again', () => {
   expect(sisters.units[0]?.enhancementName).toBe('Through Suffering, Strength')
 })
 
-test('daemons of a legion are its own, though the list has them among its allies', () => {
+test('daemons of a legion are its own units, even if the list has them among its allies', () => {
   stageTenth('world-eaters', 'chaos-daemons')
   const units = [{ name: 'Bloodletters', points: 90, allied: true as const }]
   const army = { ...emptyArmy(), factionName: 'World Eaters', detachments: ['Khorne Daemonkin'], units }
@@ -50,7 +50,7 @@ test('daemons of a legion are its own, though the list has them among its allies
   expect([found?.points, found?.alliedFactionId]).toEqual([90, undefined])
 })
 
-test('an Enhancement among the wargear is found, and found again', () => {
+test('an Enhancement among the wargear is found, even if the same list is matched again', () => {
   const army: ParsedArmy = {
     ...emptyArmy(),
     factionName: 'Orks',
@@ -75,7 +75,7 @@ test.each([
   ['Space Marines', 'Outrider Squad', 120, '3x Twin bolt rifle', 0],
   ['Space Marines', 'Outrider Squad', 120, '6x Twin bolt rifle', 1],
 ])(
-  '%s: wargear tells the size of a %s where points mislead',
+  '%s: wargear settles the size of a %s if the points are misleading',
   (factionName, name, points, gear, tierIndex) => {
     const unit: ParsedUnit = { name, points }
     addWeaponTokens(unit, gear)
@@ -83,7 +83,7 @@ test.each([
   },
 )
 
-test('a unit that nobody has is told apart from those of others', () => {
+test('only units that no faction has are reported as unmatched', () => {
   const { units, unmatched } = match(
     {},
     { name: 'Boyz' },
@@ -100,14 +100,14 @@ test('a unit that nobody has is told apart from those of others', () => {
   expect(unmatched).toEqual(['Nobody', 'The'])
 })
 
-test('models that their weapons tell apart are those of the list', () => {
+test('models that differ by their weapons are counted as in the list', () => {
   const army = (text: string) => matchArmy(parseArmy(text).army, '11e').units[0]?.comp?.counts
   const warriors = `+ FACTION KEYWORD: Necrons
 20x Necron Warriors (190 pts)
 • 12x Necron Warrior with gauss flayer: 12 with Close combat weapon, Gauss flayer
 • 8x Necron Warrior with gauss reaper: 8 with Close combat weapon, Gauss reaper`
   expect(army(warriors)).toEqual({ 'Warrior w/ gauss flayer': 12, 'Warrior w/ gauss reaper': 8 })
-  // The sums are also those of two models with both special weapons.
+  // The totals alone would also fit a single model with both special weapons.
   const berzerkers = `+ FACTION KEYWORD: World Eaters
 10x Khorne Berzerkers (170 pts)
 • 1x Khorne Berzerker Champion: Chainblade, Bolt pistol
@@ -121,7 +121,7 @@ test('models that their weapons tell apart are those of the list', () => {
   })
 })
 
-test('detachments and Enhancements are found with a slip in their names, and told where nobody knows them', () => {
+test('misspelt detachments and Enhancements are found, and unknown ones are reported', () => {
   const read = (lines: string, pick: string) => {
     const text = `Steel (1000 points)\n\nSpace Marines\nUltramarines\n${lines}\n\nCaptain (80 points)\n• Enhancement: ${pick}`
     const matched = matchArmy(parseArmy(text).army, '11e')
@@ -143,7 +143,7 @@ test('detachments and Enhancements are found with a slip in their names, and tol
 test.each([
   ['Chaos\nChaos Daemons\nBlood Legion', ['Blood Legion']],
   ['Orks\nWar Horde\n2x Boyz', ['War Horde']],
-])('a line of the head that means something else is no detachment: %j', (head, detachments) => {
+])('a line of the header that means something else isn’t taken for a detachment: %j', (head, detachments) => {
   const text = `Mine (1000 points)\n\n${head}\n\nBATTLELINE\n\nBoyz (80 points)`
   expect(matchArmy(parseArmy(text).army, '11e').detachmentNames).toEqual(detachments)
 })
@@ -162,7 +162,7 @@ test.each([
   expect(matched).toMatchObject({ name, factionId: 'orks', detachmentNames, unmatched: [] })
 })
 
-test('one Warlord, and leaders with the squad that takes them', () => {
+test('only one unit is the Warlord, and leaders join the squad that they can lead', () => {
   const member = (name: string, attachKind: ParsedUnit['attachKind']): ParsedUnit => ({
     name,
     attachKind,
@@ -181,7 +181,7 @@ test('one Warlord, and leaders with the squad that takes them', () => {
   expect(buildImportedRoster(match({ factionName: 'Nobody' }))).toBeUndefined()
 })
 
-test('where a list leaves out the pistols that all have, the sergeant’s is no gun that it doesn’t name', () => {
+test('if a list leaves out the pistols that all models have, the sergeant’s isn’t replaced by an unlisted gun', () => {
   const composition = unit([
     model('Sergeant', [group('Gun', ['Pistol', 'Rifle'])], { min: 1, max: 1 }),
     model('Trooper', [], { fill: true, fixedWeapons: [weapon('Pistol')] }),
@@ -190,7 +190,7 @@ test('where a list leaves out the pistols that all have, the sergeant’s is no 
   expect(built?.comp.weapons).toEqual({ Sergeant: { Pistol: 1 } })
 })
 
-test('a shield that the champion has anyway is no choice of the veterans', () => {
+test('a shield that the champion always has isn’t taken for a choice of the veterans', () => {
   const arms = group('Arms', ['Shield', 'Boltgun', 'Power fist'])
   const composition = unit([
     model('Champion', [], { min: 1, max: 1, fixedAbilities: [{ name: 'Shield', text: 'Saves.' }] }),
@@ -201,13 +201,13 @@ test('a shield that the champion has anyway is no choice of the veterans', () =>
   expect(built?.comp.weapons).toEqual({ Veteran: { Boltgun: 1, 'Power fist': 1 } })
 })
 
-test('an orb that a list names alone comes along, though its bearer then lays down his arrow', () => {
+test('an orb that is the only listed item is included, even if its bearer has to give up his arrow for it', () => {
   const overlord = { name: 'Overlord', weapons: [{ name: 'Resurrection Orb', count: 1 }] }
   const matched = match({ factionName: 'Necrons' }, overlord)
   expect([...leftOutOf(matched), ...surplusOf(matched)]).toEqual([])
 })
 
-test('wargear that a unit has, but not as often as listed, is told as too much and not as unknown', () => {
+test('wargear that is listed more often than the unit can have it is reported as surplus, not as unknown', () => {
   const weapons = [
     { name: 'Kustom mega-blasta', count: 3 },
     { name: 'Shiny thing', count: 1 },
@@ -219,7 +219,7 @@ test('wargear that a unit has, but not as often as listed, is told as too much a
   ])
 })
 
-test('a squad of which the list names one boltgun too few has no shotgun in its place', () => {
+test('a squad that is listed with one boltgun too few doesn’t get a shotgun instead', () => {
   const weapons = [
     { name: 'Boltgun', count: 3 },
     { name: 'Missile Launcher', count: 1 },

@@ -26,7 +26,7 @@ import { gearKeysOf, withPicksOfName } from './picksInName'
 import { titleCaseName } from './titleCase'
 import { addWeaponTokens, numberedName } from './weaponTokens'
 
-/** A parsed list with what the game's data knows of it. */
+/** A parsed list, matched with the game data. */
 export interface MatchedArmy {
   name: string
   factionId?: string
@@ -42,7 +42,9 @@ export interface MatchedArmy {
   units: MatchedUnit[]
   /** The names of units without a datasheet. */
   unmatched: string[]
-  /** What else the list names and the game does not know, or not there. Its units tell their own. */
+  /**
+   * Other names in the list that the game doesn't know, or not in that place. Those of a unit are stored with the unit.
+   */
   unread: string[]
 }
 
@@ -53,7 +55,8 @@ const isFactionName = (name: string, factions: readonly Faction[]): boolean =>
 
 export function factionOf(army: ParsedArmy, factions: readonly Faction[]): Faction | undefined {
   const { factionCandidates: candidates = [], factionName } = army
-  // Units and detachments may stand among them: "Blood Angels Captain" and "Deathwatch Support" tell no faction.
+  // Look for exact names first: "Blood Angels Captain" and "Deathwatch Support" may be among them, and don't tell the
+  // faction.
   const named = [...titlePieces(army.title ?? army.name ?? ''), ...candidates].findLast((name) =>
     isFactionName(name, factions),
   )
@@ -62,7 +65,7 @@ export function factionOf(army: ParsedArmy, factions: readonly Faction[]): Facti
     const faction = matchFaction(name, factions)
     if (faction) return faction
   }
-  // Some lists tell it in their title alone: "Orks (2000 points)", "Ultramarines - Gladius Task Force (2000 points)".
+  // Some lists only name it in their title: "Orks (2000 points)", "Ultramarines - Gladius Task Force (2000 points)".
   const title = army.title ?? army.name ?? ''
   for (const name of [factionName, title, ...titlePieces(title)]) {
     const faction = matchFaction(name, factions)
@@ -73,7 +76,7 @@ export function factionOf(army: ParsedArmy, factions: readonly Faction[]): Facti
 
 const withoutNote = (name: string): string => name.replace(/\s*\([^()]*\)$/, '')
 
-/** The detachments' names under the keys of their forms; a title of many pieces asks for each of them. */
+/** Names of detachments by the keys of their various forms. Cached, since each part of a title is looked up. */
 const detachmentForms = remember((offered: readonly Detachment[]) => {
   const under = (keyOf: (text: string) => string, formOf = (name: string) => name) =>
     groupBy(
@@ -84,7 +87,7 @@ const detachmentForms = remember((offered: readonly Detachment[]) => {
     whole: under(nameKey),
     bare: under(nameKey, (name) => (name.endsWith(')') ? withoutNote(name) : '')),
     within: under(wordsKey, withoutNote),
-    // "Gladius Task Force", "Ordo Xenos, Alien Hunters"
+    // "Gladius" for "Gladius Task Force", "Alien Hunters" for "Ordo Xenos, Alien Hunters"
     short: under(nameKey, (name) => name.replace(/^.*,\s*|\stask force$/gi, '')),
   }
 })
@@ -98,8 +101,8 @@ function detachmentNamed(name: string, offered: readonly Detachment[]): string |
 }
 
 /**
- * The faction's detachments among the names, and the rest. Names with a comma or "and" arrive in pieces. What means
- * something else is no misspelt detachment.
+ * Separates the faction's detachments from the other names. Names with a comma or "and" arrive in pieces. A name with
+ * another meaning (`meansElse`) isn't taken for a misspelt detachment.
  */
 function readDetachments(
   names: readonly string[],
@@ -122,7 +125,7 @@ function readDetachments(
     if (match) found.set(match, name)
     else unread.add(name)
   }
-  // Titles with dashes are offered from several places on.
+  // A title with dashes is tried from several parts on, so names may contain each other.
   const read = [...found.values(), ...unread]
   return {
     names: [...found.keys()],
@@ -138,7 +141,7 @@ const keywordsOf = remember(
   ({ units }: Faction) => new Set(units.flatMap(({ keywords }) => keywords.map(nameKey))),
 )
 
-/** "Imperium", "Adeptus Astartes", "Ultramarines": these tell the faction. */
+/** Whether a name only tells the faction, like "Imperium", "Adeptus Astartes" or "Ultramarines". */
 function tellsFaction(name: string, faction: Faction | undefined, factions: readonly Faction[]): boolean {
   const key = nameKey(name)
   const ofFaction = faction !== undefined && factionKeywordsOf(faction).has(key)
@@ -177,7 +180,7 @@ function matchPatrol(army: ParsedArmy, faction: Faction, box: CombatPatrol): Mat
     const datasheet = key
       ? (find((other) => other === key) ?? find((other) => other.endsWith(key) || key.endsWith(other)))
       : undefined
-    // It costs nothing, so a file lists it like wargear.
+    // In a boxed force it costs nothing, so files list it like wargear.
     const given = [parsed.enhancement, ...(parsed.weapons ?? []).map(({ name }) => name)].map((name) =>
       nameKey(pickName(name ?? '')),
     )
@@ -201,19 +204,19 @@ function matchPatrol(army: ParsedArmy, faction: Faction, box: CombatPatrol): Mat
   }
 }
 
-/** Copies of a unit mostly lack the same. */
+/** Without duplicates, since copies of a unit mostly lack the same. */
 const ofUnits = (units: readonly MatchedUnit[], what: 'unread' | 'surplus'): string[] => [
   ...new Set(
     units.flatMap((unit) => (unit[what]?.length ? `${unit[what].join(', ')} (${unit.unitName})` : [])),
   ),
 ]
 
-/** Everything but whole units that the list names and nobody knows. */
+/** Everything in the list that wasn't recognised, except for whole units. */
 export const leftOutOf = ({ unread, units }: MatchedArmy): string[] => [
   ...new Set([...unread, ...ofUnits(units, 'unread')]),
 ]
 
-/** The wargear that units can't have, or not as often as the list says. */
+/** Listed wargear that the units can't have, or not as many times. */
 export const surplusOf = ({ units }: MatchedArmy): string[] => ofUnits(units, 'surplus')
 
 const unmatchedNames = (units: readonly MatchedUnit[]): string[] =>
@@ -221,21 +224,21 @@ const unmatchedNames = (units: readonly MatchedUnit[]): string[] =>
 
 // ---- The list ----
 
-/** Letters and nothing that a tool's own remarks have: "Exported with version 1.2". */
+/** Whether a line may be a name, and not a tool's own remark such as "Exported with version 1.2". */
 const isName = (line: string): boolean =>
   /\p{L}/u.test(line) &&
   !/\d\.\d|:$|:\/\//.test(line) &&
   line.replace(/\s(?:\(|[–—-]\s).*/, '').split(/\s+/).length < 9
 
-/** Whether some of the wargear that a list names is the datasheet's. */
+/** Whether the datasheet has any of the listed wargear. */
 function hasGearOf(datasheet: Datasheet, weapons: readonly WeaponToken[]): boolean {
   const own = gearKeysOf(datasheet)
   return weapons.some(({ name }) => own.has(singularKey(name)))
 }
 
 /**
- * The units without the headings and remarks that could have been some, and what may have been one. Wargear below a
- * remark may be that of the unit above it.
+ * Separates the units from headings and remarks that looked like units. `others` are the lines that may still have been
+ * units. Wargear below a remark may belong to the unit above it.
  */
 function* unitsAmong(
   units: readonly ParsedUnit[],
@@ -248,7 +251,7 @@ function* unitsAmong(
     faction?: Faction
     allies: readonly Faction[]
     detachmentNames: readonly string[]
-    /** What a line tells that is not of the unit above it. */
+    /** Reads a line that doesn't belong to the unit above it. */
     read: (line: ParsedUnit) => ParsedUnit
   },
 ): Generator<void, { named: ParsedUnit[]; others: string[] }> {
@@ -256,10 +259,10 @@ function* unitsAmong(
     const found = faction && !above.weapons && resolveNearby(above.name, faction, allies)
     return found && (!gear.weapons || hasGearOf(found.unit, gear.weapons))
   }
-  /** What stands without a bullet below a unit may be its Enhancement or wargear. */
+  /** Adds a line without a bullet to the unit above it, if it is an Enhancement or wargear of that unit. */
   const withPicks = (above: ParsedUnit, line: string): ParsedUnit | undefined => {
     const found = faction && resolveNearby(above.name, faction, allies)
-    // Two Skull Cannons, each with a weapon of that name.
+    // A second Skull Cannon, not the weapon of that name.
     if (!found || nameKey(found.unit.name) === nameKey(line)) return undefined
     const name = line.replace(/\s*\(\+\d+\)$/, '')
     if (!above.enhancement && namesEnhancement(name, faction, detachmentNames))
@@ -269,7 +272,7 @@ function* unitsAmong(
     const areGear = line
       .split(',')
       .every((item) => [item.trim(), withoutNumber(item.trim())].some((name) => gear.has(singularKey(name))))
-    // "Termagants" over "10x Termagant"
+    // "10x Termagant" below "Termagants"
     const { name: counted, size } = numberedName(line)
     const areModels = size !== undefined && above.size === undefined && namesModel(found.unit, counted)
     if (!areGear && !areModels) return undefined
@@ -285,7 +288,7 @@ function* unitsAmong(
     const unit = host ? line : read(line)
     const { unsure, ...details } = unit
     if (host) {
-      // Counted wargear below such a line arrives with it.
+      // Counted wargear below such a line was parsed as belonging to the line.
       const weapons = unit.weapons && [...(host.weapons ?? []), ...unit.weapons]
       named.splice(-1, 1, { ...details, ...host, ...(weapons && { weapons }) })
     } else if (!unsure) named.push(unit)
@@ -294,16 +297,16 @@ function* unitsAmong(
     else named.push(unit)
     yield
   }
-  // Beside points, capitals are a heading; else "GMNDK" is a unit.
+  // In a list with points, capitals are a heading. Without points, "GMNDK" may be a unit.
   const isPriced = units.some(({ points }) => points)
   const isCaption = (line: string) => isPriced && line === line.toUpperCase()
   return { named, others: others.filter((line) => isName(line) && !isCaption(line)) }
 }
 
 /**
- * "Orks - War Horde - 2000pts" below units begins another list. Where the points still fit in, as those of "Imperial
- * Knights (515 pts)" above allies, it is a heading. Without points, "Orks (Green Tide)" begins one, and so does "Necrons"
- * if neither they nor what follows can join.
+ * Index of the line that begins another list: "Orks - War Horde - 2000pts" below units. If its points still fit in,
+ * like those of "Imperial Knights (515 pts)" above allies, it is a heading. Without points, "Orks (Green Tide)" begins
+ * a list, and so does "Necrons" if neither they nor the next unit can join this one.
  */
 function nextListAmong(
   { units, pointsLimit }: ParsedArmy,
@@ -328,7 +331,7 @@ function nextListAmong(
   })
 }
 
-/** `matchArmy` in steps. */
+/** `matchArmy` as a generator, to work in steps. */
 export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<void, MatchedArmy> {
   const factions = getEditionFactions(edition)
   const faction = factionOf(army, factions)
@@ -340,7 +343,7 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
   const offered = offeredDetachments(faction, {})
   const labelled = readDetachments(army.detachments, offered)
   const ofFaction = (name: string) => tellsFaction(name, faction, factions)
-  /** "Slaanesh" and "Guardians x10" are no short names of detachments. */
+  /** Whether a text means units, and isn't short for a detachment: "Slaanesh", "Guardians x10". */
   const tellsUnits = (text: string) => {
     const { name } = numberedName(text)
     return (
@@ -353,7 +356,7 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
   const head = (army.unlabelled ?? []).filter((name) => !GREETING.test(name) || ofFaction(name))
   const [first, ...below] = head
   const fromBelow = readHead(below)
-  // "Green Tide" above "Orks - War Horde" is the list's name, though a detachment is called so.
+  // "Green Tide" above "Orks - War Horde" is the list's name, even though a detachment has the same name.
   const isTitled =
     army.name === undefined &&
     first !== undefined &&
@@ -366,7 +369,7 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
   const inTitle = () =>
     [army.title ?? army.name ?? '', ...(army.unlabelled ?? [])].flatMap((line) => {
       const names = namesWithin(line, (key) => (within.get(key) ?? short.get(key))?.[0])
-      // "Green Tide - Orks - War Horde": before the faction stands the list's name.
+      // The list's name comes before the faction: "Green Tide - Orks - War Horde".
       const [own] = namesWithin(line, (key) => (key === wordsKey(faction?.name ?? '') ? key : undefined))
       const behind = names.filter(({ start }) => own && start > own.start)
       return (behind.length ? behind : names).map(({ found }) => found)
@@ -379,14 +382,14 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
   const readName = (unit: ParsedUnit) =>
     faction ? withPicksOfName(unit, { faction, allies, detachmentNames }) : unit
   const knownUnit = (name: string) => faction && unitNamed(name, [faction, ...allies], ['same'])?.unit
-  /** A line without points is a unit where nothing else stands in it: "10 Boyz". */
+  /** A line without points is only a unit if it contains nothing else: "10 Boyz". */
   const readUnsure = (line: ParsedUnit): ParsedUnit => {
     const named = numberedName(line.name)
     const isUnit = !TELLS_WHERE.test(line.name) && knownUnit(named.name)
     return isUnit ? { ...line, ...named, unsure: undefined } : line
   }
   const remarks = unlabelled.unread.filter((name) => !ofFaction(name))
-  // A title without points is the first line of the head that tells nothing else.
+  // Without points, the title is the first line of the header, unless that has another meaning.
   const title = army.name ?? (isTitled ? first : remarks[0] === first ? remarks.shift() : undefined)
   const nextList = nextListAmong(army, factions, faction ? [faction, ...allies] : factions, offered)
   const { named, others } = yield* unitsAmong(nextList < 0 ? army.units : army.units.slice(0, nextList), {
@@ -432,7 +435,7 @@ export function* matchingArmy(army: ParsedArmy, edition: EditionId): Generator<v
   }
 }
 
-/** Ties a parsed list to the data of an edition. */
+/** Matches a parsed list with the game data of an edition. */
 export function matchArmy(army: ParsedArmy, edition: EditionId): MatchedArmy {
   const steps = matchingArmy(army, edition)
   for (;;) {

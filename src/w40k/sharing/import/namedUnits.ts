@@ -17,15 +17,15 @@ import {
 } from './listLines'
 import { numberedName } from './weaponTokens'
 
-/** What the game has under the names of a list. */
+/** Looks up names from a list in the game data. */
 export interface Lexicon {
-  /** The line that tells the faction. Above it, the list has its name, or all its units. */
+  /** Index of the line that names the faction. The lines above it are the list's name, or all of its units. */
   factionAt: number
-  /** Whose units these are. */
+  /** Name of the units' faction. */
   faction: string
   /** `inPart` also finds names that lack a word: "Gravis Captain". */
   unitNamed: (name: string, inPart: boolean) => Datasheet | undefined
-  /** Whether a unit has wargear of a name, and with `others` also models. */
+  /** Whether a unit has wargear of that name or, with `others`, also a model. */
   has: (unit: Datasheet, name: string, others: boolean) => boolean
 }
 
@@ -37,9 +37,9 @@ const WITHS = ['w\\/?', ...Object.values(WITH)].join('|')
 const JOINTS = [...Object.values(AND), 'leading|led by|joined by|attached to|carrying|inside|in', WITHS].join(
   '|',
 )
-/** What players add to a unit's name stands behind one of these. */
+/** Marks after which players add something to a unit's name. */
 const ADDITION = new RegExp(`\\s*[([,:+&"“„«]|\\s+(?:[–—-]|w\\/|(?:${JOINTS})(?=\\s))`, 'gi')
-/** Behind these may stand another unit. What stands in brackets is told of one. */
+/** Marks after which another unit may follow. Not inside brackets, which describe one unit. */
 const BETWEEN_UNITS = new RegExp(
   `([,;:](?!(?<=\\d,)\\d{3}(?!\\d))|\\s(?:[+&|/–—-]|-?>|→|${JOINTS})(?=\\s))\\s*(?![^()]*\\))`,
   'i',
@@ -57,20 +57,23 @@ const POINTS = /^\d+(?:\s?(?:pts?|points?))?\s*(?!-?\p{L}|[\s\d])/iu
 
 const PRICE_ALONE = /^\W*(?:\d+[.)]\s+)?\d+(?:\s?(?:pts?|points?))?$/i
 
-/** What a line calls its unit, without numbers. */
+/** The name of the unit in a line, without numbers. */
 const nameIn = (line: string): string =>
   numberedName(withoutNickname(unitLine(stripBullet(line))?.name ?? stripBullet(line))).name
 
-/** "Warlord: Warboss" may stand above the list, too. */
+/** "Warlord: Warboss" may also come before the list. */
 const AS_WARLORD = /^warlord\s*[:–—-]\s+/i
 
-/** The name alone, the longest first. */
+/** The possible names in a text: all of it, then ever less of its additions. */
 export const withoutAdditions = (text: string): string[] => [
   text,
   ...[...text.matchAll(ADDITION)].map(({ index }) => text.slice(0, index)).reverse(),
 ]
 
-/** A line, cut where another unit may follow. Names such as "Grand Master in Nemesis Dreadknight" stay whole, also in short. */
+/**
+ * Splits a line wherever another unit may follow. Names such as "Grand Master in Nemesis Dreadknight" stay whole, even
+ * if they are shortened.
+ */
 function partsOf(text: string, { unitNamed }: Lexicon): string[] {
   const parts = text.replace(DASH_BEFORE_JOINT, '').split(BETWEEN_UNITS)
   if (parts.length > MOST_PARTS) return [text]
@@ -81,7 +84,7 @@ function partsOf(text: string, { unitNamed }: Lexicon): string[] {
       withoutAdditions(behind).some(
         (end) => end && unitNamed(nameIn(`${before}${mark} ${end}`), / in$/i.test(mark)),
       )
-    // "100 - Warboss", but "Orks - Warboss" are an army and its unit.
+    // "100 - Warboss" stays together, but "Orks - Warboss" is an army and its unit.
     const isPrice = /[–—-]$/.test(mark) && PRICE_ALONE.test(before)
     if (isPrice || POINTS.test(behind) || (/\w\/?$/.test(mark) && isName()))
       parts.splice(at, 3, `${before}${mark} ${behind}`)
@@ -90,33 +93,33 @@ function partsOf(text: string, { unitNamed }: Lexicon): string[] {
   return parts
 }
 
-/** No unit's name is longer, nor has an army's line more brackets. */
+/** The longest name of a unit, and the most brackets in a line of an army. */
 const LONGEST_NAME = 100
 const MOST_BRACKETS = 20
-/** What stands in brackets, and a price behind it. */
+/** Text in brackets, with the price that may follow. */
 const IN_BRACKETS = /\s*\(([^()]+)\)(\s+\d{2,4}(?:\s?(?:pts?|points?))?(?![^\s,;]))?/gi
 const IS_COUNTED = /^(?:1?\d|2[0-2])x?\s/i
 const JOINT_FIRST = new RegExp(`^(?:${JOINTS}|\\+)\\s+`, 'i')
 /** "10 Terminators (+ Captain in Terminator Armour)" */
 const OTHERS_IN_BRACKETS = new RegExp(`\\s*\\((?:${JOINTS}|\\+)\\s[^()]*\\)`, 'gi')
 
-/** What may be wargear or another unit: "Ahriman with 10 Rubrics". */
+/** Reads a part that may be wargear or another unit: "Ahriman with 10 Rubrics". */
 function readBeside(read: (inPart: boolean) => Line): Line {
   const strictly = read(false)
   if (strictly.unit || !strictly.size) return strictly
-  // No squad begins like wargear, but a "Gauss Pylon" does.
+  // Only squads may be shortened: none of their names begins like wargear, but "Gauss Pylon" does.
   const shortly = read(true)
   const start = shortly.called.slice(0, 4).toLowerCase()
   const isSquad = shortly.unit?.pricing.some(({ models = 1 }) => models > 1)
   return isSquad && shortly.unit?.name.toLowerCase().startsWith(start) ? shortly : strictly
 }
 
-/** "Trukk" of "2 Trukks", and "Boyz 10" of "10 Boyz" */
+/** "Trukk" for "2 Trukks", "Boyz 10" for "10 Boyz" */
 const unitAndSize = ({ unit, size }: Pick<Line, 'unit' | 'size'>): string => `${unit?.name} ${size ?? ''}`
 
 /**
- * "Captain (with 5 Terminators)" and "Land Raider (5 Terminators + Captain)", without the brackets around other units. Who
- * has a line of their own is only named there.
+ * Removes the brackets around other units: "Captain (with 5 Terminators)", "Land Raider (5 Terminators + Captain)".
+ * Units with a line of their own stay in brackets.
  */
 export function unitsOutOfBrackets(lines: readonly string[], lexicon: Lexicon): string[] {
   const read = (text: string, inPart = true) => readLine(text, 0, (name) => lexicon.unitNamed(name, inPart))
@@ -149,7 +152,8 @@ export function unitsOutOfBrackets(lines: readonly string[], lexicon: Lexicon): 
 }
 
 /**
- * "Characters: Warboss, Painboy + 20 Boyz": each unit on a line of its own, and further in what another one has with it.
+ * Splits a line such as "Characters: Warboss, Painboy + 20 Boyz" into one line for each unit. Units that accompany
+ * another one are indented below it.
  */
 export function unitsApart(text: string, lexicon: Lexicon, tellsFaction = false): string[] {
   const [first = '', ...rest] = partsOf(text, lexicon)
@@ -160,11 +164,11 @@ export function unitsApart(text: string, lexicon: Lexicon, tellsFaction = false)
   const [before, behind] = [first, priced].map((line) => lexicon.unitNamed(nameIn(line), true))
   const costsThat = (unit?: Datasheet) =>
     unit?.pricing.some(({ points }) => points === unitLine(priced)?.points)
-  // "Immortals, gauss 65" cost what Immortals do, "Intercessors, Redemptor 170" are two units.
+  // "Immortals, gauss 65" has the price of Immortals, while "Intercessors, Redemptor 170" is two units.
   const isOfFirst = !unitLine(first) && costsThat(before) && (before === behind || !costsThat(behind))
   const read = (piece: string, mark = '') => {
     const isGear = mark === ',' && isOfFirst && piece.includes(priced)
-    // Behind a unit's points, "Lash Whip" is rather wargear than a Tyranid Prime with one.
+    // After a unit's points, "Lash Whip" is more likely wargear than short for the Tyranid Prime that has one.
     const mayBeShort = !isPriced || (unitLine(piece) !== undefined && !isGear)
     const readWith = (inPart: boolean) =>
       readLine(piece, 0, (name) => lexicon.unitNamed(name, inPart && mayBeShort))
@@ -185,7 +189,7 @@ export function unitsApart(text: string, lexicon: Lexicon, tellsFaction = false)
       if (isWarlordMark(piece)) joint = ''
       continue
     }
-    // "10 Boyz + 10 Boyz" are two squads, no squad and its models.
+    // "10 Boyz + 10 Boyz" is two squads, not a squad and its models.
     const isCopy = unit === read(lines.at(-1)!.line).unit
     if (isBeside) depth = ''
     else if (!isCopy) depth = `  ${depth}`
@@ -211,13 +215,13 @@ export function unitsApart(text: string, lexicon: Lexicon, tellsFaction = false)
 
 interface Line extends PricedLine {
   at: number
-  /** How far in it stands. A bullet counts, too. */
+  /** Indentation of the line, including its bullet. */
   depth: number
   /** "10x Boyz" */
   size?: number
   /** "Warlord: Warboss" */
   asWarlord: boolean
-  /** What it names, without numbers. */
+  /** The name in the line, without numbers. */
   called: string
   unit?: Datasheet
 }
@@ -253,8 +257,8 @@ function readLine(text: string, at: number, unitNamed: (name: string) => Datashe
 }
 
 /**
- * The lines that name a unit, with or without points: "Warboss", "- 10 Boyz (Warlord)". What stands further in below a
- * unit may be its wargear, or say who joins it.
+ * Finds the lines that name a unit, with or without points: "Warboss", "- 10 Boyz (Warlord)". Lines that are indented
+ * below a unit may be its wargear, or units that join it.
  */
 export function namedUnits(texts: readonly string[], lexicon: Lexicon): ReadonlyMap<number, PricedLine> {
   const start = lexicon.factionAt + 1
@@ -263,13 +267,13 @@ export function namedUnits(texts: readonly string[], lexicon: Lexicon): Readonly
       .slice(start)
       .map((text, at) => readLine(text, at + start, (name) => lexicon.unitNamed(name, inPart)))
   const strictly = read(false)
-  // Beside points, remarks are more likely than shortened names.
+  // In a list with points, a line without any is more likely a remark than a shortened name.
   const isPriced = strictly.some(({ points = SMALLEST_LIST }) => points < SMALLEST_LIST)
   const lines = isPriced ? strictly : read(true)
 
   const isListed = ({ unit, at }: Line) =>
     lines.some((line) => line.unit === unit && line.at !== at && (!line.depth || line.points || line.size))
-  /** Whether some of the lines further in below a unit tell what it has. */
+  /** Whether any of the lines indented below a unit tells its wargear or models. */
   const hasOwnLines = ({ at, depth, unit }: Line) => {
     const below = lines.slice(at + 1 - start)
     const end = below.findIndex((line) => line.depth <= depth)
@@ -278,7 +282,8 @@ export function namedUnits(texts: readonly string[], lexicon: Lexicon): Readonly
       .some(({ called }) => unit && lexicon.has(unit, called, true))
   }
 
-  // "5x Nobz" below "Warboss" does. Else "10x Termagants" below "Termagants" are its models, the bullets being lost.
+  // Whether numbers count units, as in "5x Nobz" below "Warboss". Otherwise "10x Termagants" below "Termagants" are its
+  // models without bullets.
   let bare: Datasheet | undefined
   const countsUnits = lines.some(({ unit, size, called }) => {
     if (!size) bare = unit ?? bare
@@ -299,7 +304,7 @@ export function namedUnits(texts: readonly string[], lexicon: Lexicon): Readonly
     if (isUnit) found.set(line.at, line)
     if (isUnit || (line.points && !isBelow)) above = line
   }
-  // The faction may stand below them.
+  // The faction may be named below the units.
   return found.size || isPriced || start < 2
     ? found
     : namedUnits(texts.slice(0, lexicon.factionAt), { ...lexicon, factionAt: -1 })

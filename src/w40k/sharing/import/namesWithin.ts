@@ -4,12 +4,12 @@ const WORD = /[\p{L}\p{N}]+/gu
 export const wordsKey = (text: string): string =>
   (text.normalize('NFC').toLowerCase().match(WORD) ?? []).join(' ')
 
-/** No name of the game has more. */
+/** The most words that a name of the game has. */
 const MOST_WORDS = 12
 
 /**
- * What is named somewhere in a text, the longest names first: "Orks War Horde", "10 Boyz (Warlord)". `find` gets the
- * keys of the words from one on.
+ * Finds names anywhere in a text, the longest first: "Orks War Horde", "10 Boyz (Warlord)". `find` is given the keys of
+ * consecutive words.
  */
 export function namesWithin<T>(
   text: string,

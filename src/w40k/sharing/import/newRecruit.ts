@@ -20,9 +20,9 @@ import { isOfficialBody, parseGwArmy } from './officialApp'
 import { detachmentNamesIn, emptyArmy, nameKey, type ParsedArmy, type ParsedUnit } from './parsedArmy'
 import { addWeaponTokens, modelLineTracker, unitOf } from './weaponTokens'
 
-/** "Char1: " tells units of one name apart. */
+/** "Char1: " distinguishes units with the same name. */
 const IDENTIFIER = /^([a-z0-9]+):\s+/i
-/** "10x Boyz" without its points, up to a colon. */
+/** "10x Boyz", up to a colon. For units without points. */
 const COUNTED = /^(?:[a-z]+\d+:\s+)?\d+x\s+[^:]+/i
 const ATTACHED = /^(led|supported|joined) by\s*:/i
 const isHead = (line: string): boolean => /^\s*[+&]/.test(line)
@@ -73,7 +73,7 @@ function readBullet(unit: ParsedUnit, body: string, addItems: () => void): void 
 
 type UnitsByIdentifier = ReadonlyMap<string, ParsedUnit>
 
-/** What the head tells of single units: their own lines may leave it out. */
+/** Reads the header's details about single units, since the units' own lines may leave them out. */
 function readPicksOfHead(army: ParsedArmy, lines: readonly string[], byIdentifier: UnitsByIdentifier): void {
   const bearer = (text: string, suits: (unit: ParsedUnit) => boolean): ParsedUnit | undefined => {
     const [prefix = '', identifier = ''] = IDENTIFIER.exec(text) ?? []
@@ -101,7 +101,7 @@ function readPicksOfHead(army: ParsedArmy, lines: readonly string[], byIdentifie
   }
 }
 
-/** New Recruit's text, in any of its layouts. */
+/** Reads a text from New Recruit, in any of its layouts. */
 export function parseNewRecruit(text: string): ParsedArmy {
   const army = emptyArmy()
   const lines = listLines(text)
@@ -159,7 +159,7 @@ export function parseNewRecruit(text: string): ParsedArmy {
     }
     const priced = unitLine(line)
     const [counted = ''] = COUNTED.exec(line) ?? []
-    // Below a unit with points, these are its models and wargear without their bullets.
+    // Below a unit with points, these lines are its models and wargear, which have lost their bullets.
     if (!priced && counted && unit?.points !== undefined) {
       addWeaponTokens(unit, line)
       continue

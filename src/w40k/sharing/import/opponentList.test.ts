@@ -26,12 +26,12 @@ test.each([
   expect(opponentListProblem(result) === null).toBe(['empty', 'army'].includes(kind))
 })
 
-test('a battle of the 10th edition takes no army of the 11th', async () => {
+test('a battle of the 10th edition rejects an army of the 11th', async () => {
   const result = await readOpponentList(encodeRosterShare(list(units)), { edition: '10e' })
   expect(opponentListProblem(result)).toMatch(/^That is an 11th Edition/)
 })
 
-test('an opponent’s army, from a code and from a text in another language', async () => {
+test('an opponent’s army can be read from a code, and from a text in another language', async () => {
   expect(await readOpponentList(encodeRosterShare(list(units)), { displayName: ' ' })).toMatchObject({
     kind: 'army',
     format: 'code',

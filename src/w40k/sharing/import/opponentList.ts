@@ -20,12 +20,12 @@ export type OpponentListResult =
 
 interface OpponentListOptions {
   displayName?: string
-  /** That of the battle. */
+  /** Edition of the battle. */
   edition?: EditionId
   loadNames?: (language: string) => Promise<LocalNames | undefined>
 }
 
-/** Reads the opponent's army from whatever the player has of it. */
+/** Reads the opponent's army from a text, a code or a link. */
 export async function readOpponentList(
   pasted: string,
   options: OpponentListOptions = {},
@@ -39,7 +39,7 @@ export async function readOpponentList(
     : read
 }
 
-/** The list itself may stand beside a link whose code can't be read. */
+/** If a link's code can't be read, the text beside it may still contain the list. */
 async function readArmy(
   text: string,
   code: string,
@@ -78,7 +78,7 @@ export const noUnitsMessage = (): string =>
     'Couldn’t find any units. Paste a list exported from Quorvel (text or share code), the official army app, New Recruit, ListForge, or War Organ.',
   )
 
-/** What to tell the player; null when there is an army, or nothing to read. */
+/** The message for the player. Null if there is an army, or nothing to read. */
 export function opponentListProblem(result: OpponentListResult): string | null {
   switch (result.kind) {
     case 'no-units':

@@ -31,7 +31,7 @@ function lineOf(before: string, tags: string, points?: number): UnitLine | undef
   const [times = '', size] = /×(\d+)$/.exec(named) ?? []
   const name = named.slice(0, named.length - times.length).trim()
   if (!name || !TAGS.test(tags)) return undefined
-  // One model has no number.
+  // A single model is listed without a number.
   const unit: ParsedUnit = { name, ...(points !== undefined && { points }), size: Number(size ?? 1) }
   if (/\bwarlord\b/i.test(tags)) unit.warlord = true
   if (/\ballied\b/i.test(tags)) unit.allied = true
@@ -51,14 +51,14 @@ export function unitLineOf(text: string): UnitLine | undefined {
 
 const WITHOUT_POINTS = /^([^·]*?)((?:\s·\s(?:warlord|allied|support))*)$/i
 
-/** A unit whose points were left out. Whether it is one, its name tells. */
+/** Reads a line that may be a unit without points. Its name decides later whether it is one. */
 function unpricedLineOf(text: string, isDetail: boolean): UnitLine | undefined {
   const [, before = '', tags = ''] = WITHOUT_POINTS.exec(text.trimEnd()) ?? []
   const made = lineOf(before, tags)
   const name = made?.unit.name ?? ''
   const isOther =
     name === name.toUpperCase() || isHeading(name) || name.includes(':') || /^battle ready\b/i.test(name)
-  // "Leads: Boyz" names a unit that stands elsewhere, "Leads: Boyz ×10" is that unit.
+  // "Leads: Boyz" refers to a unit with a line of its own, while "Leads: Boyz ×10" is that unit's own line.
   if (!made || isOther || (isDetail && !(made.label && /×\d+$/.test(before)))) return undefined
   return { ...made, unit: { ...made.unit, unsure: true } }
 }
@@ -66,7 +66,7 @@ function unpricedLineOf(text: string, isDetail: boolean): UnitLine | undefined {
 const isSquad = ({ label, glyph, tags }: UnitLine): boolean =>
   label === 'Leads' || label === 'Supports' || glyph === '↳' || /\bbodyguard\b/i.test(tags)
 
-/** Lines that follow each other without a blank line are one attached unit. */
+/** Attaches units on consecutive lines, without a blank line between them, to each other. */
 function groupBlock(block: readonly UnitLine[], newGroup: () => number): void {
   if (block.length < 2) return
   const groupId = newGroup()
@@ -80,8 +80,8 @@ function groupBlock(block: readonly UnitLine[], newGroup: () => number): void {
 }
 
 /**
- * Where no blank lines part the units, others may stand above those who lead. One of several models leads only what
- * follows at once.
+ * The attached unit in a block without blank lines, in which other units may come first. A unit of several models only
+ * leads the squad directly below it.
  */
 function leadingUnits(block: readonly UnitLine[]): readonly UnitLine[] {
   const squadAt = block.findIndex(isSquad)
@@ -93,7 +93,7 @@ const RULE = /^(?:[─━]+|[-–—_=]{3,})$/
 const DETAIL = /^[│├└┌▪·]/
 const FACTION = /^faction:/i
 
-/** The lines above the first rule: the list's name, which may read like any other line, and the player's. */
+/** The lines above the first ruled line: the list's name, which may look like any other line, and the player's name. */
 function titleLines(lines: readonly string[]): readonly string[] {
   const rule = lines.findIndex((line) => RULE.test(line.trim()))
   const factionAt = lines.findIndex((line, at) => at > rule && FACTION.test(line.trim()))
@@ -102,7 +102,10 @@ function titleLines(lines: readonly string[]): readonly string[] {
 
 const isBlank = (line: string | undefined): boolean => !line?.trim()
 
-/** Mail programs double the line breaks, or drop the blank lines; these part the units. */
+/**
+ * The text's lines. Mail programs double the line breaks, which is undone, or drop the blank lines between units
+ * (`isDense`).
+ */
 function partedLines(text: string): { lines: readonly string[]; isDense: boolean } {
   const lines = listLines(text)
   const start = lines.findIndex((line) => FACTION.test(line.trim()))
@@ -114,19 +117,19 @@ function partedLines(text: string): { lines: readonly string[]; isDense: boolean
   }
 }
 
-/** The list as the app itself writes it. */
+/** Reads a list that the app itself has written. */
 export function parseQuorvel(text: string): ParsedArmy {
   const { lines, isDense } = partedLines(text)
   const title = titleLines(lines)
   const army = emptyArmy()
-  // A greeting may stand above it.
+  // A greeting may come before the name.
   army.name = title.findLast((line, at) => line.trim() && isBlank(title[at - 1]))?.trim()
   const groups = attachedGroups(army.units)
   const leaders: [squad: ParsedUnit, name: string][] = []
   const squads: [leader: ParsedUnit, name: string][] = []
   let unit: ParsedUnit | undefined
   const missing: string[] = []
-  /** What stands first below the list's last line. */
+  /** The first line below the end of the list. */
   let below: string | undefined
   let isOver = false
   let block: UnitLine[] = []

@@ -130,7 +130,7 @@ test.each([
   ['warorgan', WAR_ORGAN],
   ['battlescribe', BATTLESCRIBE],
   ['rosterizer', rosterizer],
-])('what a list from %s says', (format, text) => {
+])('a list from %s is read with its units and their details', (format, text) => {
   const { army, format: found } = parseArmy(text)
   expect(found).toBe(format)
   expect(army.name).toMatch(/^Green .*Tide$/)
@@ -160,7 +160,7 @@ test.each([
   ['in the bold type of a chat', GW.replace(/^([A-Z].*?) \(/gm, '*$1* (').replace(/^Orks$/m, '*Orks*')],
   ['with dashes for bullets', GW.replace(/•/g, '-').replace(/◦/g, '--')],
   ['with emoji', GW.replace(/^(?=[A-Z][a-z]+ \(\d)/gm, '⚔️ ').replace('⚔️ Green', 'Green')],
-])('a list %s says the same', (_, text) => {
+])('a list %s is read the same', (_, text) => {
   expect(parseArmy(text)).toEqual(parseArmy(GW))
 })
 
@@ -178,7 +178,7 @@ test.each([
   'Flash Gitz - 80 pts',
   'Flash Gitz 80',
   'Flash Gitz (80 pts) Snazzgun',
-])('the unit of "%s" is read whatever the tool', (line) => {
+])('the unit in "%s" is read in the layout of every tool', (line) => {
   for (const [format, head] of Object.entries(HEADS)) {
     const { army, format: found } = parseArmy(`${head}Gretchin (40 pts)\n${line}\n• 5x Choppa`)
     expect([format, found]).toEqual([format, format])
@@ -221,7 +221,7 @@ test.each([
   expect(parseArmy(text)).toEqual({ format, army: { detachments: [], units: [] } })
 })
 
-test('a hundred thousand blank lines do not hold up the reader', () => {
+test('a hundred thousand blank lines are read within half a second', () => {
   expect(workTime(() => parseArmy(`${'\n'.repeat(100_000)}${GW}`))).toBeLessThan(500)
 })
 
@@ -267,7 +267,7 @@ Kontingent (1 Detachment Point)`)
   expect(detectListLanguage('Faction: X\nTotal: 5 pts')).toBe('en')
 })
 
-test('names are compared by their letters and cased for reading', () => {
+test('names are compared regardless of articles and punctuation, and shown in title case', () => {
   expect(nameKey('The Emperor’s Children')).toBe(nameKey("Emperor's Children"))
   expect(nameKey('The')).toBe('')
   expect(detachmentNameFrom('Gladius (2 DP) [note]')).toBe('Gladius')

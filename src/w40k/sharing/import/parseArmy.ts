@@ -26,7 +26,7 @@ const READERS: Record<ListFormat, (text: string, lexiconOf?: LexiconOf) => Parse
   discord: parseDiscord,
 }
 
-/** Their layouts are simple enough to be typed or edited. */
+/** Formats that are simple enough to be typed or edited by hand. */
 const WRITTEN_BY_HAND: readonly ListFormat[] = ['gw', 'nr', 'listforge', 'warorgan']
 
 export const isBattleScribe = (text: string): boolean =>
@@ -46,7 +46,7 @@ function isOwnText(lines: readonly string[]): boolean {
 const OFFICIAL_HEADING =
   /^(?:CHARACTERS|BATTLELINE|DEDICATED TRANSPORTS|FORTIFICATIONS|(?:ALLIED|ATTACHED) UNITS|OTHER DATASHEETS)\s*$/
 
-/** The tool that wrote a text, where it labels its lists. */
+/** The tool that wrote a text, if it labels its lists. */
 function labelledFormat(text: string): ListFormat | undefined {
   if (isRosterizer(text)) return 'rosterizer'
   if (isBattleScribe(text)) return 'battlescribe'
@@ -64,7 +64,7 @@ function unlabelledFormat(list: string): ListFormat {
   const bracketed = pricedLine(first) && first.trimEnd().endsWith(']')
   if (some(/created with warorgan/i) || (bracketed && some(/^(?:battle size|detachments?):/i)))
     return 'warorgan'
-  // A list of the official app may be named with dashes.
+  // A list of the official app may have dashes in its name, too.
   const [title = ''] = fromListForgeTitle(lines)
   return listForgeTitle(title) && !some(OFFICIAL_HEADING) ? 'listforge' : 'gw'
 }
@@ -72,7 +72,7 @@ function unlabelledFormat(list: string): ListFormat {
 /** The tool that wrote a text. */
 export const detectFormat = (text: string): ListFormat => labelledFormat(text) ?? unlabelledFormat(text)
 
-/** The boxed force that a text names. */
+/** Name of the boxed force in a text. */
 export function patrolNameIn(text: string): string | undefined {
   for (const line of listLines(text)) {
     const name = patrolNameFromLine(line.replace(/^\s*\+?\s*battle size\s*:?\s*/i, ''))
@@ -92,12 +92,12 @@ function firstOf(text: string): ReturnType<typeof firstList> {
   return format ? { list: text } : firstList(text)
 }
 
-/** Reads the first list of a text, from any of the tools. A text that nobody can read is a list without units. */
+/** Reads the first list in a text from any of the tools. Unreadable text gives a list without units. */
 export function parseArmy(pasted: string, lexiconOf?: LexiconOf): ParsedText {
   const whole = unquoted(pasted)
   const { list: text, next } = firstOf(whole)
   const format = detectFormat(text)
-  // Without New Recruit's own head, its units are read like typed ones.
+  // If New Recruit's own header is missing, its units are read like typed ones.
   const list = format === 'nr' ? text : text.replace(/^char\d+:\s+/gim, 'Characters\n')
   let army: ParsedArmy
   try {

@@ -1,28 +1,28 @@
 import { plainWords } from '@/basics/names'
 import { trk } from '@/i18n/tr'
 
-/** What a text or a file names, before anybody knows whether the game has it. */
+/** The contents of a text or file, before they are matched with the game data. */
 export interface ParsedArmy {
   name?: string
-  /** The whole line of the name, where it may tell the detachment, too: "Orks 2000 points (War Horde)". */
+  /** The whole line with the name, if it may also name the detachment: "Orks 2000 points (War Horde)". */
   title?: string
   factionName?: string
   /** Names that may be the faction's, the most specific last. */
   factionCandidates?: string[]
   detachments: string[]
-  /** Lines of the head that nothing labels: a detachment, or a remark. */
+  /** Lines of the header without a label: detachments or remarks. */
   unlabelled?: string[]
   disposition?: string
   pointsLimit?: number
-  /** The limit was declared as such, and is no total that happens to be near it. */
+  /** Set if the limit was declared as such, and isn't just the total of the units. */
   pointsLimitDeclared?: true
   gameType?: 'kotc' | 'combat-patrol'
   openPlay?: true
   patrolName?: string
-  /** Kept with a boxed force, whose units are read from it. */
+  /** The text of a boxed force, from which its units are read. */
   rawText?: string
   units: ParsedUnit[]
-  /** What the reader understood but found no place for, such as an attachment to a unit that the list lacks. */
+  /** What was understood but can't be used, such as an attachment to a unit that the list doesn't have. */
   leftOver?: string[]
 }
 
@@ -30,21 +30,24 @@ export type AttachKind = 'leader' | 'support' | 'bodyguard'
 
 export interface ParsedUnit {
   name: string
-  /** Mostly with what its Enhancement costs. */
+  /** Usually includes the price of its Enhancement. */
   points?: number
-  /** The number before or behind the name. */
+  /** The number before or after the name. */
   size?: number
-  /** How many units of that size the line tells: "2x5 Intercessors". */
+  /** Number of units of that size that the line stands for: "2x5 Intercessors". */
   copies?: number
-  /** How many models its lines name together with what they carry. */
+  /** Number of models that are listed together with what they carry. */
   models?: number
   weapons?: WeaponToken[]
   enhancement?: string
   warlord?: true
-  /** Units of one number fight as one. */
+  /** Units with the same number are attached to each other. */
   groupId?: number
   attachKind?: AttachKind
-  /** The list says that it comes from another faction, which may share the name with a unit of the list's own. */
+  /**
+   * Set if the list says that the unit is from another faction. The list's own faction may have a unit of the same
+   * name.
+   */
   allied?: true
   /** A line without points or wargear: a unit if the game knows the name, else a heading or remark. */
   unsure?: true
@@ -53,29 +56,32 @@ export interface ParsedUnit {
 export interface WeaponToken {
   name: string
   count: number
-  /** "1x Plasma exterminators" and "1 with Boltgun" tell the number of a single one, too. */
+  /** Set if the text gives the number, even if that is 1: "1x Plasma exterminators", "1 with Boltgun". */
   counted?: true
   /**
-   * "2 with 2 Heavy Bolters": how many carry it. The other number may be what each of them has, the sum, or part of
-   * the name.
+   * In "2 with 2 Heavy Bolters", the number of models that carry it. The second number may be what each of them has,
+   * the total, or part of the name.
    */
   bearers?: number
-  /** Rather what each has than the sum. */
+  /** Set if the number more likely applies to each model than to all. */
   each?: true
-  /** Tokens of one line of the text share its number. */
+  /** Index of the text's line. Tokens from the same line share it. */
   line?: number
-  /** Names models whose own wargear follows. */
+  /** Set if the token names models, whose own wargear follows. */
   model?: true
-  /** The price behind it. */
+  /** The price after the name. */
   points?: number
-  /** What the models' own rules say, among it some wargear. */
+  /** Set if the token is from the models' rules, which include some wargear. */
   rule?: true
 }
 
-/** No army has so many units: a longer text is none, and matching its lines would take seconds. */
+/**
+ * The most lines without a label that a list can have. A text with more isn't one, and matching them all would take
+ * seconds.
+ */
 const MAX_UNPRICED = 200
 
-/** Without points, units are only found among the lines of the head with the game's data; so are those of a boxed force. */
+/** Whether there may be units. Those without points, and those of a boxed force, are only found with the game data. */
 export const mayHaveUnits = ({ units, unlabelled, patrolName }: ParsedArmy): boolean =>
   units.length > 0 ||
   patrolName !== undefined ||
@@ -97,7 +103,7 @@ export const FORMAT_LABELS = {
 
 export type ListFormat = keyof typeof FORMAT_LABELS
 
-/** Some tools name them before the faction. */
+/** Alliances, which some tools name before the faction. */
 export const ALLIANCES = ['imperium', 'chaos', 'xenos', 'aeldari', 'unaligned']
 
 export const BATTLE_SIZE_POINTS: ReadonlyMap<string, number> = new Map([
@@ -107,7 +113,7 @@ export const BATTLE_SIZE_POINTS: ReadonlyMap<string, number> = new Map([
   ['onslaught', 3000],
 ])
 
-/** Names that tools spell in their own way are equal when their keys are. An empty key is no name. */
+/** Key for comparing names that tools spell in different ways. An empty key isn't a name. */
 export const nameKey = (text: string): string => plainWords(text.replace(/\bthe\b/gi, ' '))
 
 /** A detachment's name without its cost and other notes. */

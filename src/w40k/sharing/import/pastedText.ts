@@ -17,12 +17,12 @@ const COLUMNS =
   /^\W*(?:(?:army|faction|unit|name|role|models?|size|qty|quantity|count|points|pts|cost)\b\W*){2,}$/i
 /** "- + DETACHMENT: War Horde" */
 const NEW_RECRUIT_HEAD = /^[•*-]\s+\+\s/
-/** A tool's own last line, which no title with points is. */
+/** A tool's own last line. A title with points doesn't match. */
 const MADE_WITH = /^\s*created with\s[^()[\]]*$/i
-/** Over what is wrong with the list, in the languages of the official app. */
+/** The heading above the errors in a list, in the languages of the official app. */
 const FAULTS = /^\s*(?:errors|erreurs|fehler|errores|errori)\s*:?\s*$/i
 
-/** Without what tells nothing of the army. */
+/** Drops the lines that say nothing about the army. */
 function contentLines(lines: readonly string[]): string[] {
   let amongFaults = false
   return lines.filter((line, at) => {
@@ -33,7 +33,10 @@ function contentLines(lines: readonly string[]): string[] {
   })
 }
 
-/** "Captain 95, 10 Boyz 85", "Captain 95 + 10 Boyz 85": several units in a line, each with its points. A title may have commas, too. */
+/**
+ * Splits a line that has several units, each with its points: "Captain 95, 10 Boyz 85", "Captain 95 + 10 Boyz 85". A
+ * title may have commas, too.
+ */
 function unitsOf(line: string): string[] {
   const pieces = isIndented(line) ? [] : line.split(/[,;]\s+|\s\+\s/)
   const isPriced = (piece: string) => {
@@ -52,22 +55,28 @@ const isHeadingWithSum = (line: string): boolean => isHeading(unitLine(line)?.na
 const isUnit = (line: string): boolean =>
   !isSizeLine(line) && unitLine(stripBullet(line)) !== undefined && !isHeadingWithSum(line)
 
-/** "Necrons 2k" as "Necrons 2000 points", and "85p" as "85 pts"; a list may be called "2k (1995 points)". */
+/**
+ * Writes points in full: "Necrons 2k" becomes "Necrons 2000 points", and "85p" becomes "85 pts". A list may be called
+ * "2k (1995 points)".
+ */
 export const withWholePoints = (text: string): string =>
   text.replace(/(?<=\S\s)([1-3])k\b(?!.*\d)/gi, '$1000 points').replace(/(?<=\b\d{2,4}\s?)p\b/gi, 'pts')
 
-/** "Boyz x20." and "Carnifexes (2)," end with their number. */
+/** Drops punctuation after the number: "Boyz x20.", "Carnifexes (2)," */
 const withoutStop = (line: string): string => line.replace(/[.,;]+\s*$/, '')
 
-/** A tool's list as players write it by hand: names in bold type, the units themselves as bullets. */
+/**
+ * Simplifies a list that was typed or edited by hand, in which names may be in bold type and the units themselves have
+ * bullets.
+ */
 export function plainLines(text: string): string {
   const plainText = withWholePoints(text)
     .replace(/\*\*|__/g, '')
-    // It may stand on a line of its own, below its unit.
+    // "w/" may also be on a line of its own, below the unit.
     .replace(/\sw\/(?=\S)/gi, ' w/ ')
     // "2xlascannon"
     .replace(/\b\d+x(?=\p{L})/giu, '$& ')
-    // The cell of a table that tells how many: "Trukk | 2 | 120"
+    // The cell of a table with the number of units: "Trukk | 2 | 120"
     .replace(/[|\t](?<=\p{L} *.) *([1-9]|1\d|2[0-2]) *(?=[|\t]|$)/gmu, ' ($1) ')
     .replace(/^\|(.+)\|$/gm, (_, row) => row.replaceAll('|', ' ').trim())
   const lines = contentLines(listLines(plainText).map(withoutStop)).flatMap(unitsOf)

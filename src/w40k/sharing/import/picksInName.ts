@@ -15,11 +15,11 @@ interface Sources {
   detachmentNames: readonly string[]
 }
 
-/** Behind "in", any word may be the name's last: "Captain in Gravis Armour painted". */
+/** Marks at which a unit's name may end. After "in", any word may be the last: "Captain in Gravis Armour painted". */
 const PART =
   /\s*[([,:+]\s*|\s+[–—-]\s+|\s+(?:with|w\/?|and|&|in|leading)\s+|(?<=\sin(?:\s(?!with|and)[a-z-]+)+)\s+/gi
 const BETWEEN_LISTS = /[()[\]:]|\s[–—-]\s/
-/** Behind others may stand a name that the player gave the unit, or a remark. */
+/** Marks that are followed by wargear, not by a remark or a name that the player gave the unit. */
 const GEAR_FOLLOWS = /^\s*(?:[+&]|(?:with|w|and)\b)/i
 /** "Warboss (Crown +10 pts)", "Warboss (Crown 10)" */
 const ADDED_POINTS = /(?:\s*\+\s?|(?<=[a-z])\s)\d+(?:\s?(?:pts?|points?))?(?=\s*(?:[),\]]|$))/gi
@@ -30,15 +30,18 @@ export const gearKeysOf = remember(
   (datasheet: Datasheet) => new Set(wargearNames(datasheet).map(singularKey)),
 )
 
-/** Their words: players write "reapers" for gauss reapers, and "melta" for a meltagun. */
+/** The single words of that wargear: players write "reapers" for gauss reapers, and "melta" for a meltagun. */
 const gearWordsOf = remember((datasheet: Datasheet) => {
   const words = [...gearKeysOf(datasheet)].flatMap((key) => key.split(' '))
   return new Set(words.flatMap((word) => [word, word.replace(/(?<=.)gun$/, '')]))
 })
 
-/** What players write between a unit's name and its points: "Captain (Warlord, Crown)", "Boyz with big choppa". */
+/**
+ * Reads what players write between a unit's name and its points: "Captain (Warlord, Crown)", "Boyz with big choppa".
+ */
 export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentNames }: Sources): ParsedUnit {
-  // Players name the characters that they build as they like: "Captain – Fist of the Wall".
+  // Players name the characters that they build as they like, so these names aren't split: "Captain – Fist of the
+  // Wall".
   if (unit.weapons?.some(tellsArchetype) || unit.name.length > LONGEST_UNIT) return unit
   const owners = [faction, ...allies]
   const called = (name: string) => unitNamed(name, owners, ['exact', 'same'])
@@ -47,7 +50,7 @@ export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentN
   if (!unit.unsure && isKnown(unit.name)) return unit
   const text = withoutNickname(unit.name)
   if (text !== unit.name && isKnown(text)) return { ...unit, ...numberedName(text) }
-  // The longest name that the game knows: "Captain with Jump Pack" is no Captain.
+  // Look for the longest name that the game knows, since a "Captain with Jump Pack" isn't a Captain.
   const parts = [...text.matchAll(PART)].reverse()
   const unitBefore = ({ index }: RegExpExecArray, find = called) => {
     const before = text.slice(0, index)
@@ -58,7 +61,8 @@ export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentN
       name.startsWith(`${unit?.name} in `) && name.toLowerCase().includes(start!.toLowerCase())
     return start && owners.some(({ units }) => units.some(isMeant)) ? undefined : unit
   }
-  // "Riptide with ion accelerator"; of "Gabriel (Captain)", the first is a name that the player gave the unit.
+  // In "Riptide with ion accelerator", the unit comes first. In "Gabriel (Captain)", the first part is a name that the
+  // player gave the unit.
   const isBeforeUnit = ({ 0: mark, index }: RegExpExecArray) => called(text.slice(index + mark.length))
   const part =
     parts.find((each) => unitBefore(each)) ??
@@ -91,7 +95,7 @@ export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentN
   const kept: string[] = []
   for (const list of rest.split(BETWEEN_LISTS)) {
     const items = list.split(/[,+]|\s\/\s/).flatMap((text) => text.trim() || [])
-    // Beside a power klaw, an "attack squig" is wargear, too.
+    // Beside a power klaw, an unknown "attack squig" is wargear, too.
     const tellsGear = GEAR_FOLLOWS.test(part[0]) || (!unit.weapons && items.some(isGear))
     for (const item of items) {
       const [, models] = MODELS.exec(item) ?? []
@@ -101,7 +105,7 @@ export function withPicksOfName(unit: ParsedUnit, { faction, allies, detachmentN
       else if (tellsGear) kept.push(item)
     }
   }
-  // In one line: some Enhancements have a comma.
+  // As a single line, since some Enhancements have a comma.
   if (kept.length) addWeaponTokens(told, kept.join(', '), { splitAtAnd: true })
   return told
 }

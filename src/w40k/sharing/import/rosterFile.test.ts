@@ -37,7 +37,7 @@ test.each([
   expect(matchArmy(readRosterFile(file)!.army, '11e').factionId).toBe(id)
 })
 
-test('gear that is no weapon comes back from the app’s own file', () => {
+test('gear other than weapons survives an export to the app’s own file', () => {
   const at = { edition: '11e' as const, factionId: 'necrons' }
   const sheet = getFactionData('11e', 'necrons')!.units.find(({ name }) => name === 'Overlord')!
   const weapons = { Overlord: { 'Staff of light': 1, 'Resurrection orb': 1 } }
@@ -57,12 +57,12 @@ test.each([
   expect(readRosterFile(bytes)).toBeUndefined()
 })
 
-test('half a file is broken, not empty', () => {
+test('an incomplete file throws an error', () => {
   expect(() => readRosterFile(json.slice(0, 40))).toThrow()
   expect(() => readRosterFile(ros.slice(0, 120))).toThrow()
 })
 
-test('an archive that swells is refused at once, also when it lies about its size', () => {
+test('an archive that unpacks to far too much is refused at once, even if it misstates its size', () => {
   const bomb = zipSync({ 'a.ros': new Uint8Array(60_000_000) })
   const lying = bomb.slice()
   const directory = new DataView(lying.buffer)

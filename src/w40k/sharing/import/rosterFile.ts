@@ -3,12 +3,12 @@ import { parseBattleScribe } from './battleScribe'
 import { isBattleScribe, type ParsedText } from './parseArmy'
 import { parseRosterizer } from './rosterizer'
 
-/** What a roster file may hold, packed or not. */
+/** The largest roster file that is read, packed or unpacked. */
 export const MAX_FILE_BYTES = 20_971_520
 
 const BYTE_ORDER_MARK = [0xef, 0xbb, 0xbf]
 const BLANKS = [0x20, 0x09, 0x0a, 0x0d]
-/** No step can swell beyond a megabyte. */
+/** Bytes unpacked at a time. They can't expand to more than a megabyte. */
 const STEP = 1024
 
 const withoutMark = (bytes: Uint8Array): Uint8Array =>
@@ -16,7 +16,7 @@ const withoutMark = (bytes: Uint8Array): Uint8Array =>
 
 const isZip = (bytes: Uint8Array): boolean => bytes[0] === 0x50 && bytes[1] === 0x4b
 
-/** The entry that holds the roster: by the tools' own endings, else the first. */
+/** The archive's entry with the roster: one with a tool's own file extension, or else the first. */
 function rosterEntry(archive: Uint8Array): UnzipFileInfo | undefined {
   const entries: UnzipFileInfo[] = []
   unzipSync(archive, {
@@ -29,7 +29,7 @@ function rosterEntry(archive: Uint8Array): UnzipFileInfo | undefined {
   return ending('.ros') ?? ending('.regiztry') ?? entries[0]
 }
 
-/** Unpacks one entry bit by bit: one that holds more than it says stops at the limit. */
+/** Unpacks one entry in small steps, so that one that contains more than it states is stopped at the limit. */
 function unpacked(archive: Uint8Array, wanted: UnzipFileInfo | undefined): Uint8Array | undefined {
   if (!wanted || wanted.originalSize > MAX_FILE_BYTES) return undefined
   const chunks: Uint8Array[] = []
@@ -59,7 +59,7 @@ function unpacked(archive: Uint8Array, wanted: UnzipFileInfo | undefined): Uint8
   return bytes
 }
 
-/** The roster in a picked file; nothing for any other file. Throws when it is broken. */
+/** Reads the roster in a picked file. Undefined for any other file. Throws if the roster is damaged. */
 export function readRosterFile(picked: Uint8Array): ParsedText | undefined {
   if (picked.length > MAX_FILE_BYTES) return undefined
   const content = isZip(picked) ? unpacked(picked, rosterEntry(picked)) : picked

@@ -5,7 +5,7 @@ import { BATTLE_SIZE_POINTS, emptyArmy, type ParsedArmy, type ParsedUnit } from 
 const records = (value: unknown): Fields[] =>
   Array.isArray(value) ? value.flatMap<Fields>((entry) => asRecord(entry) ?? []) : []
 
-/** What is in an asset: its traits, then what it includes. */
+/** The children of an asset: its traits, then the assets that it includes. */
 function childrenOf(asset: Fields): Fields[] {
   const assets = asRecord(asset.assets)
   return [...records(assets?.traits), ...records(assets?.included)]
@@ -81,7 +81,7 @@ function unitOf(asset: Fields): ParsedUnit {
   }
 }
 
-/** Rosterizer's file, as text or as read from it. Throws when it is broken. */
+/** Reads a Rosterizer file, as text or already parsed. Throws if it is damaged. */
 export function parseRosterizer(input: unknown): ParsedArmy {
   const roster = asRecord(typeof input === 'string' ? JSON.parse(input) : input)
   if (!roster) throw new Error('no roster')

@@ -28,7 +28,7 @@ afterEach(() => {
   installContent(null)
 })
 
-/** Gives the names of the game made-up names in a language. */
+/** Installs made-up translations of the game's names. */
 function speak(lang: Lang, names: readonly string[]) {
   installDataLanguage(lang, new Map())
   installContent({ t: Object.fromEntries(names.map((name) => [contentKey(name), `${name}é`])) })
@@ -78,7 +78,7 @@ test.each<[Lang, string]>([
   ['de', 'Wächter 30 pkt'],
   ['pl', 'Strażnik 30 pkt'],
   ['es', 'Kaudillo 75'],
-])('a list of units and points alone is read in the language of the phone: %s', (lang, text) => {
+])('a list with only units and points is taken to be in the phone’s language: %s', (lang, text) => {
   installDataLanguage(lang, new Map())
   expect(detectListLanguage(text)).toBe(lang)
 })
@@ -91,12 +91,12 @@ test.each<[changes: string, change: (text: string) => string]>([
   ['no points', (text) => text.replace(/ \((?!2000)\d+ pts\)/g, '')],
   ['a remark above wargear', (text) => text.replace('(30 pts)', '(30 pts)\nnot painted')],
   ['another army below it', (text) => `${text}\n\n${text.replace(/Astra Militarum/g, 'Orks')}`],
-])('a list comes back from a text with %s', (_, change) => {
+])('an exported list can be imported again from a text with %s', (_, change) => {
   const { army } = parseArmyInLanguage(change(rosterToText(guard)), 'en', undefined, '11e')
   expect(seen(buildImportedRoster(matchArmy(army, '11e'))!)).toEqual(seen(guard))
 })
 
-test('an ally comes back with the Enhancement that the list’s detachment has for it', () => {
+test('an ally keeps the Enhancement of the list’s detachment through export and import', () => {
   const enhancement = { enhancementName: 'Synaptic Auger', enhancementPoints: 15 }
   const prime = unit('genestealer-cults', 'Winged Tyranid Prime', {
     alliedFactionId: 'tyranids',
@@ -111,7 +111,7 @@ test('an ally comes back with the Enhancement that the list’s detachment has f
 })
 
 test.each(['imperial-agents', 'deathwatch'])(
-  'of two allied armies with a unit of one name, the one of %s comes back',
+  'if two allied armies have a unit of the same name, the one of %s is imported again',
   (alliedFactionId) => {
     const templars = list([unit('black-templars', 'Indomitor Kill Team', { alliedFactionId })], {
       factionId: 'black-templars',
@@ -123,7 +123,7 @@ test.each(['imperial-agents', 'deathwatch'])(
 )
 
 test.each<ExportFormat>(['gw', 'wtc', 'listforge', 'yellowscribe'])(
-  'the god chosen for a unit comes back from the %s layout',
+  'the god chosen for a unit survives the %s layout',
   (format) => {
     const zealots = list([unit('chaos-space-marines', 'Legionaries', { keywordChoice: 'Khorne' })], {
       factionId: 'chaos-space-marines',
@@ -143,7 +143,7 @@ test.each([
   ['space-marines', 'Victrix Honour Guard', { 'Chapter Ancient': 1, 'Victrix Honour Guard': 2 }, 15],
   ['astra-militarum', 'Cadian Shock Troops', { 'Shock Trooper w/ Vox Caster': 1, 'Shock Trooper': 8 }, 0],
 ])(
-  '%s, %s: gear comes back, also where its bearer has the weapons of the others',
+  '%s, %s: wargear is imported again, even if its bearer has the same weapons as the others',
   (factionId, name, counts, wargearPoints) => {
     const squad = unit(factionId, name, { comp: { counts, weapons: {} }, wargearPoints })
     const army = list([squad], { factionId, factionName: factionId })
@@ -169,7 +169,7 @@ test.each([1, 0])(
   },
 )
 
-test('wargear of several pieces is named by those that have a name, and read again', () => {
+test('combined wargear is translated piece by piece, and can be imported again', () => {
   speak('de', ['heavy bolt pistol', 'master-crafted power weapon'])
   const captain = list([unit('black-templars', 'Captain')], {
     factionId: 'black-templars',
@@ -183,7 +183,7 @@ test('wargear of several pieces is named by those that have a name, and read aga
   expect(seen(buildImportedRoster(matched)!)).toEqual(seen(captain))
 })
 
-test('“2 Twin Heavy Flamers” are a choice of their own beside one, also in another language', () => {
+test('“2 Twin Heavy Flamers” is imported as an option of its own, even from another language', () => {
   speak('de', ['Lascannon', 'Twin Heavy Flamer', 'Twin heavy flamer'])
   const guns = { '2 Twin Heavy Flamers': 1, '2 Lascannon and 2 Twin heavy flamer': 1 }
   const tank = unit(GUARD, 'Baneblade', { comp: { counts: { Baneblade: 1 }, weapons: { Baneblade: guns } } })
@@ -195,7 +195,7 @@ test.each<[Lang, string]>([
   ['en', 'Bob: Fist of the Wall'],
   ['en', 'Captain “Bob” - Fist of the Wall'],
   ['de', 'Bob: Fist of the Wall'],
-])('a character that the sender built comes back from a list in %s: %s', (lang, name) => {
+])('a character that the player built can be imported again from a list in %s: %s', (lang, name) => {
   const faction = getFactionData('11e', 'space-marines')!
   const options = ['Terminator Armour', 'Litany of Hate', 'Storm bolter', 'Power fist']
   const lines = ['Crucible of Champions: Champion of the Chapter', ...options].map((name) => ({ name }))
@@ -207,7 +207,7 @@ test.each<[Lang, string]>([
 })
 
 test.each<Lang>(['en', 'de'])(
-  'of a weapon to throw and to strike with, the one picked comes back in %s',
+  'if a weapon can be thrown or used in melee, the chosen one is imported again in %s',
   (lang) => {
     const faction = getFactionData('11e', 'necrons')!
     const id = 'crucible:triarchal-overseer:my-will-be-done+rod-of-covenant-2+warscythe:Bob'
@@ -218,7 +218,7 @@ test.each<Lang>(['en', 'de'])(
   },
 )
 
-test('a unit comes back with as many models of each kind as its size allows', () => {
+test('units keep their number of models of each kind through export and import', () => {
   const faction = getFactionData('11e', 'orks')!
   for (const sheet of faction.units) {
     for (const tierIndex of sheet.pricing?.keys() ?? []) {
@@ -236,14 +236,14 @@ test('a unit comes back with as many models of each kind as its size allows', ()
 })
 
 test.each<ExportFormat>(['quorvel', 'gw', 'wtc', 'listforge'])(
-  'four copies of a datasheet come back in each size and price from the %s layout',
+  'four copies of a datasheet, in each size and price, survive the %s layout',
   (format) => {
     const seenSheets = new Set<string>()
     const wrong: string[] = []
     for (const faction of getEditionFactions('11e')) {
       for (const sheet of faction.units) {
         const key = `${sheet.name} ${JSON.stringify(sheet.pricing)}`
-        // The Chapters share theirs, and one size can't be mistaken.
+        // The Chapters share some datasheets, and a single size can't be mistaken.
         if (sheet.pricing.length < 2 || seenSheets.has(key)) continue
         seenSheets.add(key)
         for (const tierIndex of sheet.pricing.keys()) {
@@ -324,7 +324,7 @@ test.each([
   ['a weapons team', GUARD, 'Cadian Recon Squad', 0],
   ['names with a number and a comma', GUARD, 'Leman Russ Battle Tank', 0],
   ['two of a gun beside a mixed set', 'orks', 'Kill Tank', 0],
-])('a loadout comes back as it was chosen: %s', (_, factionId, name, tierIndex) => {
+])('a loadout survives export and import: %s', (_, factionId, name, tierIndex) => {
   const factionName = getFactionData('11e', factionId)!.name
   const roster = list([unit(factionId, name, { tierIndex })], { factionId, factionName })
   const chosen = rearmed(roster, roster.units[0]!)

@@ -10,7 +10,7 @@ const lettersIn = (text: string): string[] => [...text].filter(isLetter)
 const isUpper = (letter: string): boolean => isLetter(letter) && letter === letter.toUpperCase()
 const isSmall = (word: string): boolean => SMALL_WORDS.has(lettersIn(word).join(''))
 
-/** "HQ", "McDonald", "eBay": somebody has thought about these. */
+/** Whether a word has deliberate capitals: "HQ", "McDonald", "eBay". */
 function hasInnerCapitals(word: string): boolean {
   const chars = [...word]
   const capitals = chars.filter(isUpper).length
@@ -25,7 +25,7 @@ function capitalised(part: string): string {
   return chars.join('')
 }
 
-/** A list's name in title case, also one that was typed in capitals. */
+/** A list's name in title case, even if it was typed in capitals. */
 export function titleCaseName(text: string | undefined): string {
   const pieces = (text ?? '').split(/(\s+)/)
   const words = pieces.flatMap((piece, at) => (lettersIn(piece).length ? [at] : []))

@@ -18,32 +18,38 @@ import { matchArmy, surplusOf } from './matchArmy'
 interface Weapon {
   name: string
   n: number
-  /** As it stands in the text. */
+  /** Name as written in the text. */
   called: string
 }
 
 interface Told {
   sheet: Datasheet
   models: number
-  /** As it stands in the text. */
+  /** Name as written in the text. */
   name: string
   gear?: Weapon[]
 }
 
-/** A list as players type it, and what it tells. */
+/** A list as players type it, and what it stands for. */
 interface Typed {
-  /** Its name and its detachment's. */
+  /** Names of the faction and the detachment. */
   army: string[]
-  /** What the player owns of it: most stands in a list more than once, and beside what is called alike. */
+  /**
+   * The few datasheets that the list draws from, so that most units occur more than once, and next to others with
+   * similar names.
+   */
   sheets: Datasheet[]
-  /** A number and what it counts. Below "Boyz", "10 Boyz" may be its models: all squads have a number, or none. */
+  /**
+   * Writes a number and what it counts. "10 Boyz" below "Boyz" may be read as its models, so either all squads have a
+   * number, or none.
+   */
   count?: (n: number, name: string) => string
-  /** What stands behind a unit. Without numbers and points, each has its smallest size. */
+  /** Writes the points after a unit. If there are neither numbers nor points, each unit has its smallest size. */
   price?: (points: number) => string
-  /** Where a unit's wargear stands, and how it is counted. */
+  /** How a unit's wargear is added to its line, and how it is counted. */
   withGear: (gear: string[]) => string
   countGear: (n: number, name: string) => string
-  /** "Heavy flamer" for a ministorum heavy flamer */
+  /** Whether wargear is shortened: "Heavy flamer" for a ministorum heavy flamer. */
   inShort: boolean
   bullet: string
   lines: string[]
@@ -67,7 +73,7 @@ const PRICES: readonly Typed['price'][] = [
   (points) => `: ${points}pts`,
 ]
 
-/** "Trukks", but "Captain with Jump Pack" as it is */
+/** The plural: "Trukks", but "Captain with Jump Pack" stays as it is. */
 const many = (name: string) => (/\s(?:in|of|on|the|with)\s|[^a-z]$|[shxyz]$/.test(name) ? name : `${name}s`)
 
 const GEAR: readonly Typed['withGear'][] = [
@@ -84,19 +90,22 @@ const GEAR_COUNTS: readonly Typed['countGear'][] = [
   (n, name) => `${n}x${name}`,
   (n, name) => `${name} x${n}`,
 ]
-/** Of "Rhino with storm bolter x2", nobody knows what there are two of. */
+/** Not "Rhino with storm bolter x2", in which there may be two of either. */
 const countsOf = (withGear: Typed['withGear']) =>
   /[\n)]/.test(withGear([''])) ? GEAR_COUNTS : GEAR_COUNTS.slice(0, -1)
 
 const isAlone = ({ pricing }: Datasheet) => pricing.every(({ models }) => models === 1)
-/** Of "2 Talos", nobody knows whether it is one unit or two. */
+/** Whether every size has several models. Otherwise "2 Talos" could be one unit or two. */
 const isSquad = ({ pricing }: Datasheet) => pricing.every(({ models = 1 }) => models > 1)
 
-/** A smaller price may be a number of models, and that of a third copy may be the usual one of another size. */
+/**
+ * Whether the price shows the size. A low one may be a number of models, and that of a third copy may be the usual one
+ * of another size.
+ */
 const hasClearPrice = ({ pricing, requisition }: Datasheet) =>
   pricing.every(({ points }) => points > 20 && !requisition?.pricing.some((row) => row.points === points))
 
-/** How many of each weapon a unit has: with these choices, else as it comes. */
+/** Number of each weapon in a unit, with the given choices or the default loadout. */
 function weaponsOf(sheet: Datasheet, tierIndex: number, comp?: UnitComp): Map<string, number> {
   const { composition, size } = rosterShape(sheet, tierIndex)
   const counts = carriedWeaponCounts(composition, comp, size)
@@ -107,8 +116,8 @@ function weaponsOf(sheet: Datasheet, tierIndex: number, comp?: UnitComp): Map<st
 const UNITS = getEditionFactions('11e').flatMap(({ units }) => units.map(({ name }) => name.toLowerCase()))
 
 /**
- * What is special about a loadout that the unit may have. "Boyz: Burna" may be Burna Boyz, and of "A and B", nobody knows
- * whether it is one thing or two.
+ * A random legal loadout, as the weapons that differ from the default. Undefined if they would be ambiguous: "Boyz:
+ * Burna" may be Burna Boyz, and "A and B" may be one item or two.
  */
 function anyGear({ sheet, models }: Told, { inShort }: Typed, chance: Chance): Weapon[] | undefined {
   const tierIndex = sheet.pricing.findIndex((row) => row.models === models)
@@ -130,13 +139,13 @@ function anyGear({ sheet, models }: Told, { inShort }: Typed, chance: Chance): W
     const parts = whole.toLowerCase().split(' and ')
     return parts.length > 1 && parts.every((part) => gear.some(({ name }) => name === part))
   })
-  // One of several models with "plasma exterminators" has no number to tell it by.
+  // A single item with a plural name, such as "plasma exterminators", may be taken for one on every model.
   const isUnclear = ({ name, n }: Weapon) =>
     /^\d|^burna$|,|\sand\s/.test(name) || (n === 1 && name.endsWith('s'))
   return isOneThing || gear.some(isUnclear) ? undefined : gear
 }
 
-/** A squad of any size, in whole or as "Intercessors". */
+/** A squad of any size, by its full name or a short one such as "Intercessors". */
 function anySquad({ sheets, count, price }: Typed, chance: Chance) {
   const sheet = chance.oneOf(sheets.filter(isSquad))
   if (!sheet) return undefined
@@ -207,7 +216,7 @@ const writesHeading: Move<Typed> = ({ lines }, chance) => {
   return heading
 }
 
-/** The units that came in, and all that the player sees of the others and of their wargear. */
+/** The units that were imported, and everything that the player is told about missing units and wargear. */
 function read(text: string) {
   const matched = matchArmy(parseArmyInLanguage(text, 'en', undefined, '11e').army, '11e')
   const roster = buildImportedRoster(matched)!

@@ -8,7 +8,7 @@ export type KitAt = (tierIndex: number) => { distance: number; wargearPoints: nu
 
 /** One copy of a datasheet, with what the list tells of its size. */
 export interface SizedCopy {
-  /** Without its Enhancement. */
+  /** Points without its Enhancement. */
   points?: number
   parsed: Pick<ParsedUnit, 'models' | 'size' | 'copies' | 'weapons'>
   kitAt: KitAt
@@ -16,28 +16,28 @@ export interface SizedCopy {
 
 interface Guess {
   tierIndex: number
-  /** How many points the price is off. */
+  /** Difference between the listed price and that of the size. */
   off: number
 }
 
-/** Those of the candidates that differ least. */
+/** The candidates with the smallest difference. */
 function nearest<T>(candidates: readonly T[], difference: (candidate: T) => number): T[] {
   const differences = candidates.map(difference)
   const least = Math.min(...differences)
   return candidates.filter((_, at) => differences[at] === least)
 }
 
-/** More of one unit is a slip of the keyboard. */
+/** A larger number of units is a typing error. */
 const MAX_COPIES = 12
-/** Most units may be there so often. A larger number that no unit has by now is the size of an older month. */
+/** Most units may be taken this many times. A larger number that isn't a size of the unit is probably a former size. */
 const USUAL_COPIES = 3
 
-/** `raised`: of a copy so late in the list that it costs more. */
+/** `raised`: the price of a later copy, if those cost more. */
 const priceOf = (datasheet: Datasheet, allied: boolean, at: number, raised: boolean): number =>
   (raised ? raisedPrice(datasheet, at, allied, Number.POSITIVE_INFINITY) : undefined) ??
   pricingFor(datasheet, allied)[at]!.points
 
-/** Whether a price is that of the unit alone, and not with the wargear that it usually has and that costs points. */
+/** Whether a price leaves out the default wargear that costs points. */
 export function isWithoutWargear(
   datasheet: Datasheet,
   allied: boolean,
@@ -49,7 +49,7 @@ export function isWithoutWargear(
   return isPrice(points ?? 0) && !isPrice((points ?? 0) - wargearPoints)
 }
 
-/** The places of the sizes that have so many models. */
+/** Indexes of the sizes with `n` models. */
 function tiersOf({ composition }: Datasheet, rows: readonly PricingTier[], n: number | undefined): number[] {
   const beyond = (composition?.models ?? []).reduce(
     (sum, { beyondSize, max = 0 }) => sum + (beyondSize ? max : 0),
@@ -62,9 +62,10 @@ function tiersOf({ composition }: Datasheet, rows: readonly PricingTier[], n: nu
 }
 
 /**
- * How many units a line such as "2x Trukk (120 pts)" tells, and the price of each. Its number is one of units where the
- * price is nearer to theirs than to that of a single one, so "3x Meganobz" may be three units of three; where no unit
- * has more than one model, as in "2x Trukk (60 pts)"; and without a price where it can't be one of models, as in "2x Boyz".
+ * The number of units that a line such as "2x Trukk (120 pts)" stands for, and the price of each. The line's number
+ * counts units if the price is closer to that of so many units than to that of one: "3x Meganobz" may be three units of
+ * three. It also does if no unit has more than one model, as in "2x Trukk (60 pts)", and without a price if it can't be
+ * a number of models, as in "2x Boyz".
  */
 export function unitsTold(
   datasheet: Datasheet,
@@ -77,7 +78,7 @@ export function unitsTold(
   if (!rows.length || n < 2 || n > MAX_COPIES) return { n: 1, points }
   const sized = tiersOf(datasheet, rows, size)
   const isAlone = rows.every(({ models }) => models === 1)
-  // "Runtherd (10)" tells its price.
+  // In "Runtherd (10)", the number is the price.
   const isPrice = rows.some((row) => row.points === n)
   const smallest = Math.min(...rows.map(({ models = 1 }) => models))
   const isTooFew = n < smallest && n <= USUAL_COPIES && n !== parsed.models
@@ -86,14 +87,15 @@ export function unitsTold(
   const tiers = sized.length ? sized : [...rows.keys()]
   const prices = tiers.flatMap((at) => [false, true].map((raised) => priceOf(datasheet, allied, at, raised)))
   const offFor = (units: number) => Math.min(...prices.map((price) => Math.abs(units * price - points)))
-  // Where a unit may have so many models, only a price much nearer to that of several tells these.
+  // If a unit can have this many models, the number only counts units if the price is much closer to that of several.
   const weight = sized.length && !copies ? 2 : 1
   if (weight * offFor(n) <= offFor(1)) return { n, points: Math.round(points / n) }
-  // "Boyz 85 x2" tells the price of each. "3x Stealth Battlesuits (60 pts)" were three models of an older month.
+  // "Boyz 85 x2" gives the price of each unit. "3x Stealth Battlesuits (60 pts)" was a unit of three models, a size
+  // that no longer exists.
   return { n: copies ?? (isAlone || (isTooFew && !offFor(1)) ? n : 1), points }
 }
 
-/** The size at which one copy was bought: by its number of models, else by its points, else by its wargear. */
+/** Guesses the size at which a copy was bought: by its number of models, or else its points, or else its wargear. */
 function guessSize(
   datasheet: Datasheet,
   allied: boolean,
@@ -120,7 +122,7 @@ function guessSize(
   const bare = !datasheet.wargear?.length || tiers.some(isPrice)
   const offAt = (at: number) =>
     points === undefined ? 0 : Math.abs(priceAt(at) + (bare ? 0 : (kitAt(at)?.wargearPoints ?? 0)) - points)
-  // Prices change from month to month: where none is right, wargear that fits a size to the last piece tells more.
+  // Prices change from one update to the next. If none is right, go by a size that the wargear fits exactly.
   const isCounted = parsed.weapons?.some(({ count }) => count > 1) && !tiers.some((at) => !offAt(at))
   const fitting = isCounted ? tiers.filter((at) => kitAt(at)?.distance === 0) : []
   const [tierIndex = 0] = bestArmed(nearest(fitting.length ? fitting : tiers, offAt))
@@ -128,8 +130,8 @@ function guessSize(
 }
 
 /**
- * The sizes of all copies of a datasheet in a list. From some copy on each costs more, but the text may show them in
- * another order than the list that was priced, and some tools know no dearer copies.
+ * The sizes of all copies of a datasheet in a list. After a certain number, each further copy costs more. But the text
+ * may list them in another order than they were priced in, and some tools ignore the higher price.
  */
 export function sizesOf(datasheet: Datasheet, allied: boolean, copies: readonly SizedCopy[]): number[] {
   if (!pricingFor(datasheet, allied)?.length) return copies.map(() => 0)
@@ -139,7 +141,7 @@ export function sizesOf(datasheet: Datasheet, allied: boolean, copies: readonly 
   if (raisedCopies <= 0) return plain.map(({ tierIndex }) => tierIndex)
 
   const raised = copies.map((copy) => guessSize(datasheet, allied, copy, true))
-  /** Below 0 where the dearer price explains more. */
+  /** Negative if the raised price fits better. */
   const balances = copies.map(({ kitAt }, at) => {
     const [one, other] = [plain[at]!, raised[at]!]
     const distance = ({ tierIndex }: Guess) => kitAt(tierIndex)?.distance ?? 0

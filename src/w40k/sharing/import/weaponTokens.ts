@@ -11,23 +11,23 @@ import {
 import { partsAtAnd } from './loadout/keys'
 import type { ParsedUnit, WeaponToken } from './parsedArmy'
 
-/** More of one thing is a slip of the keyboard. */
+/** Larger counts are typing errors, and are cut down to this. */
 const MAX_COUNT = 999
 
 const numberOf = (digits: string): number => Math.min(MAX_COUNT, Number(digits))
 
-/** "12x Warrior: Gauss flayer": models, and behind the colon what each of them has. */
+/** "12x Warrior: Gauss flayer": models, and after the colon what each of them has. */
 const MODELS = /^\s*(\d+)(?:\s?[x×])?\s+(?=\S)[^,:]+:\s+(?=\S)/i
-/** "12 with Gauss flayer", which goes for the items that follow too. */
+/** "12 with Gauss flayer". The number also applies to the items that follow. */
 const BEARERS = /^\s*(\d+)\s+with\s+/i
 const COUNTED = /^(\d+)\s*[x×]?\s+(.*)$/i
 
 const TIMES = /^(.*\S)\s+[x×]\s?(\d+)$/i
 
-/** "Heavy flamer x3" as "3x Heavy flamer"; "Killsaw and kombi-weapon x2" may be one thing. */
+/** Turns "Heavy flamer x3" into "3x Heavy flamer". "Killsaw and kombi-weapon x2" may be a single item. */
 function countFirst(text: string): string {
   const parts = partsAtAnd(text)
-  // Else it stays as it is: names of models may hold an "&".
+  // Without a count, the text stays as it is: names of models may contain an "&".
   if (!parts.some((part) => TIMES.test(part))) return text
   return parts.slice(0, -1).some((part) => TIMES.test(part) || COUNTED.test(part))
     ? parts.map(countFirst).join(' and ')
@@ -35,8 +35,8 @@ function countFirst(text: string): string {
 }
 
 /**
- * `each` tells that a number rather goes for each of the models than for all of them, `one` that an item without a
- * number may be there only once.
+ * `each`: a number more likely applies to each of the models than to all together. `one`: an item without a number may
+ * be there only once.
  */
 function tokenOf(
   item: string,
@@ -52,7 +52,7 @@ function tokenOf(
   return { name: name!.trim(), count: numberOf(digits), ...counted, line, ...bearers, ...priced }
 }
 
-/** An item with "and" may be one thing or several: both are offered. */
+/** An item with "and" may be one or several: gives the whole, then its parts. */
 const withParts = (item: string): string[] => {
   const parts = partsAtAnd(item)
   return parts.length > 1 ? [parts.join(' and '), ...parts] : parts
@@ -71,7 +71,8 @@ export function addWeaponTokens(
   const items = text.slice(named.length).split(',')
   const each = number ? numberOf(number) : models
   const isMixed = items.some((item) => COUNTED.test(item.trim()))
-  // "2x Warrior: Talons, 2x Claw" tells what each has, "4x Warrior: Cannon, 3x Claw" what all have.
+  // "2x Warrior: Talons, 2x Claw" gives what each model has, "4x Warrior: Cannon, 3x Claw" what all of them have
+  // together.
   let one = isMixed && number !== undefined
   let count = isMixed && !number ? 1 : each
   let isForEach = one
@@ -95,7 +96,10 @@ export function addWeaponTokens(
   }
 }
 
-/** "10x Boyz", "x10 Boyz", "10-man Boyz", "2 x Trukk", "2 Trukks", "Trukk x2", "Boyz (10)", "Boyz 10". "Trukk 2" may be the second. */
+/**
+ * "10x Boyz", "x10 Boyz", "10-man Boyz", "2 x Trukk", "2 Trukks", "Trukk x2", "Boyz (10)", "Boyz 10". "Trukk 2" may be
+ * the second Trukk.
+ */
 const NUMBERED =
   /^(?:x?(\d+)(?:\s?[x×]|[\s-]man|er)?\s+(?=\S))?(.*?)(?:\s[x×]\s?(\d+)|\s?\((\d+)\)|\s([5-9]|1\d|2[0-2]))?$/i
 /** No unit's own name begins with one. */
@@ -104,7 +108,10 @@ const NUMBER_WORDS =
     ' ',
   )
 
-/** "Ten Boyz" as "10 Boyz", "3. Boyz" of a numbered list without its place there, and "8-bound" as their card has it. */
+/**
+ * Writes "Ten Boyz" as "10 Boyz", drops the position from "3. Boyz" in a numbered list, and writes "8-bound" as on the
+ * card.
+ */
 const withDigits = (text: string): string =>
   text
     .replace(/\b8[\s-]?bound/i, 'Eightbound')
@@ -115,7 +122,7 @@ const withDigits = (text: string): string =>
 const FEW = '([1-9]|1\\d|2[0-2])'
 const MODELS_TOLD = '(?:[\\s-](?:models?|man|strong|each))'
 
-/** What players write, and in its place what `NUMBERED` knows. */
+/** Other ways to write numbers, each with a replacement that `NUMBERED` understands. */
 const IN_OTHER_WAYS = (
   [
     // "+ 10 Boyz" below a leader, "a squad of 10 Boyz"
@@ -150,16 +157,17 @@ export function numberedName(text: string): Pick<ParsedUnit, 'name' | 'size' | '
   const after = times ?? behind.find(Boolean)
   // "Boyz (10) x3"
   const told = !before && after ? numberedName(name) : { name, ...(before && { size: Number(before) }) }
-  // Of "3x Trukk (1)", the first number alone tells something.
+  // In "3x Trukk (1)", only the first number means anything.
   if (!after || (told.size && after === '1')) return told
   if (!told.size) return { name: told.name, size: Number(after) }
-  // "10 Boyz x3", "3x Boyz (10)", "3x Chaos Spawn (2)", "3x Meganobz (3)"; "10x Boyz (10)" tells one number twice.
+  // Units and models: "10 Boyz x3", "3x Boyz (10)", "3x Chaos Spawn (2)", "3x Meganobz (3)". "10x Boyz (10)" gives one
+  // number twice.
   const numbers = times ? [Number(after), told.size] : [told.size, Number(after)]
   const [units = 0, size = 0] = numbers[0]! < 4 ? numbers : numbers.sort((a, b) => a - b)
   return { name: told.name, size, ...((times || units !== size || size < 4) && { copies: units }) }
 }
 
-/** The unit of a priced line, with what stands behind its points: ": Warlord, Crown (+25 pts), Bolt pistol". */
+/** The unit of a line with points, including what follows them: ": Warlord, Crown (+25 pts), Bolt pistol". */
 export function unitOf({ name, points, rest }: PricedLine, options?: { splitAtAnd: boolean }): ParsedUnit {
   const unit: ParsedUnit = { ...numberedName(name), ...(points !== undefined && { points }) }
   // "Captain (95 pts) with Jump Pack"
@@ -179,8 +187,8 @@ export function unitOf({ name, points, rest }: PricedLine, options?: { splitAtAn
 }
 
 /**
- * Some layouts write "4x Intercessor" as a bullet and the models' wargear under it, further in or with hollow bullets.
- * The tracker marks such a line once it sees what follows, and tells how many models have it.
+ * In some layouts, "4x Intercessor" is a bullet with the models' wargear below it, indented or with hollow bullets. The
+ * tracker marks such a line once it sees what follows, and tells how many models have the wargear.
  */
 export function modelLineTracker() {
   let last: { unit: ParsedUnit; token: WeaponToken | undefined; indent: number } | undefined

@@ -10,7 +10,7 @@ import { splitPlan, splitShown } from '@/w40k/lists/rules/split'
 import { halvesLabel } from '@/w40k/lists/rules/splitTexts'
 import { modelsOf, pointsOf } from './listFigures'
 
-/** The army as it is announced at the table. */
+/** The list of all units, at the beginning of a battle reference. */
 export const armyList = (
   roster: Roster,
   sections: readonly Section[],

@@ -3,7 +3,7 @@ import { getFactionBanner } from '@/theme/banners'
 
 const read = new Map<string, string>()
 
-/** The faction's banner as an address that holds the picture, read once; nothing where art is switched off. */
+/** The faction's banner as a data URI. Cached. Undefined if art is switched off. */
 export async function bannerData(factionId: string): Promise<string | undefined> {
   const banner = getFactionBanner(factionId)
   if (!banner) return undefined

@@ -13,7 +13,7 @@ import type { ModelLoadout } from '@/w40k/lists/loadout/instances'
 import type { Roster } from '@/w40k/lists/records'
 import { isAttachRow, settledAttachText } from '@/w40k/lists/rules/attachment/leaderText'
 
-/** What a card says below the characteristics. A panel without contents is left out. */
+/** The panels below the characteristics. Empty ones are left out. */
 export const unitPanels = (roster: Roster, view: UnitView, armyRules: ReadonlySet<string>): Html[] => {
   const held = heldItems(roster, view)
   return [
@@ -99,7 +99,7 @@ function textOf({ name, description, attachedTo }: UnitAbilityRow): string {
   return [text, attached].filter(Boolean).join('\n')
 }
 
-/** In an attached unit: whose ability it is. */
+/** In an attached unit: the members that have the ability. */
 const carriers = ({ memberName, memberNames = memberName ? [memberName] : [] }: UnitAbilityRow): string =>
   memberNames.map(tg).join(' + ')
 
@@ -108,7 +108,7 @@ const grantedAbilities = ({ grantedAbilities }: UnitView): Html[] =>
     ruleBlock(tgRule(ability), [source, from].map(tg).join(' · ')),
   )
 
-/** A weapon that also strikes in melee is carried once. */
+/** A gun that can also be used in melee is listed once. */
 const loadout = ({ name, count, ranged, melee, gear }: ModelLoadout): Html =>
   row(
     `${count > 1 ? `${count}× ` : ''}${tgModel(modelLabel(name))}`,
@@ -118,7 +118,7 @@ const loadout = ({ name, count, ranged, melee, gear }: ModelLoadout): Html =>
 const keywordPanel = (title: string, chips: readonly Html[]): Html | undefined =>
   panel(title, chips.length ? [html`<div class="kws">${chips}</div>`] : [], 'panel kw')
 
-/** A keyword, with the names of those who have it where it's not everyone. */
+/** A keyword, followed by the names of the models that have it if not all of them do. */
 const chip = (keyword: string, holders?: readonly string[]): Html =>
   html`<span class="k">${tg(keyword).toUpperCase()}${
     holders && html`<em> ${tr('{name} only', { name: holders.map(tg).join(', ') })}</em>`

@@ -15,7 +15,7 @@ import { attachRoleLabel } from '@/w40k/lists/rules/attachment/attachment'
 import { unitPanels } from './cardPanels'
 import { statTable, weaponTable } from './profileTables'
 
-/** Stands behind a card's title, where the number of equal cards may come. */
+/** Placeholder after a card's title for the number of identical cards. */
 const COUNT_MARK = '<!--count-->'
 const countMark = ownMarkup(COUNT_MARK)
 
@@ -38,7 +38,7 @@ ${added.map((ref) => addedCard(roster, ref, armyRules))}
 </section>`
 }
 
-/** Cards that read the same become one, with their number behind its title. */
+/** Merges identical cards into one if `once` is set, with their number after its title. */
 export function sameSheetsOnce(cards: readonly string[], once: boolean): string {
   const counts = new Map<string, number>()
   for (const card of cards) counts.set(card, (counts.get(card) ?? 0) + 1)

@@ -9,13 +9,13 @@ import { detachmentPointsLabel, gameSizeName, validationSummary } from '@/w40k/l
 import { validateRoster } from '@/w40k/lists/rules/validate'
 import { unitData } from '@/w40k/lists/unitData'
 
-/** What the head of a printed list says about the whole army. */
+/** The figures about the whole army at the head of a printed list. */
 export interface ListFigures {
-  /** None for an army that holds what its box holds. */
+  /** Undefined for a boxed force. */
   points?: { total: number; limit: number }
   /** English. */
   sizeName: string
-  /** Errors and warnings. */
+  /** Number of errors and warnings. */
   issues: number
   detachmentPoints: string | null
   /** A leader and its bodyguard count as one. */
@@ -35,11 +35,11 @@ export function listFigures(roster: Roster): ListFigures {
   }
 }
 
-/** What a unit costs in its list; nothing in a box. */
+/** The unit's points in its list. Undefined in a boxed force. */
 export const pointsOf = (roster: Roster, unit: RosterUnit): number | undefined =>
   isPatrol(roster) ? undefined : unitPointsInRoster(roster, unit)
 
-/** The models that a unit puts on the table; nothing where its size isn't known. */
+/** Number of models that a unit puts on the table. Undefined if its size isn't known. */
 export function modelsOf(roster: Roster, unit: RosterUnit): number | undefined {
   const datasheet = unitData(roster, unit)
   const size = shapeOf(datasheet, unit).tier?.models

@@ -49,7 +49,7 @@ const cardsOf = (document: string): string[] =>
       .trim(),
   )
 
-test('names stand as plain text in every document, and none of them asks the network for anything', () => {
+test('names are escaped in every document, and no document loads anything from the network', () => {
   const roster = { ...family, name: EVIL }
   const options = { ...COLOURS, player: EVIL, dateLabel: EVIL, fontCss: '' }
   for (const document of [reference(roster, options), prettyExportHtml(roster, options)]) {
@@ -61,7 +61,7 @@ test('names stand as plain text in every document, and none of them asks the net
   }
 })
 
-test('the card of an attached unit says what its datasheet says', () => {
+test('the card of an attached unit shows the same figures as its datasheet', () => {
   const [card = ''] = cardsOf(reference(family))
   const view = viewInList(family, family.units[0]!)!
   expect(card).toMatch(/^Cadian Castellan \+ Commissar \+ Cadian Shock Troops/)
@@ -85,7 +85,7 @@ test.each([
   ['equal ones once', {}, true, ['Chimera ×2']],
   ['each of them', {}, false, ['Chimera', 'Chimera']],
   ['with a nickname they differ', { nickname: 'Rex' }, true, ['Chimera', 'Chimera']],
-])('two units print their cards: %s', (_, more, sameOnce, titles) => {
+])('the cards printed for two units: %s', (_, more, sameOnce, titles) => {
   const pair = guard([unit('Chimera', { uid: 'a' }), unit('Chimera', { uid: 'b', ...more })])
   const heads = [...reference(pair, { sameOnce }).matchAll(/class="sname">([^<]*)/g)]
   expect(heads.map(([, title]) => title)).toEqual(titles)
@@ -97,12 +97,12 @@ test('a gun that also strikes in melee is carried once', () => {
   expect(card).not.toContain('Ripper Gun, Ripper Gun')
 })
 
-test('a keyword of a single model names it', () => {
+test('a keyword that only one model has is printed with that model’s name', () => {
   const [card] = cardsOf(reference(guard([unit('Cadian Command Squad')])))
   expect(card).toContain('OFFICER Cadian Commander only')
 })
 
-test('the god that a unit was given to stands in the list, on the sheet and in the picture', () => {
+test('the god chosen for a unit is named in the reference, on the sheet and in the picture', () => {
   const spawn = { unitId: 'giant-chaos-spawn', name: 'Giant Chaos Spawn', keywordChoice: 'Nurgle' }
   const daemons = list([entry('a', spawn)], { factionId: 'chaos-daemons', factionName: 'Chaos Daemons' })
   const picture = layoutPrettyImage(daemons, COLOURS)

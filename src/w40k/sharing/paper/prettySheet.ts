@@ -17,7 +17,7 @@ import { type RoleCluster, roleClusters } from './roleClusters'
 export interface PrettyOptions {
   accent: string
   accentBright: string
-  /** A picture address; a gradient stands in for it. */
+  /** URL of the banner. Without one, a gradient is drawn instead. */
   bannerSrc?: string
   fontCss: string
   player?: string
@@ -31,7 +31,7 @@ const pts = (cost: number) => tr('{cost} pts', { cost })
 const unitWord = (n: number) => trn(n, '{n} unit', '{n} units')
 const upper = (text: string) => text.toUpperCase()
 
-/** A list as one themed page, with a code that brings the whole of it onto another phone. */
+/** A list as a single themed page, with a QR code for importing it on another phone. */
 export function prettyExportHtml(roster: Roster, options: PrettyOptions): string {
   const figures = listFigures(roster)
   const wide = roster.units.length > ONE_COLUMN_UNITS

@@ -5,7 +5,7 @@ import { starDice } from './stars'
 const STARS = 110
 const [SKY_WIDTH, SKY_HEIGHT] = [800, 1130]
 
-/** The address of a picture of stars. */
+/** A picture of stars, as a data URI. */
 function starfield(): string {
   const draw = starDice()
   const stars = Array.from({ length: STARS }, () => {

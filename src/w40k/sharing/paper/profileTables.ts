@@ -13,7 +13,7 @@ import { profileInvuln } from '@/w40k/lists/stats/modelSaves'
 import { fnpFromRows, invulnFromRows } from '@/w40k/lists/stats/saves'
 import type { StatBlock } from '@/w40k/lists/stats/statBlocks'
 
-/** The characteristics of a unit and of its weapons, as they stand after all that changes them. */
+/** The characteristics of a unit and its weapons, with all changes applied. */
 
 const BEFORE_SAVE = [
   ['M', 'M'],
@@ -33,7 +33,7 @@ const orNone = (value: string | undefined) => value || tr('n/a')
 const cell = (value: string, boost: Boost | undefined, marked = true) => html`
 <td class="num${boost && ' buff'}">${value}${boost && marked && html`<sup>${buffGlyph(boost)}</sup>`}</td>`
 
-/** What changed the row. */
+/** Names the rules that have changed the row. */
 const changes = (sources: readonly string[]): HtmlContent =>
   sources.length > 0 && html`<div class="note">▲ ${[...new Set(sources)].map(tg).join(', ')}</div>`
 
@@ -88,7 +88,7 @@ function weaponRow(printed: WeaponProfile, sheet: Pick<DerivedSheet, 'badge' | '
     changes(sources),
     keywords.length > 0 && html`<div class="wkw">${keywords}</div>`,
   ]}</td>${weaponColumns(weapon.kind).map(({ key }) => {
-    // A better AP goes down: an arrow beside it would mislead.
+    // A better AP is a lower number, so an upward arrow beside it would mislead.
     const marked = !(key === 'ap' && boosts.ap === 'improve')
     return cell(orNone(tg(weapon[key])), boosts[key], marked)
   })}</tr>`

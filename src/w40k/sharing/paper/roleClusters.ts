@@ -8,11 +8,11 @@ export interface RoleCluster {
   role: string
   /** The attached units first, the unit that they are attached to last. */
   groups: RosterUnit[][]
-  /** All units in them. */
+  /** Number of units in all groups. */
   units: number
 }
 
-/** The units under the role of whoever is led; otherwise in the order of the list. */
+/** The units by role, otherwise in the order of the list. Attached units are under the role of their bodyguard. */
 export const roleClusters = (roster: Roster): RoleCluster[] =>
   [...groupBy(clusterByAttachment(roster, roster.units), (group) => rosterRole(roster, group.at(-1)!))]
     .sort(([a], [b]) => sectionRank(a) - sectionRank(b))

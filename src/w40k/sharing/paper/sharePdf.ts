@@ -22,7 +22,7 @@ export async function shareReferencePdf(roster: Roster, choices: ReferenceChoice
   )
 }
 
-/** The list as one themed page, with its pictures and fonts inside. */
+/** The list as a single themed page, with its pictures and fonts embedded. */
 export async function prettyDocument(
   roster: Roster,
   by: Pick<PrettyOptions, 'player' | 'dateLabel'> = {},

@@ -1,6 +1,6 @@
 const SEED = 20260729
 
-/** Numbers from 0 to 1, the same ones on every device, so that a list always has the same sky. */
+/** Random numbers from 0 to 1 with a fixed seed, so that a list has the same sky on every device. */
 export function starDice(): () => number {
   let state = SEED
   return () => {

@@ -19,9 +19,9 @@ import { FACES, type Scene, type ScenePrim } from './scene'
 
 interface SceneSvgProps {
   scene: Scene
-  /** How wide it is drawn; a capture may be larger. */
+  /** Width on screen. A capture may be larger. */
   width: number
-  /** Called when the banner is there to be seen. */
+  /** Called once the banner has been rendered. */
   onPicture: () => void
   ref: Ref<Svg>
 }
@@ -37,10 +37,10 @@ export const SceneSvg = ({ scene, width, onPicture, ref }: SceneSvgProps) => (
   </Svg>
 )
 
-/** Of two plain blanks a drawing shows one. */
+/** An SVG shows two plain spaces as one, so the first is a non-breaking one. */
 const DOUBLE_BLANK = '\u00a0 '
 
-/** One shape. What it refers to is named after its place. */
+/** Renders one shape. `at` makes the ids that it refers to unique. */
 function shape(prim: ScenePrim, at: number, onPicture: () => void): ReactNode {
   const id = `g${at}`
   switch (prim.k) {
@@ -142,7 +142,7 @@ interface Fading {
 
 const RGBA = /^rgba\(\s*([\d.]+)\s*,\s*([\d.]+)\s*,\s*([\d.]+)\s*,\s*([\d.]+)\s*\)$/
 
-/** A gradient takes a colour and its opacity apart. */
+/** A gradient needs a colour and its opacity separately. */
 function stopParts(colour: string): Fading {
   const [, red, green, blue, opacity] = RGBA.exec(colour) ?? []
   return opacity === undefined

@@ -4,7 +4,7 @@ export interface SceneColours {
   accentBright: string
 }
 
-/** The colours of every list's picture. */
+/** The colours that are the same in every list's picture. */
 export const INK = {
   page: '#0A0E14',
   text: '#EAF0F8',

@@ -1,6 +1,6 @@
 import type { TextRole, TextStyle } from './scene'
 
-/** Measures texts by tables, so that a picture is laid out alike on every device and without asking one. */
+/** Measures texts with tables of letter widths, so that a picture has the same layout on every device. */
 
 /** How wide letters are for a font size of 1, in the app's semibold face. */
 const LETTERS: readonly [letters: string, width: number][] = [
@@ -14,7 +14,7 @@ const WIDTHS = new Map(LETTERS.flatMap(([letters, width]) => [...letters].map((l
 /** Accented letters are as wide as capitals at most; other scripts and signs take a square. */
 const widthOf = (letter: string): number => WIDTHS.get(letter) ?? (letter < '\u0250' ? 0.65 : 1)
 
-/** The other faces against that one. All letters of the last are equally wide. */
+/** Widths of the other faces, relative to that one. All letters of `mono` are equally wide. */
 const FACES: Record<Exclude<TextRole, 'mono'>, number> = {
   display: 1.02,
   semibold: 1,
@@ -31,7 +31,7 @@ export function textW(text: string, { s, f, ls = 0 }: TextStyle): number {
   return width * s * FACES[f] + spacing
 }
 
-/** The text in lines of at most `limit`. What doesn't fit ends in "…". */
+/** Breaks a text into lines of at most `limit`. Text that doesn't fit ends in "…". */
 export function wrap(text: string, style: TextStyle, limit: number, maxLines = 1): string[] {
   const fits = (line: string) => textW(line, style) <= limit
   const lines: string[] = []

@@ -13,12 +13,12 @@ const WORD = 'WAAAGH'.repeat(20)
 const drawn = (roster: Roster, player?: string) => layoutPrettyImage(roster, { ...COLOURS, player })
 const isText = (prim: ScenePrim): prim is TextPrim => prim.k === 'text'
 
-test('the picture is as high as its units', () => {
+test('the picture is higher if the list has more units', () => {
   expect(drawn(list()).height).toBe(283)
   expect(drawn(list([entry('a')])).height).toBe(348)
 })
 
-test('the code of a long list is drawn large enough for a reader', () => {
+test('the QR code of a long list is large enough to be scanned', () => {
   const units = Array.from({ length: 30 }, (_, at) => entry(`unit-${at * at}`, { nickname: `No. ${at}` }))
   const code = drawn(list(units)).prims.find((prim) => prim.k === 'qr')!
   expect(code.size / code.symbol.size).toBeGreaterThanOrEqual(1.25)
@@ -28,7 +28,7 @@ test.each([
   ['long names', LONG],
   ['a single endless word', WORD],
   ['emoji', '💀'.repeat(60)],
-])('no text leaves the picture or meets another one: %s', (_, name) => {
+])('no text leaves the picture or overlaps another one: %s', (_, name) => {
   const units = [
     entry('leader', { attachedToUid: 'squad', warlord: true, enhancementName: name }),
     entry('squad', { name, nickname: name }),
@@ -54,7 +54,7 @@ test.each([
   expect(() => encodeURIComponent(texts.map(({ t }) => t).join())).not.toThrow()
 })
 
-test('a held picture counts for the list as it was drawn', () => {
+test('a stored picture is only used for the list exactly as it was drawn', () => {
   // A detachment with two dispositions, of which a tournament knows one.
   const roster = list([entry('a')], { detachmentNames: ['War Horde'], disposition: 'Take and Hold' })
   holdSheet(prettyKey(roster, 'Ann'), 'file')

@@ -12,11 +12,11 @@ import type { Block, Scene, ScenePrim, TextStyle } from './scene'
 import { familyBox, unitCard } from './unitCards'
 
 export interface PictureOptions extends SceneColours {
-  /** A picture address; a gradient stands in for it. */
+  /** URL of the banner. Without one, a gradient is drawn instead. */
   bannerSrc?: string
   player?: string
   dateLabel?: string
-  /** What the scan code holds; the list's share code unless told. */
+  /** Payload of the QR code. Defaults to the list's share code. */
   codeText?: string
 }
 
@@ -40,7 +40,7 @@ const COUNT: TextStyle = { s: 6.5, f: 'mono', ls: 1 }
 
 const countOf = (n: number, word: string) => `${n} ${word}${n === 1 ? '' : 'S'}`
 
-/** A list as a picture that is 540 units wide. Its texts are English, as the game's names are kept. */
+/** Lays out a list as a picture that is 540 units wide. Its texts are in English, as the game's names are stored. */
 export function layoutPrettyImage(roster: Roster, options: PictureOptions): Scene {
   const figures = listFigures(roster)
   const head = heading(roster, figures, options)
@@ -114,7 +114,7 @@ function heading(roster: Roster, figures: ListFigures, { accentBright, player }:
   const eyebrow = ['ARMY LIST', sizeName.toUpperCase(), size].filter(Boolean).join(' · ')
   const right = { x: RIGHT, anchor: 'end' } as const
   return {
-    // Two lines of a name and the player's push the rest down.
+    // If the name takes two lines and a player is named, the rest moves down.
     height: Math.max(140, mustered ? under + 18 : 0),
     at: (x, y) => [
       ...(points
@@ -147,7 +147,7 @@ const FAULTY: ChipLook = { ink: '#F0C452', stroke: 'rgba(240,196,82,0.5)', fill:
 const CHIP_HEIGHT = 17
 const CHIP_GAP = 6
 
-/** The list in short, in as many rows as it takes. */
+/** A summary of the list as chips, in as many rows as they take. */
 function chipRows(figures: ListFigures, { accent, accentBright }: PictureOptions): Block {
   const { issues, detachmentPoints, units, dispositions } = figures
   const plain: ChipLook = {
@@ -200,7 +200,7 @@ function roleHead({ role, units }: RoleCluster, top: number, colours: SceneColou
 const CODE_SIZE = 56
 const CODE_MODULES = 60
 
-/** A code of many modules is drawn larger: no reader tells them apart at less than two pixels each. */
+/** A code with many modules is drawn larger, since no scanner can tell them apart at less than two pixels each. */
 const codeSize = ({ size }: QrSymbol): number => (size > CODE_MODULES ? Math.ceil(size * 1.25) : CODE_SIZE)
 
 function footer(roster: Roster, figures: ListFigures, options: PictureOptions): Block {

@@ -35,25 +35,25 @@ export type TextRole = keyof typeof FACES
 
 /** How a text is set. */
 export interface TextStyle {
-  /** Size of the font. */
+  /** Font size. */
   s: number
   f: TextRole
-  /** Room between letters. */
+  /** Letter spacing. */
   ls?: number
 }
 
 export interface TextPrim extends TextStyle, Seen {
   k: 'text'
   x: number
-  /** The line that the letters stand on. */
+  /** Baseline of the text. */
   y: number
   t: string
   fill: string
-  /** `x` is the right end. */
+  /** Right-aligned: `x` is the right end. */
   anchor?: 'end'
 }
 
-/** Shapes that are laid out: how high they are, and how they look at a place. */
+/** Shapes with a known height that can be drawn at any place. */
 export interface Block {
   height: number
   at: (x: number, y: number) => ScenePrim[]

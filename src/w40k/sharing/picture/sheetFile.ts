@@ -11,13 +11,13 @@ import { listFigures } from '../paper/listFigures'
 import { layoutPrettyImage } from './prettyImage'
 import { FACES, type Scene } from './scene'
 
-/** The picture of a list as a file, of which the last one is kept: an unchanged list is not drawn twice. */
+/** The last picture that was made of a list, as a file. Kept so that an unchanged list isn't drawn twice. */
 
 let held: { key: string; file: StagedFile } | undefined
 
 const dateLabel = () => `Mustered ${englishDate(new Date())}`
 
-/** All that the picture and its scan code show of a list. */
+/** The key of a picture: everything in the list that the picture and its QR code show. */
 export const prettyKey = (roster: Roster, player = ''): string =>
   [
     roster.factionId,
@@ -46,7 +46,7 @@ export const sheetFile = ({ id, name }: Roster): SharedFile => ({
   title: tr('{name}: army sheet', { name }),
 })
 
-/** Gets ready what a picture takes, while the player still chooses how to share the list. */
+/** Loads what a picture needs while the player is still choosing how to share the list. */
 export function preparePicture(roster: Roster): void {
   void bannerData(roster.factionId)
   void linksAvailable()
@@ -56,14 +56,14 @@ export function preparePicture(roster: Roster): void {
 
 interface Built {
   scene: Scene
-  /** Its code lacks a link that the next picture may have. */
+  /** Whether its QR code has no short link yet, which the next picture may have. */
   lacksLink: boolean
 }
 
 /** Lays the picture out, with the banner and a code that a camera can read. */
 export async function buildScene(roster: Roster, player?: string): Promise<Built> {
   const { accent, accentBright } = listTheme(roster.factionId)
-  // The whole list makes too fine a code for most cameras; a link takes its place where one can be had.
+  // A QR code of the whole list is too fine for most cameras, so it contains a link if possible.
   const [bannerSrc, code] = await Promise.all([
     bannerData(roster.factionId),
     qrPayloadFor(shareCodeOf(roster)),
@@ -82,6 +82,6 @@ export async function buildScene(roster: Roster, player?: string): Promise<Built
 const MOST_BYTES = 80 * 2 ** 20
 const LARGEST_SCALE = 2
 
-/** How many pixels a unit of the scene gets: a very long list has to do with fewer. */
+/** Pixels for each unit of the scene. A very long list gets fewer. */
 export const rasterScale = ({ width, height }: Pick<Scene, 'width' | 'height'>): number =>
   Math.min(LARGEST_SCALE, Math.sqrt(MOST_BYTES / (4 * width * height)))

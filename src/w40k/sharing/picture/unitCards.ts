@@ -173,7 +173,7 @@ export function familyBox(
   }
 }
 
-/** Lies on the upper edge of a box, from `right` to the left. */
+/** A label on the upper edge of a box, which extends from `right` to the left. */
 function tag(t: string, right: number, y: number, look: object, ink: string): ScenePrim[] {
   const w = textW(t, TAG) + 10
   return [

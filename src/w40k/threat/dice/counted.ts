@@ -5,8 +5,8 @@ import { thinFnp } from './rolls'
 import { addScaled, byState, landing, type Row, type Track, type Vector } from './track'
 
 /**
- * The quick way for most weapons: where all wounds of a weapon are alike, their order doesn't matter. So they are
- * counted first, without a look at the target, and then land one after another.
+ * The quick way for most weapons: if all wounds of a weapon are alike, their order doesn't matter. So they are counted
+ * first, whatever the target, and then applied to it one after another.
  */
 
 /** The wounds that a hit scores: one or none. */
@@ -81,7 +81,7 @@ function waitingAndLanding(figures: AttackFigures): Distribution[] {
   return table
 }
 
-/** One wound lands, in place: what it moves goes to higher states, which had their turn. */
+/** Applies one wound, in place: it only moves chances to higher states, which have already had their turn. */
 function land(state: Vector, rows: readonly Row[]): void {
   for (let s = rows.length - 1; s >= 0; s--) {
     const p = state[s]!

@@ -2,7 +2,7 @@ import type { Distribution } from '../records'
 
 /** Whole numbers that dice decide, as probabilities by value. */
 
-/** So little that no figure shows it: products with it are left out. */
+/** Too small to show in any figure: products with a smaller chance are left out. */
 export const NEGLIGIBLE = 1e-18
 
 export const NOTHING: Distribution = [1]
@@ -24,7 +24,7 @@ export function mixture(parts: readonly { p: number; d: Distribution }[]): Distr
   return mixed
 }
 
-/** The sum of two that don't know of each other. */
+/** The sum of two independent numbers. */
 export function convolve(a: Distribution, b: Distribution): Distribution {
   if (!a.length || !b.length) return []
   if (a.length === 1 && a[0] === 1) return b
@@ -38,7 +38,7 @@ export function convolve(a: Distribution, b: Distribution): Distribution {
   return sum
 }
 
-/** The sum of so many draws. */
+/** The sum of this many independent draws. */
 export function convolveN(d: Distribution, times: number): Distribution {
   let sum = NOTHING
   let power = d
@@ -49,7 +49,7 @@ export function convolveN(d: Distribution, times: number): Distribution {
   return sum
 }
 
-/** The sum of as many draws as `times` says. */
+/** The sum of a random number of draws, as given by `times`. */
 export function compound(times: Distribution, d: Distribution): Distribution {
   let sum: Distribution = []
   for (let n = times.length - 1; n >= 0; n--) {
@@ -90,7 +90,7 @@ export function mapValues(d: Distribution, change: (value: number) => number): D
   return mapped
 }
 
-/** Every value becomes higher by so much, or lower, but not below 1. */
+/** Adds `by` to every value; a negative one lowers them, but not below 1. */
 export const shift = (d: Distribution, by: number): Distribution =>
   by < 0 ? mapValues(d, (value) => Math.max(1, value + by)) : [...zeros(by), ...d]
 
@@ -106,7 +106,7 @@ export function parseDice(text: string): Distribution {
   return shift(convolveN(die, Number(count || 1)), Number(more ?? 0))
 }
 
-/** Reads "3+"; nothing for anything else. */
+/** Reads "3+"; null for anything else. */
 export function parseThreshold(text: string): number | null {
   const roll = /^(\d+)\+$/.exec(text.trim())
   return roll ? Number(roll[1]) : null

@@ -60,7 +60,7 @@ test('a shield that ends with the first lost wound saves no further attack', () 
   expect(resolveAttacks(shots, archon).expEffectiveDamage).toBeCloseTo(both, 12)
 })
 
-test('a failed roll becomes a 6, which is critical; a low damage roll the highest', () => {
+test('a failed roll that becomes a 6 is critical, and a low damage roll becomes the highest', () => {
   const target = { toughness: 4, save: 7, woundTrack: [9, 9] }
   const dealt = (rolls: RollKind[], more: Partial<WeaponInput> = {}) => {
     const rerollOne = [{ id: 'six', rolls, six: true as const }]
@@ -72,7 +72,7 @@ test('a failed roll becomes a 6, which is critical; a low damage roll the highes
   expect(dealt(['damage'], { damage: parseDice('D6') })).toBeCloseTo((0.5 * (3 * 6 + 4 + 5 + 6)) / 6, 12)
 })
 
-test('lethal, devastating and sustained hits at once', () => {
+test('lethal, devastating and sustained hits work together', () => {
   const blades = weapon({
     count: 5,
     attacks: constant(3),
@@ -94,7 +94,7 @@ describe('a single re-roll', () => {
     resolveAttacks(weapons, horde).perWeapon.map((row) => (row.expDealt * 6) / 5)
   const shot = weapon({ skill: 4, rerollOne: once(['hit']) })
 
-  test('is gone once spent, also for the next weapon, but not for the next attacker', () => {
+  test('is gone once spent, even for the next weapon, but not for the next attacker', () => {
     expect(hits([{ ...shot, attacks: constant(2) }])[0]).toBeCloseTo(3 / 4 + 5 / 8, 12)
     const [first, second] = hits([shot, shot])
     expect([first, second]).toEqual([expect.closeTo(3 / 4, 12), expect.closeTo(5 / 8, 12)])
@@ -104,7 +104,7 @@ describe('a single re-roll', () => {
     expect(other!.expDealt).toBeCloseTo((3 / 4) * (5 / 6), 12)
   })
 
-  test('of damage is kept where the model dies anyway', () => {
+  test('of damage is kept if the model dies anyway', () => {
     const cannon = weapon({ strength: 8, damage: parseDice('D6'), rerollOne: once(['damage']) })
     const target = { toughness: 4, save: 7, woundTrack: [2] }
     const result = resolveAttacks([cannon], target)
@@ -126,7 +126,7 @@ describe('a single re-roll', () => {
   })
 })
 
-/** A weapon and a target of any kind, by a seed. */
+/** A random weapon and target for each seed. */
 function anyAttack(seed: number) {
   const random = seededRandom(seed)
   const pick = <T>(values: readonly T[]): T => values[Math.floor(random() * values.length)]!
@@ -156,7 +156,7 @@ function anyAttack(seed: number) {
   return { attacker, target }
 }
 
-test('the quick way gives what attack after attack gives', () => {
+test('counting the wounds gives the same result as following attack after attack', () => {
   for (let seed = 0; seed < 150; seed++) {
     const { attacker, target } = anyAttack(seed)
     const figures = attackFigures(attacker, target)
@@ -177,13 +177,13 @@ test('the quick way gives what attack after attack gives', () => {
   }
 })
 
-test('more critical wounds than sixty all land', () => {
+test('more than sixty critical wounds all land', () => {
   const storm = weapon({ count: 20, attacks: constant(9), devastating: true, critWoundOn: 2 })
   const target = { toughness: 4, save: 2, fnp: 5, woundTrack: new Array(20).fill(3) }
   expect(resolveAttacks([storm], target).expEffectiveDamage).toBeGreaterThan(59.9)
 })
 
-test('what a run remembers changes no result', () => {
+test('what a run has cached changes no result', () => {
   const memory: Parameters<typeof resolveAttacks>[2] = []
   resolveAttacks([squad, lascannons], five, memory)
   const known = resolveAttacks([squad, squad], five, memory)

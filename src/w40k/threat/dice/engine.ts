@@ -18,19 +18,19 @@ import { sameTrack, type Track, trackOf, type Vector } from './track'
 type Entry = Omit<WeaponResult, 'name'>
 
 /**
- * Where the target stands before a weapon strikes, and what weapons were seen to do from there. A weapon with the
- * same figures after the same ones before it costs nothing.
+ * The state of the target before a weapon strikes, and the cached results of weapons from there. A weapon with the same
+ * figures after the same ones before it costs nothing.
  */
 export interface Stand {
   track: Track
   /** The chance of each state, one set of unspent re-rolls after another. */
   state: Vector
-  /** The chance of each set, where excess damage counts, too. */
+  /** The chance of each set of re-rolls if excess damage counts, too. */
   unspent: Vector
   after: { figures: AttackFigures; entry: Entry; stand: Stand }[]
 }
 
-/** The first stands of what was resolved with it. */
+/** A cache for several calculations: the stands that they started from. */
 export type AttackMemory = Stand[]
 
 export const sameWoundTrack = (a: DefenderInput, b: DefenderInput): boolean =>
@@ -72,7 +72,7 @@ function woundsLost({ track, state }: Stand): number {
   return sum
 }
 
-/** A strike that costs no re-roll: each set of them is a target of its own. */
+/** A strike that spends no re-roll, so each set of them is calculated separately. */
 function strikeEach({ track, state }: Stand, figures: AttackFigures): Vector {
   // Nobody is left to attack.
   if (track.size === 1) return state
@@ -85,7 +85,7 @@ function strikeEach({ track, state }: Stand, figures: AttackFigures): Vector {
   return after
 }
 
-/** The damage of one attack, excess included, by what a first model saves. */
+/** The damage of one attack against the first model's saves, excess included. */
 function rawAttack({ damage, models, ...figures }: AttackFigures): Distribution {
   const { saved, savedOnCrit, fnp, fnpVsMortals } = models[0]!
   const { fail, normal, crit } = figures.wound.plain
@@ -110,7 +110,7 @@ function rawAttack({ damage, models, ...figures }: AttackFigures): Distribution 
 
 const highest = (d: Distribution): number => d.reduce((most, p, value) => (p > 0 ? value : most), 0)
 
-/** The same with single re-rolls, which earlier weapons may have spent. */
+/** The damage of all attacks of a weapon with single re-rolls, which earlier weapons may have spent. */
 function rawWithTokens(figures: AttackFigures, unspent: Vector): Distribution {
   const hits = figures.count * highest(figures.attacks) * (1 + highest(figures.sustained))
   const ground = tallyGround(figures, hits * highest(figures.damage))
@@ -162,7 +162,7 @@ function strikeWith(stand: Stand, figures: AttackFigures): { state: Vector; unsp
   return { state, unspent: stand.unspent, entry: { ...dealt, expRawDamage: expectedRaw(figures), rawDamage } }
 }
 
-/** Lets one weapon strike, or remembers what it did. */
+/** Lets one weapon strike, or returns the cached result. */
 function next(stand: Stand, figures: AttackFigures) {
   let known = stand.after.find((seen) => sameFigures(seen.figures, figures))
   if (!known) {

@@ -21,16 +21,16 @@ import {
   woundRoll,
 } from './rolls'
 
-/** Models that stand one after another and save alike against a weapon. */
+/** Consecutive models that have the same saves against a weapon. */
 export interface SavingModels {
   count: number
   saved: number
-  /** Where critical wounds have a better AP. */
+  /** For critical wounds, which may have a better AP. */
   savedOnCrit: number
   /** 7 stands for none. */
   fnp: number
   fnpVsMortals: number
-  /** How one of them saves that has lost a wound, where that makes a difference. */
+  /** The saves of a model that has lost a wound, if they differ. */
   hurt?: SavingModels
 }
 
@@ -109,7 +109,9 @@ export function tokensOf(weapons: readonly WeaponInput[]): string[] {
   return [...new Set(weapons.flatMap((weapon) => (weapon.rerollOne ?? []).map((token) => token.id)))]
 }
 
-/** Whether a roll can fail, and whether every failure is rolled again anyway: then only a 6 is of use. */
+/**
+ * Whether a roll can fail, and whether every failure is rolled again anyway: then only turning it into a 6 is of use.
+ */
 type Failing = Record<RollKind, { fails: boolean; free?: boolean }>
 
 function spendingOf(
@@ -217,7 +219,7 @@ export const sameFigures = (a: AttackFigures, b: AttackFigures): boolean =>
 /** The chance that damage stands after Feel No Pain, for each point of it. */
 export const passesFnp = (fnp: number): number => (fnp >= 7 ? 1 : (fnp - 1) / 6)
 
-/** What a wound that isn't saved inflicts on average, as an ordinary one and as a mortal one. */
+/** The average damage of all attacks of a weapon, excess included. */
 export function expectedRaw({ hit, wound, ...figures }: AttackFigures): number {
   const { lethal, devastating, damage, models, sustained } = figures
   const { saved, savedOnCrit, fnp, fnpVsMortals } = models[0]!

@@ -10,7 +10,9 @@ import { addScaled, byState, landing, type Row, type Track, type Vector } from '
  * every set of unspent re-rolls.
  */
 
-/** By the mortal wounds that wait: the chance of each state, one set of re-rolls after another. */
+/**
+ * By the number of mortal wounds that are still to land: the chance of each state, one set of re-rolls after another.
+ */
 type Bucket = Vector[]
 
 interface Move {
@@ -19,7 +21,9 @@ interface Move {
   damage: number
 }
 
-/** Damage rolled without a re-roll at hand; with one that stays unspent; with one that is spent, be it on a 6. */
+/**
+ * The damage without a re-roll at hand; with one that stays unspent; with one that is spent on a new roll, or on a 6.
+ */
 interface Landing {
   plain: Move
   unspent: Move
@@ -41,7 +45,7 @@ export interface Ground {
 
 function landingOf(damage: Distribution, fnp: number, saved: number, left: number): Landing {
   const average = mean(damage)
-  // A re-roll is kept for damage below the average that doesn't slay the model anyway.
+  // A re-roll is only used on damage below the average that doesn't slay the model anyway.
   const again = (value: number) => value < average && value < left
   const kept = damage.map((p, value) => (again(value) ? 0 : p))
   const rolledAgain = damage.reduce((sum, p, value) => (again(value) ? sum + p : sum), 0)
@@ -109,7 +113,7 @@ function add(into: Bucket, from: Bucket, scale = 1): void {
 const scaled = (bucket: Bucket, scale: number): Bucket =>
   bucket.map((vector) => vector.map((part) => part * scale))
 
-/** Where so many hardly ever wait, they count as one fewer. */
+/** If this many mortal wounds hardly ever wait to land, they count as one fewer. */
 function fold(bucket: Bucket): void {
   while (bucket.length > 1 && massOf(bucket[bucket.length - 1]!) < LITTLE) {
     const last = bucket.pop()!
@@ -117,7 +121,7 @@ function fold(bucket: Bucket): void {
   }
 }
 
-/** For each value, how many of those that get so far end there. */
+/** For each value, how many of the cases that get that far end there. */
 const endings = (d: Distribution): number[] => d.map((p, value) => (p ? p / atLeast(d, value) : 0))
 
 export interface Outcome {
@@ -147,7 +151,7 @@ function joined(ends: readonly End[]): End[] {
   return sums
 }
 
-/** What fails becomes a 6, also where it was rolled again. */
+/** A failed roll becomes a 6, even if it was rolled again. */
 const intoSix = ({ plain }: RollOutcomes): RollOutcomes => ({
   plain,
   unspent: { ...plain, fail: 0 },
@@ -197,7 +201,7 @@ export function strikeInOrder(figures: AttackFigures, before: Vector, ground: Gr
     for (let i = 0; i < row.length; i++) into[at + i]! += p * row[i]!
   }
 
-  /** Damage lands on the target in all its states, from one set of re-rolls. */
+  /** Applies the damage to every state that the target can be in, for one set of unspent re-rolls. */
   function land(into: Vector, vector: Vector, from: number, { kind, set, p: part }: End): void {
     const token = figures.spending?.damage[set] ?? -1
     const at = set * size

@@ -6,16 +6,16 @@ export const ROLL_COUNTS = [0, 100, 500, 1000] as const
 
 export interface RollRunResult {
   n: number
-  /** The part of the rolls that ended with so many models slain, or wounds lost. */
+  /** The share of the rolls for each number of models slain, and of wounds lost. */
   slain: number[]
   damage: number[]
   avgSlain: number
   avgDamage: number
-  /** The rolls that left nobody. */
+  /** The number of rolls that destroyed the unit. */
   wipes: number
 }
 
-/** How often each place comes up when it is drawn by its weight. */
+/** How often each place is drawn, by its weight. */
 export function drawCounts(weights: readonly number[], n: number, random: () => number): number[] {
   const counts = weights.map(() => 0)
   let total = 0
@@ -38,7 +38,7 @@ export function drawCounts(weights: readonly number[], n: number, random: () => 
   return counts
 }
 
-/** So many games of this attack. The same seed always rolls the same. */
+/** Rolls this attack `n` times. The same seed always gives the same rolls. */
 export function rollRun(result: AttackResult, n: number, seed: number): RollRunResult {
   const random = seededRandom(seed)
   const slain = drawCounts(result.modelsSlain, n, random)

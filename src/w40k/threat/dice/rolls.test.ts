@@ -27,7 +27,7 @@ const gun: WeaponInput = {
 }
 const unit: DefenderInput = { toughness: 4, save: 3, woundTrack: [1] }
 
-test('dice and thresholds as datasheets print them', () => {
+test('dice and thresholds are read as datasheets print them', () => {
   expect(parseDice('2D3')).toEqual([0, 0, 1, 2, 3, 2, 1].map((part) => expect.closeTo(part / 9, 12)))
   expect(parseDice('D6+1')).toEqual([0, 0, ...new Array(6).fill(1 / 6)])
   expect(parseDice('3')).toEqual([0, 0, 0, 1])
@@ -60,7 +60,7 @@ test('the lowest face that succeeds', () => {
   expect([neededFace(2, 1), neededFace(3, 0, 6, 6)]).toEqual([2, null])
 })
 
-test('who ignores what lowers a roll keeps what raises it', () => {
+test('a weapon that ignores what lowers a roll keeps what raises it', () => {
   const covered = { ...unit, cover: true, hitMod: -1 }
   const worse = { ...gun, skillDelta: -1 }
   expect([effectiveSkill(gun, covered), effectiveSkill(worse, unit)]).toEqual([4, 4])
@@ -83,14 +83,14 @@ test.each<[string, Partial<WeaponInput>, Partial<DefenderInput>, number]>([
   expect(chance).toBeCloseTo(expected, 12)
 })
 
-test('damage is halved, then lessened, then capped; Feel No Pain comes last', () => {
+test('damage is halved, then reduced, then capped; Feel No Pain comes last', () => {
   expect(mitigate(constant(3), { ...unit, damageHalve: true, damageMinus: 1 })).toEqual(constant(1))
   expect(mitigate(constant(1), { ...unit, damageMinus: 1 })).toEqual(constant(1))
   expect(mitigate(parseDice('D6'), { ...unit, damageCap: 2 })[2]).toBeCloseTo(5 / 6, 12)
   expect(thinFnp(constant(2), 5)).toEqual([1 / 9, 4 / 9, 4 / 9].map((part) => expect.closeTo(part, 12)))
 })
 
-test('Feel No Pain: the better one stays, and one against mortal wounds only where it is better', () => {
+test('the better Feel No Pain counts, and one against mortal wounds only if it is better', () => {
   const general = addFnp({}, 5)
   expect(addFnp(general, 6, true)).toEqual(general)
   const both = addFnp(general, 4, true)

@@ -133,7 +133,7 @@ export function slotProfile(defender: DefenderInput, slot: number): SlotProfile 
   return { save, invuln, fnp, fnpMortalsOnly, fnpVsMortals }
 }
 
-/** Of a change that holds for every model, or model by model. */
+/** The value for one model of a change that is given for all models, or model by model. */
 export const atSlot = (values: number | readonly number[] | undefined, slot: number, none: number): number =>
   typeof values === 'object' ? (values[slot] ?? none) : (values ?? none)
 
@@ -167,7 +167,7 @@ export function savedChance(
   return Math.max(saveChance(armour), saveChance(model.invuln ?? 7))
 }
 
-/** What is left of each attack's damage: halved, then lessened, then capped. */
+/** What is left of each attack's damage: halved, then reduced, then capped. */
 export function mitigate(damage: Distribution, defender: DefenderInput): Distribution {
   const { damageHalve, damageMinus = 0, damageCap } = defender
   if (!damageHalve && !damageMinus && damageCap == null) return damage
@@ -196,7 +196,7 @@ export function fnpAgainst(weapon: WeaponInput, slot: number, model: SlotProfile
 
 type WithFnp = Partial<Pick<SlotProfile, 'fnp' | 'fnpMortalsOnly' | 'fnpVsMortals'>>
 
-/** Lays a further Feel No Pain over those that a unit or model has. */
+/** Adds a further Feel No Pain to those that a unit or model has. */
 export function addFnp<T extends WithFnp>(owner: T, fnp: number, mortalsOnly = false): T {
   const general = Math.min(owner.fnpMortalsOnly ? 7 : (owner.fnp ?? 7), mortalsOnly ? 7 : fnp)
   const vsMortals = Math.min(owner.fnp ?? 7, owner.fnpVsMortals ?? 7, fnp)

@@ -6,7 +6,7 @@ import type { AttackFigures, SavingModels } from './figures'
  */
 export interface Track {
   wounds: readonly number[]
-  /** The states, the one in which nobody is left included: it comes last. */
+  /** The number of states, including the last one, in which nobody is left. */
   size: number
   /** For each state with somebody left: which model is next, and its wounds. */
   model: readonly number[]
@@ -33,7 +33,7 @@ export function trackOf(wounds: readonly number[]): Track {
 export const sameTrack = (a: readonly number[], b: readonly number[]): boolean =>
   a.length === b.length && a.every((wounds, slot) => wounds === b[slot])
 
-/** What stands in each state, made once for all models that save alike and have as many wounds left. */
+/** A value for each state, made only once for models with the same saves and as many wounds left. */
 export function byState<T>(
   track: Track,
   { models }: Pick<AttackFigures, 'models'>,
@@ -55,7 +55,7 @@ export function byState<T>(
   })
 }
 
-/** What damage does to a model with so many wounds left, where a part of the attacks is saved. */
+/** What damage does to a model with `left` wounds, if the share `saved` of the attacks is saved. */
 export function landing(damage: readonly number[], left: number, saved = 0): Row {
   const row = new Array<number>(Math.min(left, damage.length - 1) + 1).fill(0)
   damage.forEach((p, value) => {

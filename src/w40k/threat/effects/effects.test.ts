@@ -12,7 +12,7 @@ import { resolveSide } from '../sides'
 import { blankSide } from '../state'
 import { supportScopeAdmits } from './supportScope'
 
-/** Rules of the game data as they count in a run. */
+/** Rules of the game data, tested in whole runs. */
 
 const idOf = (faction: string, name: string) =>
   getFactionData('11e', faction)!.units.find((unit) => unit.name === name)!.id
@@ -50,7 +50,7 @@ function led(
 const marines = side('space-marines', 'Intercessor Squad')
 const rhino = side('space-marines', 'Rhino')
 
-/** The average is told as attacks, hits, wounds, failed saves and damage. */
+/** Each average is written as attacks × hits × wounds × failed saves × damage. */
 test.each<[string, string, number, ...Parameters<typeof run>]>([
   [
     'wounds that are all critical still need their roll',
@@ -237,7 +237,7 @@ test.each<[string, string, number, ...Parameters<typeof run>]>([
   expect(shown?.expRawDamage).toBeCloseTo(average, 9)
 })
 
-test('a re-roll that grows: the ones always, the rest as a switch', () => {
+test('a rule that always re-rolls ones offers its wider re-roll as a switch', () => {
   const target = side('space-marines', 'Intercessor Squad')
   const immortals = side('necrons', 'Immortals')
   const { attackerToggles, assumptions } = run(immortals, target)
@@ -255,7 +255,7 @@ test('two rules with the same single re-rolls give each of them twice', () => {
   expect([rerolls(), rerolls('Ironstorm Spearhead')]).toEqual([2, 4])
 })
 
-test('an Order counts for the weapons it names, and one at a time', () => {
+test('an Order counts for the weapons it names, and only one counts at a time', () => {
   const order = (name: string) => `Voice Of Command: ${name}`
   const cadians = (...orders: string[]) =>
     side('astra-militarum', 'Cadian Shock Troops', { activeStrats: orders.map(order) })
@@ -266,7 +266,7 @@ test('an Order counts for the weapons it names, and one at a time', () => {
   expect(both.filter(({ active }) => active).map(({ name }) => name)).toEqual([order('Take Aim!')])
 })
 
-test('what a rule asks of the target needs no tap', () => {
+test('what a rule asks of the target is checked without a switch', () => {
   const cadians = side('astra-militarum', 'Cadian Shock Troops', { detachmentNames: ['Combined Arms'] })
   const isLethal = (target: Side) => run(cadians, target).math.every(({ input }) => input.lethal)
   expect([isLethal(termagants), isLethal(side('tyranids', 'Carnifexes'))]).toEqual([true, false])
@@ -285,14 +285,14 @@ test('a stratagem counts against the targets that it names', () => {
   expect(new Set(wounds(side('orks', 'Gorkanaut')))).toEqual(new Set([1]))
 })
 
-test('a target may have to have two keywords at once', () => {
+test('a rule can ask for a target with two keywords at once', () => {
   const rerolls = (target: string) =>
     run(side('thousand-sons', 'Daemon Prince of Tzeentch with wings'), side('space-marines', target), 'fight')
       .math[0]!.input.rerollHit
   expect([rerolls('Captain'), rerolls('Librarian')]).toEqual(['ones', 'failed'])
 })
 
-test('a detachment rule that names its units on its card alone is for them', () => {
+test('a detachment rule that names its units only on its card applies to them alone', () => {
   const fires = (unit: string) =>
     run(side('death-guard', unit, { detachmentNames: ['Contagion Engines'] }), boyz, 'shooting', {
       advanced: true,
@@ -300,7 +300,7 @@ test('a detachment rule that names its units on its card alone is for them', () 
   expect([fires('Helbrute'), fires('Plague Marines')]).toEqual([true, false])
 })
 
-test('a rule that asks for a number of models knows it', () => {
+test('a rule that asks for a number of models counts them', () => {
   const swarm = (tierIndex: number) =>
     side('tyranids', 'Termagants', {
       tierIndex,
@@ -316,7 +316,7 @@ test('a rule that asks for a number of models knows it', () => {
   expect(targets.map((target) => mean(run(suits, target).math[0]!.input.sustained ?? []))).toEqual([0, 1, 2])
 })
 
-test('a model that fights with two weapons is known by its kit', () => {
+test('whether a model fights with two weapons is read from its kit', () => {
   const strikes = (faction: string, name: string, ...picks: string[]) => {
     const comp = {
       counts: { [name]: 1 },
@@ -340,7 +340,7 @@ test('a model that fights with two weapons is known by its kit', () => {
   expect(strikes('space-wolves', 'Wulfen Dreadnought', 'Blizzard Shield')).toEqual([6, undefined])
 })
 
-test('below Starting Strength or Below half: one switch, never both', () => {
+test('the switches for below Starting Strength and Below half exclude each other', () => {
   const on = run(side('tyranids', 'Carnifexes', { detachmentNames: ['Crusher Stampede'] }), boyz, 'fight')
   const tiers = on.attackerToggles.filter(({ name }) => name.startsWith('Enraged Behemoths'))
   expect(tiers).toHaveLength(2)
@@ -348,7 +348,7 @@ test('below Starting Strength or Below half: one switch, never both', () => {
   expect(tiers[0]!.exclusiveKey).toBeDefined()
 })
 
-test('an army rule is for those who have it', () => {
+test('an army rule is only offered to units that have it', () => {
   const stances = (unit: string, phase: ThreatPhase) =>
     names(run(side('adeptus-custodes', unit), boyz, phase).attackerToggles).filter((name) =>
       name.startsWith("Martial Ka'tah"),
@@ -368,7 +368,7 @@ test('all parts of a rule count under its one switch', () => {
   expect(struck!.defender).toMatchObject({ toughness: 4, saveMod: -1 })
 })
 
-test('a rule that lets units shoot after they Fell Back needs no tap, and is named', () => {
+test('a rule that lets units shoot after they Fell Back needs no switch, and is named', () => {
   const { result, assumptions } = run(side('emperors-children', 'Noise Marines'), termagants, 'shooting', {
     fellBack: true,
   })
@@ -388,7 +388,7 @@ test('only marks that the unit can have are offered', () => {
   expect(marks('Sorcerer')).toContain('Marks of Chaos: Slaanesh')
 })
 
-test('a character gives its unit what it has while leading, and nothing alone', () => {
+test('a character gives its unit an ability for leading only while it leads one', () => {
   const unit = (uid: string, name: string) => entry(uid, { unitId: idOf('astra-militarum', name), name })
   const told = (attachedToUid?: string) => {
     const units = [
@@ -403,7 +403,7 @@ test('a character gives its unit what it has while leading, and nothing alone', 
   expect(told()).not.toContain('Senior Officer')
 })
 
-test('a bearer stands in its own aura, until it is switched off', () => {
+test('a model is in range of its own aura, until that is switched off', () => {
   const fought = (...activeStrats: string[]) =>
     run(side('space-marines', 'Roboute Guilliman', { activeStrats }), boyz, 'fight')
   const [aura] = fought().attackerToggles.filter(({ name }) => name.startsWith('Primarch of the XIII'))
@@ -411,12 +411,12 @@ test('a bearer stands in its own aura, until it is switched off', () => {
   expect(fought().math[0]!.input.rerollWound).toBe('ones')
   expect(fought().trail[0]).toContain('| save 7+ (none) |')
   expect(fought(aura!.name).math[0]!.input.rerollWound ?? 'none').toBe('none')
-  // It is for infantry.
+  // This aura is for infantry.
   const dreadnought = run(side('grey-knights', 'Grey Knights Dreadnought'), boyz).attackerToggles
   expect(names(dreadnought).join()).not.toContain('Wisdom of the Ancients')
 })
 
-test('of abilities to pick from, none is beyond the switches, and rivals never count together', () => {
+test('abilities to choose from can all be switched, and rivals never count together', () => {
   const king = (...activeStrats: string[]) =>
     run(side('necrons', 'The Silent King', { activeStrats }), boyz, 'fight')
       .attackerToggles.filter(({ active }) => active)
@@ -436,7 +436,7 @@ test('of abilities to pick from, none is beyond the switches, and rivals never c
   expect([hitMod(), hitMod('Beguiling Form')]).toEqual([-1, 0])
 })
 
-test('what a stratagem gives a unit with a leader', () => {
+test('a stratagem gives more to a unit with a leader', () => {
   const more = { detachmentNames: ['Awakened Dynasty'] }
   const change = (of: (setup: Partial<SideSetup>) => Side) => {
     const [before, after] = [[], ['Protocol of the Hungry Void']].map(
@@ -448,7 +448,7 @@ test('what a stratagem gives a unit with a leader', () => {
   expect(change((setup) => led('necrons', ['Lychguard', 'Overlord'], setup))).toEqual([1, -1])
 })
 
-test('within the Flow of Magic a bonus takes the place of the re-roll', () => {
+test('within the Flow of Magic a bonus replaces the re-roll', () => {
   const wound = (...activeStrats: string[]) => {
     const sorcerers = side('thousand-sons', 'Rubric Marines', {
       detachmentNames: ['Hexwarp Thrallband'],
@@ -461,7 +461,7 @@ test('within the Flow of Magic a bonus takes the place of the re-roll', () => {
   expect(wound('Flow of Magic: the unit is wholly within the Flow of Magic')).toEqual(['none', 1])
 })
 
-test('a stratagem counts in its phase, and where it lasts beyond that', () => {
+test('a stratagem counts in its phase, and in the next one if it lasts that long', () => {
   const offered = (faction: string, unit: string, detachment: string, name: string) =>
     (['shooting', 'fight'] as const).filter((phase) =>
       names(
@@ -477,7 +477,7 @@ test('a stratagem counts in its phase, and where it lasts beyond that', () => {
   ])
 })
 
-test('what a stratagem gives under a condition is a choice of its own', () => {
+test('what a stratagem gives under a condition is a separate choice', () => {
   // The condition asks for units of another kind.
   const pirates = (unit: string) =>
     names(
@@ -486,7 +486,7 @@ test('what a stratagem gives under a condition is a choice of its own', () => {
   expect([pirates('Dire Avengers').length, pirates('Corsair Voidscarred').length]).toEqual([1, 2])
 })
 
-test('a stratagem helps the units whose keywords it names one after another', () => {
+test('a stratagem that names several keywords in a row helps units that have them all', () => {
   const jealous = (unit: string) =>
     run(
       side('emperors-children', unit, { detachmentNames: ["Slaanesh's Chosen"] }),
@@ -496,14 +496,14 @@ test('a stratagem helps the units whose keywords it names one after another', ()
   expect(jealous('Lord Exultant')).toMatchObject([{ assumes: ['it is not your Favoured Champions'] }])
 })
 
-test('a detachment rule follows the charge', () => {
+test('a detachment rule for charges is on only after a charge', () => {
   const aberrants = side('genestealer-cults', 'Aberrants', { detachmentNames: ['Biosanctic Broodsurge'] })
   const attacks = (charged: boolean) =>
     mean(run(aberrants, boyz, 'fight', { charged }).math[0]!.input.attacks)
   expect(attacks(true) - attacks(false)).toBe(1)
 })
 
-test('tactics of two doctrines go together where both always stand', () => {
+test('tactics of two doctrines can be combined by a unit that always has both', () => {
   const activeStrats = ["Master of Wolves: Hunter's Eye", 'Master of Wolves: Ferocious Strike']
   const active = (unit: string) =>
     run(side('space-wolves', unit, { detachmentNames: ['Saga of the Great Wolf'], activeStrats }), boyz)
@@ -513,7 +513,7 @@ test('tactics of two doctrines go together where both always stand', () => {
   expect(active('Intercessor Squad')).toEqual(activeStrats.slice(1))
 })
 
-test('a doctrine that a character keeps active needs no tap, and can be switched off', () => {
+test('a doctrine that a character keeps active is on by itself, and can be switched off', () => {
   const shots = (leader: string, ...activeStrats: string[]) =>
     run(led('space-marines', ['Intercessor Squad', leader], { activeStrats }), boyz, 'shooting', {
       advanced: true,
@@ -523,7 +523,7 @@ test('a doctrine that a character keeps active needs no tap, and can be switched
   expect([shots('Captain'), shots('Captain', doctrine)]).toEqual([false, true])
 })
 
-test('one re-roll of each kind takes the place of one of any', () => {
+test('one re-roll of each kind replaces a single one of any kind', () => {
   const rerolls = (...activeStrats: string[]) =>
     run(
       side('space-marines', 'Redemptor Dreadnought', { detachmentNames: ["Medusa's Wrath"], activeStrats }),
@@ -581,7 +581,7 @@ test("an ally fights with what its list's detachment gives it", () => {
   ]).toEqual([])
 })
 
-test("what helps a legion's own units is not for its daemons", () => {
+test('what helps a legion’s own units does not help its daemons', () => {
   const unit = (name: string, more: Partial<RosterUnit> = {}) =>
     entry(name, { unitId: idOf('world-eaters', name), name, ...more })
   const units = [
@@ -632,7 +632,7 @@ test('a stratagem for some models of a unit protects no others', () => {
   expect(weapon!.defender.perModel!.map(({ fnp }) => fnp ?? 7)).toEqual([...Array(10).fill(7), 4])
 })
 
-test('attacks on a unit miss up to a number, whatever their skill', () => {
+test('a rule can make attacks on a unit miss up to a number, whatever their skill', () => {
   const more = { detachmentNames: ['Kult of Speed'], activeStrats: ['Speediest Freeks'] }
   const misses = (phase: ThreatPhase) =>
     run(side('space-marines', 'Intercessor Squad'), side('orks', 'Warbikers', more), phase).math[0]!.input
@@ -640,7 +640,7 @@ test('attacks on a unit miss up to a number, whatever their skill', () => {
   expect([misses('shooting'), misses('fight')]).toEqual([3, undefined])
 })
 
-test('support reaches units by their keywords, whoever of the family has them', () => {
+test('support reaches a unit by the keywords of its whole family', () => {
   const unit = (faction: string, name: string) => ({
     factionId: faction,
     unit: getFactionData('11e', faction)!.units.find((row) => row.name === name)!,

@@ -10,13 +10,13 @@ import type { AbilityFacts, RuleEffect, StratagemEffect, ThreatPhase } from '../
 import { type StoredEffect, type StoredEffects, type StoredRule, textKey } from './stored'
 
 /**
- * What the rules of a unit change, for whoever simulates it. Lists and entries are shared: nobody changes them,
- * and the same records give the same list, so that readers may remember what they make of it.
+ * What the rules of a unit change in a simulation. Lists and entries are shared and never changed, and the same records
+ * give the same list, so that callers can cache what they make of it.
  */
 
 const NONE: readonly RuleEffect[] = []
 
-// ---- What the build found ----
+// ---- The effects that were read from the rules texts ----
 
 const parsed = new Map<string, StoredEffects | undefined>()
 
@@ -28,7 +28,7 @@ function builtin(factionId: string): StoredEffects | undefined {
   return parsed.get(factionId)
 }
 
-/** The faction's effects, then those of downloaded editions: a text that several have alike is found in the first. */
+/** The faction's effects, then those of downloaded editions: a text that is in several is found in the first. */
 function filesOf(factionId: string): StoredEffects[] {
   const downloaded = EDITION_IDS.map(
     (id) => getEdition(id)?.effects?.[factionId] as StoredEffects | undefined,
@@ -49,9 +49,9 @@ function foundFor<K extends keyof ByText>(factionId: string, kind: K, text = '')
 
 interface Naming {
   name: string
-  /** Stands behind the name on its switch. */
+  /** Added to the name on its switch. */
   mark?: string
-  /** Said where an effect takes nothing else as given. */
+  /** The assumption of effects that have no other. */
   otherwise: string
 }
 
@@ -92,7 +92,7 @@ function makeAbility(factionId: string, { name, description }: Rule): AbilityEff
   return {
     written: written ? effects : NONE,
     read: written ? NONE : effects,
-    // The note of a support says enough.
+    // The note of a support is enough: leave out the usual assumption.
     lent: lent.map((effect) => ({ ...named(effect, naming), specs: effect.specs })),
     facts,
   }
@@ -107,17 +107,21 @@ function abilityEffects(factionId: string, ability: Rule): AbilityEffects {
   return effects
 }
 
-/** Wargear that one model of several carries changes nothing that could be told of the unit. */
+/**
+ * Whether the unit is always a single model. If not, wargear that one model carries says nothing about the whole unit.
+ */
 const isSingle = memoByRecord(({ pricing }: Datasheet) => pricing.every(({ models = 1 }) => models === 1))
 
 const ofUnit = (unit: Datasheet, effects: readonly RuleEffect[]): readonly RuleEffect[] =>
   isSingle(unit) ? effects : effects.filter(({ ofBearer }) => !ofBearer)
 
-/** Written by hand for an ability, in place of what could be read from it. */
+/** The effects that were written by hand, in place of those read from an ability's text. */
 export const unitFxFor = (factionId: string, unit: Datasheet): readonly RuleEffect[] =>
   unit.abilities.flatMap((ability) => ofUnit(unit, abilityEffects(factionId, ability).written))
 
-/** Read from a datasheet's abilities; `armyRules` are the names that aren't its own, trimmed and in lower case. */
+/**
+ * The effects read from a datasheet's abilities. `armyRules`: the names that aren't its own, trimmed and in lower case.
+ */
 export const parsedUnitFx = (
   factionId: string,
   unit: Datasheet,
@@ -131,7 +135,7 @@ export const parsedUnitFx = (
 export const supportFxFor = (factionId: string, unit: Datasheet): readonly RuleEffect[] =>
   unit.abilities.flatMap((ability) => abilityEffects(factionId, ability).lent)
 
-/** What an ability says about the simulation beside its effects. */
+/** What else an ability says that matters to the simulation. */
 export const abilityFacts = (factionId: string, ability: Rule): AbilityFacts =>
   abilityEffects(factionId, ability).facts
 
@@ -154,7 +158,7 @@ function enhancementEffects(factionId: string, item: Enhancement): AbilityEffect
   return effects
 }
 
-/** For the bearer and its unit; nothing for an Enhancement that serves other units. */
+/** The effects for the bearer and its unit; none for an Enhancement that serves other units. */
 export const enhancementFx = (factionId: string, item: Enhancement): readonly RuleEffect[] =>
   enhancementEffects(factionId, item).read
 
@@ -174,10 +178,10 @@ const ruleEffects = remember(({ name, text, effects }: StoredRule): readonly Rul
   }),
 )
 
-/** A rule may stand in the files of a faction and of the one that it belongs to. */
+/** A rule may be in the files of a faction and of the one that it belongs to: list it once. */
 const once = (rules: readonly StoredRule[]) => distinctBy(rules, ({ name, text }) => `${name}|${text}`)
 
-/** Of the faction's army rules; which of them stand is the caller's question. */
+/** The effects of all army rules of the faction; the caller decides which of them are in force. */
 export const armyFxFor = (factionId: string): readonly RuleEffect[] =>
   once(filesOf(factionId).flatMap(({ army }) => army)).flatMap(ruleEffects)
 
@@ -185,7 +189,10 @@ export const armyFxFor = (factionId: string): readonly RuleEffect[] =>
 export const armyEntryFitsRule = (effect: RuleEffect, ruleText: string): boolean =>
   textOfRule.get(effect) === textKey(ruleText)
 
-/** Of the rules of these detachments. `textOf` gives a rule's text, or nothing where the detachment has no such rule. */
+/**
+ * The effects of these detachments' rules. `textOf` returns a rule's text; undefined if the detachment has no such
+ * rule.
+ */
 export const detRulesFor = (
   factionId: string,
   detachments: readonly string[],
@@ -201,7 +208,7 @@ export const detRulesFor = (
     })
   })
 
-/** Whether the effect is on exactly while its unit has charged. */
+/** Whether the effect is on by itself once its unit has charged, and only then. */
 export const followsCharge = ({ onCharge = false }: RuleEffect): boolean => onCharge
 
 // ---- Stratagems ----

@@ -1,12 +1,12 @@
 import type { AbilityFacts, RuleEffect, StratagemEffect } from '../records'
 
 /**
- * What the data build found in the rules texts, a file a faction. Entries are kept by the key of their text, so that
- * units with the same rule, boxed forces and characters that players build share them.
+ * What the data build found in the rules texts, one file for each faction. Entries are stored by the key of their text,
+ * so that units with the same rule, boxed forces and characters that players build share them.
  */
 
 export interface StoredEffect extends Omit<RuleEffect, 'label' | 'ruleName'> {
-  /** Stands behind the rule's name on its switch, where a rule has several. */
+  /** Added to the rule's name on its switch, if the rule has several. */
   choice?: string
 }
 
@@ -15,11 +15,11 @@ export interface StoredAbility {
   own?: readonly StoredEffect[]
   lent?: readonly StoredEffect[]
   facts?: AbilityFacts
-  /** By hand, not read from the text. */
+  /** Written by hand, not read from the text. */
   written?: true
 }
 
-/** Rules of armies and detachments are looked for by name, then held against their text. */
+/** A rule of an army or detachment: found by name, then checked against its text. */
 export interface StoredRule {
   name: string
   text: string
@@ -34,7 +34,7 @@ export interface StoredEffects {
   detachments: Record<string, readonly StoredRule[]>
 }
 
-/** Short, and checked by the build: no two texts share one. */
+/** A short hash. The build checks that no two texts have the same. */
 export function textKey(text: string): string {
   let hash = 5381
   for (let at = 0; at < text.length; at++) hash = (Math.imul(hash, 33) ^ text.charCodeAt(at)) | 0

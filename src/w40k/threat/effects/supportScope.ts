@@ -19,7 +19,7 @@ const IMPLIED: Record<string, readonly string[]> = {
 }
 const DAEMONS = ['blood legions', 'plague legions', 'legions of excess', 'scintillating legions']
 
-/** Daemons of a legion stand among its datasheets, but what names the legion's units is not for them. */
+/** Daemons are listed with a legion's datasheets, but rules that name the legion's units don't apply to them. */
 export const isLegionDaemon = (unit: Datasheet): boolean =>
   unitKeywords(unit).some((keyword) => DAEMONS.includes(lowerKey(keyword)))
 

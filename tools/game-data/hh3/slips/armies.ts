@@ -1,7 +1,7 @@
 import type { Node } from '../../source/catalogue.ts'
 import { alsoHas, bound, inside, type Slip } from './slip.ts'
 
-/** As the Hermes Veletaris has it, in its Tercio alone. */
+/** The trait of the Hermes Veletaris, which it only has in its own Tercio. */
 const VELETARIS_TRAIT = 'd3a4-12d3-ad71-3dc8'
 
 const AUXILIA_PINTLES = '0266-b015-86e4-8953'
@@ -19,7 +19,7 @@ export const ARMY_SLIPS: readonly Slip[] = [
   // Combat Technicians and the Macrocarid.
   ['ed5e-b201-07ad-e41e', carryAll],
   ['fa83-8f31-56c8-f35d', carryAll],
-  // A pistol and a blade stand beside each other. For the Raiders' sergeant the catalogue has put both under a heading.
+  // A model can have both a pistol and a blade. For the Raiders' sergeant, the catalogue treats them as one choice.
   [
     'e9e5-cb09-7337-637f',
     (weapons) => {
@@ -27,7 +27,7 @@ export const ARMY_SLIPS: readonly Slip[] = [
       if (heading?.selectionEntryGroups) weapons.selectionEntryGroups = heading.selectionEntryGroups
     },
   ],
-  // One gun stands on a pintle. The catalogue says so for half of the Auxilia's tanks.
+  // Only one gun can be mounted on the pintle. The catalogue only says so for half of the Auxilia's tanks.
   [
     AUXILIA_PINTLES,
     (list) => {
@@ -46,7 +46,7 @@ export const ARMY_SLIPS: readonly Slip[] = [
   ],
   // Technicians have one blade, as all others who choose from this list.
   ['b010-ac2c-eabb-98bb', inside('04ee-4619-5e60-832b', (list) => bound(list, 'max', 1))],
-  // Who gives up his lasrifle has a laspistol beside the blade, a sergeant too.
+  // A model that gives up its lasrifle gets a laspistol in addition to the blade, and so does a sergeant.
   ['fd59-21b4-39b3-d44d', (pistols) => Object.assign(pistols, { defaultSelectionEntryId: LASPISTOL })],
   // The Captain-General serves the Emperor, as his Tribunes do. The catalogue forgets it for him.
   [
@@ -58,8 +58,8 @@ export const ARMY_SLIPS: readonly Slip[] = [
 ]
 
 /**
- * Grenades and a decrypter are printed wargear, and the shield of a Mechanicum transport. The catalogue doesn't say here
- * that they are there.
+ * Grenades, a decrypter and the shield of a Mechanicum transport are printed wargear, but the catalogue doesn't mark
+ * them as standard equipment.
  */
 function carryAll({ selectionEntries = [], entryLinks = [] }: Node): void {
   const items = [...selectionEntries, ...entryLinks]

@@ -9,7 +9,7 @@ import type {
 import { LEGIONS, LISTS, SHARED } from '../lists.ts'
 import { eachNode, type Find } from './slip.ts'
 
-/** What is wrong in the catalogues in many places, mended by a rule for all of them. */
+/** Corrects mistakes that occur in many places of the catalogues, with one rule for each. */
 export function mendEverywhere(newer: Catalogues, older: Catalogues, find: Find): void {
   const roots = [...older.files.values(), ...newer.files.values()]
   const armouries = armouriesIn(roots)
@@ -37,8 +37,8 @@ export function mendEverywhere(newer: Catalogues, older: Catalogues, find: Find)
 }
 
 /**
- * How the catalogue asks for the armoury of a Legion at most of its wargear: the Legion itself has it, a warband that kept
- * it, and survivors.
+ * The condition by which the catalogue usually checks for a Legion's armoury: it is available to the Legion itself, to
+ * a warband that has kept it, and to survivors.
  */
 const isArmoury = ({ type, conditions = [], conditionGroups = [] }: Partial<ConditionGroup>): boolean =>
   type === 'or' &&
@@ -47,7 +47,7 @@ const isArmoury = ({ type, conditions = [], conditionGroups = [] }: Partial<Cond
   conditionGroups.length === 2 &&
   conditionGroups.every((heirs) => heirs.conditions?.length === 2)
 
-/** The armouries by their Legions. */
+/** The ids of the armouries, by Legion. */
 function armouriesIn(roots: readonly Node[]): ReadonlyMap<string, ConditionGroup> {
   const armouries = new Map<string, ConditionGroup>()
   eachNode(roots, (group: Partial<ConditionGroup>) => {
@@ -56,7 +56,10 @@ function armouriesIn(roots: readonly Node[]): ReadonlyMap<string, ConditionGroup
   return armouries
 }
 
-/** Whoever has the armoury of a Legion has all its wargear. At some of it the catalogue asks for the Legion itself. */
+/**
+ * Makes all wargear of a Legion available to everybody with its armoury. For some of it, the catalogue requires the
+ * Legion itself.
+ */
 function openArmoury(
   { type, targetId, entryLinks = [], modifiers = [], modifierGroups = [] }: Partial<Node>,
   armouries: ReadonlyMap<string, ConditionGroup>,
@@ -77,7 +80,10 @@ function openArmoury(
 const SHRAPNEL_BOLTER = '9532-a693-d2ac-f198'
 const ASPHYX_BOLTER = '60a8-1455-2c2a-e010'
 
-/** Bayonets go with the bolters of each Legion. For most models the catalogue forgets the asphyx bolter. */
+/**
+ * Bayonets can be taken with the bolters of every Legion. For most models, the catalogue has left out the asphyx
+ * bolter.
+ */
 function goWithAsphyx({ conditions = [] }: Partial<Conditional>): void {
   const shrapnel = conditions.find(({ childId }) => childId === SHRAPNEL_BOLTER)
   if (shrapnel && !conditions.some(({ childId }) => childId === ASPHYX_BOLTER))
@@ -87,7 +93,7 @@ function goWithAsphyx({ conditions = [] }: Partial<Conditional>): void {
 const PAIR_OF_CLAWS = '6754-24dd-5be0-26ff'
 const PAIR_OF_TALONS = 'ab57-e7ca-3fc7-b256'
 
-/** A pair of Raven's Talons takes the place of what a pair of claws does. For most officers the catalogue asks for claws. */
+/** A pair of Raven's Talons replaces whatever a pair of claws does. For most officers, the catalogue requires claws. */
 function tradeForTalons(holder: Partial<Conditional>): void {
   const [claws, ...others] = holder.conditions ?? []
   if (claws?.childId !== PAIR_OF_CLAWS || claws.type !== 'atLeast' || others.length) return
@@ -98,7 +104,10 @@ function tradeForTalons(holder: Partial<Conditional>): void {
 const FREE_COMBI_BOLTER = 'e734-034b-8652-ffca'
 const COMBI_WEAPONS = 'f335-622e-6b0a-6b08'
 
-/** Who has a combi-bolter for nothing pays less for a Banestrike one. The catalogue tells it of units, and forgets some. */
+/**
+ * Marks lists with a free combi-bolter, with which a Banestrike one is cheaper. The catalogue only marks units, and has
+ * left out some.
+ */
 function sellCombiBolters(list: Partial<Node>): void {
   const { name = '', entryLinks = [] } = list
   if (!entryLinks.some(({ targetId }) => targetId === COMBI_WEAPONS)) return
@@ -116,7 +125,10 @@ const isOf = ({ categoryLinks = [] }: Partial<Node>, kinds: RegExp): boolean =>
 
 const SERGEANT = 'ceed-0f03-41ba-081a'
 
-/** Any Sergeant can become a Champion. The catalogue forgets two of them, and has another crew for it in a Rapier Battery. */
+/**
+ * Lets any Sergeant become a Champion. The catalogue has left out two of them, and has a separate crew for it in a
+ * Rapier Battery.
+ */
 function canRise(model: Partial<Node>, sergeant: Node | undefined): void {
   const { type, modifiers = [] } = model
   if (type !== 'model' || !isOf(model, /^Sergeant /) || isOf(model, /^(?:Champion|Unique) /)) return
@@ -125,8 +137,9 @@ function canRise(model: Partial<Node>, sergeant: Node | undefined): void {
 }
 
 /**
- * A Legion sells some things to all its officers and Champions, and so to whoever can become one. In the Legions' own
- * lists the catalogue forgets most of them. Famous people and their companions have what is printed.
+ * A Legion offers some items to all its officers and Champions, and therefore to models that can become one. The
+ * catalogue has left out most of them in the Legions' own lists. Named characters and their companions only have what
+ * is printed.
  */
 function sellToLeaders(unit: Partial<Node>, upgrades: Node | undefined): void {
   const holds = (node: unknown, id: string = LEGION_UPGRADES) => JSON.stringify(node ?? []).includes(id)
@@ -135,7 +148,7 @@ function sellToLeaders(unit: Partial<Node>, upgrades: Node | undefined): void {
   eachNode(unit, (model: Partial<Node>) => {
     const isLeader = isOf(model, /^(?:Command|Champion|Sergeant) Model Sub-type$/i)
     if (model.type !== 'model' || !isLeader || !isOf(model, /^(?:Infantry|Cavalry) /) || holds(model)) return
-    // Nobody buys what he has anyway.
+    // Don't offer what the model has anyway.
     const isNew = ({ targetId, entryLinks = [] }: Node): boolean =>
       !(targetId && holds([model, unit.entryLinks], targetId)) && entryLinks.every(isNew)
     const { entryLinks = [], selectionEntryGroups = [] } = upgrades
@@ -149,7 +162,7 @@ function sellToLeaders(unit: Partial<Node>, upgrades: Node | undefined): void {
 
 const isOpener = ({ field, value }: Modifier): boolean => field === 'hidden' && String(value) === 'false'
 
-/** What opens the weapons that only one Legion has, by their names. */
+/** The conditions that make the weapons of a single Legion available, by the weapons' names. */
 function openersIn(root: Node): ReadonlyMap<string, Modifier> {
   const openers = new Map<string, Modifier>()
   eachNode(root, ({ entryLinks = [] }: Partial<Node>) => {
@@ -162,8 +175,8 @@ function openersIn(root: Node): ReadonlyMap<string, Modifier> {
 }
 
 /**
- * Some lists are there only for Legions that have weapons of their own in them. The catalogue opens a few of these to the
- * first Legion alone, and then that one's weapons have no condition.
+ * Some lists are only shown to Legions that have weapons of their own in them. In a few of these, the catalogue has put
+ * the condition for the first Legion on the list, not on its weapons.
  */
 function openForEach(list: Partial<Node>, openers: ReadonlyMap<string, Modifier>): void {
   const { hidden, entryLinks = [], modifiers = [] } = list
@@ -187,7 +200,10 @@ function openForEach(list: Partial<Node>, openers: ReadonlyMap<string, Modifier>
   }
 }
 
-/** A Tercio gives its trait to its units. For some of them the catalogue tells when, but has it there from the start. */
+/**
+ * A Tercio gives its trait to its units. For some of them, the catalogue has the right condition but shows the trait by
+ * default.
+ */
 function hideOutside({ infoLinks = [] }: Partial<Node>): void {
   for (const trait of infoLinks)
     if (/ Tercio$/.test(trait.name ?? '') && trait.modifiers?.some(isOpener)) trait.hidden = true
@@ -206,13 +222,13 @@ function serveInTercio(link: Partial<Node>): void {
   for (const category of link.categoryLinks ?? []) category.name = category.name?.split(' - ')[0]
 }
 
-/** Voidjumpers hover, and Exo-riggers are Heavy. The catalogue changes their characteristics alone. */
+/** Voidjumpers hover, and Exo-riggers are Heavy. The catalogue only changes their characteristics. */
 const SUB_TYPES = [
   ['6f0c-cd4f-15fd-a798', 'Antigrav'],
   ['8a90-71e4-7479-a77f', 'Heavy'],
 ] as const
 
-/** What units become with these upgrades. */
+/** Adds the sub-types that units gain with these upgrades. */
 function becomeMore({ characteristics = [], modifierGroups = [] }: Partial<Node>): void {
   const type = characteristics.find(({ name }) => name === 'Type')
   const [kind, others] = String(type?.$text).split(/ \(|\)/)
@@ -228,8 +244,8 @@ function becomeMore({ characteristics = [], modifierGroups = [] }: Partial<Node>
 const PROVENANCES = '681d-491f-d79b-1b81'
 
 /**
- * What a provenance sells to a unit stands inside that provenance, in a list that the roster program fills by itself.
- * Here it stands beside the unit's own upgrades, unless it is a rule that the unit has anyway.
+ * The catalogue lists what a provenance offers to a unit inside that provenance, in a list that the roster program
+ * fills automatically. This moves it to the unit's own upgrades, unless it is a rule that the unit has anyway.
  */
 function bringOut(unit: Partial<Node>, provenances: Node | undefined): void {
   if (!provenances || !unit.entryLinks?.some(({ targetId }) => targetId === provenances.id)) return
@@ -243,7 +259,7 @@ function bringOut(unit: Partial<Node>, provenances: Node | undefined): void {
   }
 }
 
-/** An upgrade that is there only while the provenance is. */
+/** Makes an upgrade available only under its provenance. */
 function soldBy(provenance: Node, { modifiers = [], ...upgrade }: Node): Node {
   const openers = modifiers.filter(({ field }) => field === 'hidden')
   const always: Modifier = { type: 'set', field: 'hidden', value: false }

@@ -2,7 +2,7 @@ import type { Catalogues, Condition, Node } from '../../source/catalogue.ts'
 import { LISTS, SHARED } from '../lists.ts'
 import { alsoHas, bound, costing, eachNode, type Find, reading } from './slip.ts'
 
-/** A unit that the sources lack, made of a brother that has nearly everything in common with it. */
+/** A unit that is missing in the sources, built from a similar one that has nearly everything in common with it. */
 interface Lacking {
   id: string
   name: string
@@ -112,7 +112,7 @@ const PYRAX_MISSILES: Node = {
   ],
 }
 
-/** Adds the units to their list. Tells the ids of those that the sources have by now. */
+/** Adds the units to their lists. Returns the ids of those that the sources now contain. */
 export function addLacking({ files, byId }: Catalogues, find: Find): string[] {
   const root = files.get(LISTS.get(SHARED)!)
   return UNITS.flatMap(({ id, name, brother, points, role, mend }) => {
@@ -132,7 +132,7 @@ export function addLacking({ files, byId }: Catalogues, find: Find): string[] {
 const without = (nodes: Node[] = [], names: RegExp): Node[] =>
   nodes.filter(({ name = '' }) => !names.test(name))
 
-/** Leads to something, and calls it so. */
+/** Creates a link with a name of its own. */
 const named = (name: string, targetId: string, type: string): Node => ({
   id: `${targetId}-${name}`,
   name,
@@ -156,7 +156,7 @@ function become(model: Node, name: string, cells: Readonly<Record<string, string
   }
 }
 
-/** An assault veteran without his jump pack. What needs both hands takes the place of both his weapons. */
+/** Removes an assault veteran's jump pack. Two-handed weapons then replace both his weapons. */
 function onFoot(veteran: Node, name: string, Type: string, find: Find): void {
   become(veteran, name, { M: '7', Type }, find)
   veteran.categoryLinks = without(veteran.categoryLinks, /^Antigrav/)

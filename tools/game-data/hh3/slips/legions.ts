@@ -1,7 +1,7 @@
 import type { Node } from '../../source/catalogue.ts'
 import { alsoHas, bound, costing, hiddenIf, inside, reading, type Slip } from './slip.ts'
 
-/** What Reavers give up for claws. The catalogue tells of the weapons of Terminators there. */
+/** Corrects what Reavers give up for claws: the catalogue names the weapons of Terminators. */
 const forClaws = (list: Node): void => {
   list.name = 'May exchange chainaxe and bolt pistol for'
 }
@@ -28,7 +28,8 @@ const BLADE_OF_PERDITION = '7d13-ed02-8de8-7853'
 export const LEGION_SLIPS: readonly Slip[] = [
   // The Legion adds 1 to the Willpower of all its models. For its Inductii alone the catalogue has counted that in.
   ['caa4-12ac-4a19-b409', reading({ WP: '6' })],
-  // Characteristics that differ from those of all brothers: both Casters', and a Companion's who may buy a save.
+  // Characteristics that differ from those of all similar models: both Casters', and those of a Companion who may buy a
+  // save.
   ['4ff5-468c-4102-9ed7', reading({ W: '4' })],
   ['0d82-d526-4525-9aea', reading({ CL: '7' })],
   ['8b7e-e3a5-29cf-2956', reading({ INV: '-' })],
@@ -91,7 +92,7 @@ export const LEGION_SLIPS: readonly Slip[] = [
   ['fe2d-7375-535a-a0e1', forClaws],
   ['8b34-552b-d9b4-ecab', forClaws],
   ['8952-4baf-bd4b-d27b', forClaws],
-  // For the Diabolist the upgrades of his Legion stand among the suits of armour, and nowhere else.
+  // The catalogue lists the Diabolist's Legion upgrades only among the suits of armour.
   [
     '3b3c-42db-4812-b856',
     (officer) => {
@@ -101,7 +102,7 @@ export const LEGION_SLIPS: readonly Slip[] = [
       }
     },
   ],
-  // Who carries a narthecium is a medic. The catalogue forgets it where the Speaker of the Dead rides.
+  // A model with a narthecium is a medic. The catalogue leaves this out for the mounted Speaker of the Dead.
   [
     '9266-0c4a-4f48-81d6',
     (officer, find) => {
@@ -109,7 +110,7 @@ export const LEGION_SLIPS: readonly Slip[] = [
       officer.infoLinks = [...(officer.infoLinks ?? []), ...medic]
     },
   ],
-  // The Prefector is the Champion whom the upgrades of his Legion ask for. Here alone they stand beside him.
+  // The Prefector is the Champion that his Legion's upgrades require, but the catalogue lists them with his squad.
   [
     '8f1b-e5a5-5607-612c',
     (squad, find) => {
@@ -134,7 +135,7 @@ export const LEGION_SLIPS: readonly Slip[] = [
   ],
   // Two Morlocks may have an item each, as the title says.
   ['42a1-744a-4537-8ece', (list) => bound(list, 'max', 2)],
-  // Who exchanges his power sword for a perdition weapon chooses which, also beside the shield.
+  // A model that exchanges its power sword for a perdition weapon must choose which, even if it has a shield.
   ['52b8-ee0e-9c5d-5655', inside('2e3d-c3a6-1259-eb80', (list) => bound(list, 'min', 1))],
   // Atramentar have chainglaives for nothing. The list that all share would sell their leader another one.
   [
@@ -144,7 +145,7 @@ export const LEGION_SLIPS: readonly Slip[] = [
       link.modifiers = [...(link.modifiers ?? []), hiddenIf(own)]
     }),
   ],
-  // An asphyx pistol takes the place of a bolt pistol. Life Wards would have both.
+  // An asphyx pistol replaces a bolt pistol. In the catalogue, Life Wards would have both.
   [
     'ddaa-5e34-46cc-b4a1',
     (ward) => {
@@ -157,7 +158,7 @@ export const LEGION_SLIPS: readonly Slip[] = [
       ward.selectionEntryGroups = [...(ward.selectionEntryGroups ?? []), list]
     },
   ],
-  // The standard takes the place of a Sanguinary Guard's own weapons.
+  // The standard replaces a Sanguinary Guard's own weapons.
   [
     STANDARD_BEARER,
     (bearer) => {

@@ -48,7 +48,7 @@ export const MILITIA_SLIPS: readonly Slip[] = [
   ],
   // Melta bombs of Outriders: one in five, as the title says.
   ['e333-775c-42ad-8f42', (list) => asTitled(list, 1)],
-  // This upgrade is a rule. The catalogue tells its name alone.
+  // This upgrade is a rule, of which the catalogue only has the name.
   [
     EXPENDABLE,
     (upgrade) => {
@@ -102,7 +102,7 @@ const atLeastOne = (childId: string, scope: string): Condition => ({
   childId,
 })
 
-/** Adds conditions to those that open a thing. */
+/** Adds conditions under which an item becomes available. */
 function askFor({ modifiers = [] }: Node, ...more: Condition[]): void {
   for (const modifier of modifiers.filter(({ field }) => field === 'hidden')) {
     const all = modifier.conditions ?? modifier.conditionGroups?.[0]?.conditions

@@ -65,14 +65,14 @@ const COMMAND_ARRAY = '90c8-470d-de50-85c6'
 export const SHARED_SLIPS: readonly Slip[] = [
   ['4b08-8f3b-4c71-ac64', askForBolters],
   ['1b2e-0672-47bd-890a', askForBolters],
-  // The crew of a Rapier has krak grenades of its own in the catalogue, which tells nothing of them.
+  // The Rapier's crew has its own krak grenades in the catalogue, without a description.
   [
     '0c9b-a32b-87e2-fc3e',
     (grenades, find) => {
       grenades.profiles = find(KRAK_GRENADES)?.profiles
     },
   ],
-  // A Scout Sergeant exchanges one pistol for another. The catalogue calls that other one two.
+  // A Scout Sergeant exchanges one pistol for another one. The catalogue counts the new one as two.
   [
     '0d93-4894-4357-b102',
     (list) =>
@@ -80,7 +80,7 @@ export const SHARED_SLIPS: readonly Slip[] = [
         if (node.value === 'Two shrapnel pistols') node.value = 'Shrapnel pistol'
       }),
   ],
-  // A pair of claws takes the place of both weapons. For the Delegatus the catalogue says so of a single one.
+  // A pair of claws replaces both weapons. For the Delegatus, the catalogue says this of a single claw.
   [
     '60f6-7316-4e0a-874b',
     (officer) =>
@@ -88,7 +88,7 @@ export const SHARED_SLIPS: readonly Slip[] = [
         if (node.childId === CLAW) node.childId = PAIR_OF_CLAWS
       }),
   ],
-  // For the Champion alone the upgrades of his Legion stand among the suits of armour as well.
+  // The catalogue also lists the Champion's Legion upgrades among the suits of armour.
   [
     'ba85-4d00-429e-bf29',
     (officer) =>
@@ -96,7 +96,7 @@ export const SHARED_SLIPS: readonly Slip[] = [
         if (node.id === SUITS_OF_ARMOUR) delete node.entryLinks
       }),
   ],
-  // For the Warmonger alone the upgrades of his Legion are there twice.
+  // The catalogue lists the Warmonger's Legion upgrades twice.
   [
     'f849-279f-4f2b-abca',
     (officer) =>
@@ -164,8 +164,8 @@ export const SHARED_SLIPS: readonly Slip[] = [
   ['c921-b0f1-8b47-03b3', (weapons) => delete weapons.defaultSelectionEntryId],
   ['f184-4cf1-8ab3-2994', (flamer) => goesWith(flamer, FLAMER)],
   ['598a-9779-3510-b956', (flamer) => goesWith(flamer, HEAVY_FLAMER)],
-  // Whoever has the armoury of another Legion exchanges wargear. What officers and vehicles have beside theirs is no part
-  // of that.
+  // Models with the armoury of another Legion can exchange their wargear for it. Additional wargear of officers and
+  // vehicles isn't included.
   [
     LEGION_UPGRADES,
     ({ entryLinks = [], selectionEntryGroups = [] }) =>
@@ -175,7 +175,7 @@ export const SHARED_SLIPS: readonly Slip[] = [
   // Prosperine Arcana are for all their Legion's infantry and cavalry. The catalogue forgets two officers.
   ['0c61-a9fb-4a7a-a480', alsoHas(PROSPERINE_ARCANA)],
   ['4f9b-5b2f-4594-8890', alsoHas(PROSPERINE_ARCANA)],
-  // Some prices are those of another exchange. Brothers with the same one tell what is right.
+  // Some prices belong to a different exchange. Similar models with the same one show the right price.
   ['ea06-7c53-2118-f2c4', costing(5)],
   ['a7b6-e148-cb9e-82d8', costing(5)],
   ['2afe-cd12-c6b6-1d7a', costing(10)],
@@ -218,7 +218,7 @@ export const SHARED_SLIPS: readonly Slip[] = [
       weapons.entryLinks = weapons.entryLinks?.filter(({ name }) => name !== 'Forge-crafted heavy flamer')
     },
   ],
-  // Sergeants lead better than their men.
+  // Sergeants have a higher Leadership than their squad.
   ['41bc-006f-8e95-9d0c', reading({ LD: '8' })],
   // Heralds on foot may have a greatsword. The catalogue forgets those with jump packs and on bikes.
   ['e0a5-d1e5-45b5-b05c', alsoHas(HERALDS_GREATSWORD)],
@@ -294,8 +294,8 @@ export const SHARED_SLIPS: readonly Slip[] = [
     },
   ],
 
-  // What some units have, may have or pay for it, in which they differ from their brothers.
-  // Recon Legionaries exchange their shotguns for Nemesis bolters alone. Blades are for their sergeant.
+  // Differences of some units from similar ones, in what they have, can have, or pay.
+  // Recon Legionaries can only exchange their shotguns for Nemesis bolters. Blades are for their sergeant.
   ['dac4-9ddd-e6c1-713b', lacking('Legion Sergeant Melee Weapons')],
   // Who has a combi-bolter for nothing pays less for a Banestrike one in the Sons of Horus, but not in the Alpha Legion.
   [COMBI_WEAPONS, sellByLegion],
@@ -316,8 +316,7 @@ export const SHARED_SLIPS: readonly Slip[] = [
   // Two more sergeants may have forge-crafted flamers.
   ['da47-c41b-4c64-182d', selling(FORGED_HEAVY_FLAMER, 15)],
   ['4009-adbf-4afd-b1c6', selling(FORGED_HAND_FLAMER, 15, 'Two forge-crafted hand flamers')],
-  // What only newer versions of the list tell.
-  // A Deredeo is Heavy, as the Leviathan is.
+  // Changes from newer versions of the list. A Deredeo is Heavy, like the Leviathan.
   [
     '2a07-73f2-b745-9848',
     ({ categoryLinks = [] }, find) => {
@@ -333,7 +332,7 @@ export const SHARED_SLIPS: readonly Slip[] = [
   ['4340-eef5-4169-c22a', mayHaveMagna],
 ]
 
-/** Bayonets go with bolters. For Scouts alone the catalogue has it the wrong way round. */
+/** Bayonets require a bolter. For Scouts only, the catalogue has the condition the wrong way round. */
 function askForBolters({ modifiers = [] }: Node): void {
   for (const group of modifiers.flatMap(({ conditionGroups = [] }) => conditionGroups)) {
     group.type = 'and'
@@ -355,20 +354,20 @@ function equipAs(officer: Node, other: Node | undefined): void {
   officer.entryLinks = [...(officer.entryLinks ?? []), ...kit]
 }
 
-/** "Heavy bolter" is "Two Hull Mounted heavy bolters". */
+/** Doubles a weapon: "Heavy bolter" becomes "Two Hull Mounted heavy bolters". */
 function double(weapon: Node): void {
   const value = `Two Hull Mounted ${weapon.name?.toLowerCase()}s`
   weapon.modifiers = [...(weapon.modifiers ?? []), { type: 'set', field: 'name', value }]
 }
 
-/** Takes away what its holder can't have. */
+/** Removes an item that the unit or model can't have. */
 function lacking(thing: string): Slip[1] {
   return (holder) => {
     holder.entryLinks = holder.entryLinks?.filter(({ name }) => name !== thing)
   }
 }
 
-/** What others may have too, at a price and by a name of its own. */
+/** Offers an item at another price, and under another name if given. */
 function selling(id: string, points: number, name?: string): Slip[1] {
   return (list, find) => {
     alsoHas(id)(list, find)
@@ -402,7 +401,7 @@ function gauntlet(points: number): Slip[1] {
   }
 }
 
-/** What is there only while the unit has something else. */
+/** Makes an item available only while the unit has something else. */
 function goesWith({ modifiers = [] }: Node, childId: string): void {
   const has: Condition = { type: 'atLeast', value: 1, field: 'selections', scope: 'unit', childId }
   for (const modifier of modifiers.filter(({ field }) => field === 'hidden'))
@@ -418,7 +417,7 @@ function mayHaveMagna(tank: Node, find: Find): void {
   tank.entryLinks!.push(link)
 }
 
-/** What a squad has as a whole in the catalogue, its models have. */
+/** Gives to each model what the catalogue only gives to the squad as a whole. */
 function toEachModel(squad: Node, things: RegExp): void {
   const isTheirs = ({ name = '' }: Node) => things.test(name)
   const { entryLinks = [], selectionEntryGroups = [], selectionEntries = [] } = squad

@@ -4,7 +4,7 @@ import { POINTS } from '../world.ts'
 /** Finds a node of the catalogues by its id. */
 export type Find = (id: string) => Node | undefined
 
-/** What is wrong in the catalogues in a single place: the id of what is put right, and how. */
+/** A mistake in a single place of the catalogues: the id of the faulty node, and how to correct it. */
 export type Slip = readonly [id: string, mend: (node: Node, find: Find) => void]
 
 export function eachNode(node: unknown, change: (node: Record<string, unknown>) => void): void {
@@ -13,14 +13,14 @@ export function eachNode(node: unknown, change: (node: Record<string, unknown>) 
   for (const inner of Object.values(node)) eachNode(inner, change)
 }
 
-/** Characteristics of a model that differ from those of all its brothers. */
+/** Corrects characteristics of a model that differ from those of all similar ones. */
 export const reading =
   (cells: Readonly<Record<string, string>>): Slip[1] =>
   ({ characteristics = [] }) => {
     for (const cell of characteristics) if (cell.name && cell.name in cells) cell.$text = cells[cell.name]!
   }
 
-/** What a thing costs, also where the catalogue has it for nothing. */
+/** Corrects a price, even if the catalogue has the item for free. */
 export const costing =
   (points: number): Slip[1] =>
   (thing) => {
@@ -29,7 +29,7 @@ export const costing =
     else thing.costs = [...(thing.costs ?? []), { typeId: POINTS, value: points }]
   }
 
-/** Gives a unit or a model what its brothers have, by the ids of those things. */
+/** Gives a unit or a model items that similar ones have, by the items' ids. */
 export const alsoHas =
   (...ids: string[]): Slip[1] =>
   (bearer, find) => {
@@ -41,7 +41,7 @@ export const alsoHas =
     ]
   }
 
-/** Lists whose limits say something else than their titles: so many of five models. */
+/** Corrects the limit of a list according to its title: so many of five models. */
 export function asTitled({ constraints = [], modifiers = [] }: Node, models: number): void {
   for (const constraint of constraints) constraint.scope = 'unit'
   for (const modifier of modifiers) {
@@ -58,7 +58,7 @@ export const hiddenIf = (condition: Condition): Modifier => ({
   conditions: [condition],
 })
 
-/** Links can't be looked up: mends one in what holds it. */
+/** Corrects a link inside the node that contains it, since links can't be looked up by id. */
 export function inside(id: string, mend: (link: Node) => void): Slip[1] {
   return (node) =>
     eachNode(node, (each) => {

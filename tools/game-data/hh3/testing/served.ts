@@ -50,7 +50,7 @@ export function fielding(
   return withUnits({ ...force, detachments: [...force.detachments, ...more] }, fielded, data)
 }
 
-/** The group of a model that offers an option. */
+/** The key of a model's group that contains an option. */
 export function keyOffering({ models }: HH3Unit, modelName: string, option: string): string {
   const groups = models.find(({ name }) => name === modelName)!.weaponGroups!
   const offers = ({ gateUnresolved, options }: HH3OptionGroup) =>

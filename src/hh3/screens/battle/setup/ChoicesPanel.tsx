@@ -13,11 +13,11 @@ import { sideName } from './sideName'
 interface ChoicesPanelProps {
   choices: HH3Choices
   data: HH3Data
-  /** Whose forces it tells. */
+  /** The sides whose forces are shown. */
   sides: readonly HH3Side[]
 }
 
-/** What the phone of Side One chooses, on those that follow it. */
+/** Shows the choices of Side One's phone on those that follow it. */
 export function ChoicesPanel({ choices, data, sides }: ChoicesPanelProps) {
   const { forces, missionId, firstSide } = choices
   const none = tr('Not chosen')

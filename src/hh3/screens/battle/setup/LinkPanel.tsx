@@ -18,10 +18,10 @@ import { sideName } from './sideName'
 
 const LONGEST_CODE = 8
 
-/** Several phones at one battle. */
+/** Links several phones to one battle. */
 export function LinkPanel() {
   const link = useHH3Battle((state) => state.link)
-  // A room whose battle is over lets nobody stay.
+  // A phone that joins a room whose battle is over is disconnected at once: then the panel says why.
   const [hasJoined, setJoined] = useState(false)
   /** The code of a room that this phone had joined, and has left perhaps by mistake. */
   const [left, setLeft] = useState<string>()
@@ -48,7 +48,7 @@ export function LinkPanel() {
 
 function Unlinked({ left, onJoin }: { left: string | undefined; onJoin: () => void }) {
   const { session, hydrated } = useHH3Battle(({ session, hydrated }) => ({ session, hydrated }))
-  // Whoever comes back to a room finds its code here.
+  // After leaving a room, the field has its code, so that the player can come back.
   const [typed, setTyped] = useState(left)
   const code = typed ?? session?.linkCode ?? ''
   const canJoin = hydrated && tidyRoomCode(code).length >= SHORTEST_CODE

@@ -32,7 +32,7 @@ interface SidePanelProps {
   children?: ReactNode
 }
 
-/** As it is stored: the page hears of a new force only after it is seen again. */
+/** Read from the store: the page only learns of a new force once it is visible again. */
 const newestForce = (): string | undefined => forces.data.getState().items[0]?.id
 
 /** The force of a side, or two that fight as one. */
@@ -42,7 +42,7 @@ export function SidePanel(props: SidePanelProps) {
   const theirs = picks[otherSide(side)]
   const free = saved.filter(({ id }) => !theirs.includes(id))
   const before = useRef<string>(undefined)
-  // Who comes back without a new force has chosen none.
+  // Only pick a force that was made meanwhile: the player may have come back without making one.
   const pickMade = useMakeFirst(free, () => {
     const made = newestForce()
     if (made !== undefined && made !== before.current) onPick(made)
@@ -107,7 +107,7 @@ interface ForceRowProps {
   data: HH3Data
   force: HH3Roster
   side: HH3Side
-  /** Among the picks of its side; -1 where it isn't picked. */
+  /** Index among the picks of its side; -1 if it isn't picked. */
   place: number
   locked: boolean
   onPress: () => void
@@ -123,7 +123,7 @@ function ForceRow({ data, force, side, place, locked, onPress }: ForceRowProps) 
     <PickerRow
       label={name}
       sub={sub}
-      // The other side offers the same forces.
+      // Name the side too, since the other one offers the same forces.
       accessibilityLabel={[name, sub, ...(place < 0 ? [] : [mark]), sideName(side)].join(', ')}
       colour={accent}
       chosen={place >= 0}

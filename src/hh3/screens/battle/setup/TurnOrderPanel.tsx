@@ -16,7 +16,7 @@ interface TurnOrderPanelProps {
   onSeize: () => void
 }
 
-/** Who plays first, and whether the other one takes it from him. */
+/** Who plays first, and whether the other player seizes the first turn. */
 export const TurnOrderPanel = ({ names, firstSide, onChoose, seize, onSeize }: TurnOrderPanelProps) => (
   <Panel title={tr('First Player Turn')}>
     <View style={rowStyles.roomy}>

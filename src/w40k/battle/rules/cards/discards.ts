@@ -2,21 +2,24 @@ import type { BattleSession, SecondaryEvent } from '../../records'
 import { heldBy } from './secondaryDeck'
 import { isActive } from './secondaryEvents'
 
-/** Cards that another came for: what belongs together, and whether it can be taken back. */
+/** For discarded cards: finds the cards drawn in their place, and tells whether the discard can be undone. */
 
-/** New Orders marks the card that it discards and then the one that it deals. */
+/** New Orders gives one id to the card that it discards and then to the one that it deals. */
 export const isReplacedByNewOrders = (events: readonly SecondaryEvent[], card: SecondaryEvent): boolean =>
   card.newOrdersId !== undefined &&
   events.find(({ newOrdersId }) => newOrdersId === card.newOrdersId) === card
 
-/** What came for a card that was swapped away or replaced. */
+/** The cards drawn in place of one that was swapped or replaced. */
 export function replacementsOf(events: readonly SecondaryEvent[], card: SecondaryEvent): SecondaryEvent[] {
   if (card.swapId) return events.filter(({ swapDrawId }) => swapDrawId === card.swapId)
   if (!isReplacedByNewOrders(events, card)) return []
   return events.filter((event) => event.newOrdersId === card.newOrdersId && event !== card)
 }
 
-/** A discarded card can come back while what came for it is untouched, and no other draw of it counts. */
+/**
+ * A discard can be undone if its replacements are still in hand, and the card hasn't been drawn again, except to be
+ * swapped away.
+ */
 export function canUndiscard(battle: BattleSession, card: SecondaryEvent): boolean {
   const { secondaryEvents: events } = battle
   const hand = heldBy(battle, card.side)

@@ -14,20 +14,20 @@ import { LAST_ROUND } from '../positions'
 export const missionOf = (battle: BattleSession, side: Side): string =>
   (side === 'me' ? battle.primaryMission : battle.opponentPrimaryMission) ?? ''
 
-/** How a mission scores; undefined where the app doesn't know. */
+/** How a mission scores; undefined if the app doesn't know it. */
 export const primaryInfo = (name: string): PrimaryMission | undefined =>
   deckMission(name) ?? patrolMissionInfo(name)
 
-/** The most that a round gives, without what is scored at the end of the battle. */
+/** Maximum points per round, not counting what is scored at the end of the battle. */
 export const primaryTurnCap = (mission: PrimaryMission | undefined): number =>
   Math.min(mission?.perTurnCap ?? DEFAULT_PRIMARY_CAP, PRIMARY_ROUND_MAX)
 
 // ---- When a block scores ----
 
-/** Decks and Combat Patrols word it differently. */
+/** Mission decks and Combat Patrols word this heading differently. */
 const END_OF_BATTLE = /end of (?:the )?battle(?! round)/i
 
-/** What a block's heading says of the rounds; the first that fits counts. */
+/** The rounds that a block's heading refers to. The first matching pattern wins. */
 const ROUNDS_IN_WORDS: readonly [words: RegExp, applies: (round: number) => boolean][] = [
   [/any battle round/, () => true],
   [END_OF_BATTLE, (round) => round >= LAST_ROUND],
@@ -74,10 +74,10 @@ export const primaryBlocksAt = (
 
 // ---- What is ticked ----
 
-/** The places of the block in its window and of the line in its block. */
+/** `block` is the block's index in its window, `line` the line's index in that block. */
 export const lineKey = (block: number, line: number): string => `${block}-${line}`
 
-/** The line that a cumulative one adds to. */
+/** Index of the line that a cumulative line adds to. */
 function primaryLineBase(lines: readonly PrimaryLine[], place: number): number | undefined {
   if (!lines[place]?.cumulative) return undefined
   const base = lines.slice(0, place).findLastIndex(({ cumulative }) => !cumulative)
@@ -112,7 +112,7 @@ export function primaryLineMax(
   return Math.min(most, Math.max(0, baseCount(blockPlace, base, counts) - (line.butOne ? 1 : 0)))
 }
 
-/** The ticks that count. */
+/** The ticks that count, given each line's requirement and maximum. */
 export function effectivePrimaryCounts(
   blocks: readonly PrimaryBlock[],
   counts: TickCounts,
@@ -129,7 +129,7 @@ export function effectivePrimaryCounts(
   return effective
 }
 
-/** What the ticked lines give in the round, and what at the end of the battle. */
+/** Points of the ticked lines, split into those for the round and those for the end of the battle. */
 export function linePoints(blocks: readonly PrimaryBlock[], counts: TickCounts) {
   const points = { inRound: 0, atEnd: 0 }
   blocks.forEach((block, b) => {

@@ -16,7 +16,7 @@ import {
   primaryTurnCap,
 } from './primaryMissions'
 
-/** The windows of a round in which a primary mission scores, and what each of them has given. */
+/** Scoring windows: the moments of a round at which a primary mission scores, and the points scored in each. */
 
 export interface ScoringWindow {
   round: number
@@ -26,22 +26,22 @@ export interface ScoringWindow {
 
 const WINDOWS: readonly PrimaryTiming[] = ['command', 'turn', 'endgame']
 
-/** Under which the battle keeps the window's points and ticks. */
+/** Key under which the battle stores the window's points and ticks. */
 export const windowKey = ({ round, side, window }: ScoringWindow): string => [round, side, window].join('|')
 
-/** What the window has given, unless a score for the whole round has taken its place since. */
+/** Points scored in the window; undefined if there are none, or if a score for the whole round has replaced them. */
 export const windowPointsOf = (battle: BattleSession, at: ScoringWindow): number | undefined =>
   battle.windowPoints?.[windowKey(at)]
 
 type ScoringRound = Pick<ScoringWindow, 'round' | 'side'>
 
-/** Under which the battle keeps what is ticked for the whole round at once. */
+/** Key under which the battle stores the ticks and the typed points for a whole round. */
 const roundKey = ({ round, side }: ScoringRound): string => [round, side].join('|')
 
 const windowsOf = ({ round, side }: ScoringRound): ScoringWindow[] =>
   WINDOWS.map((window) => ({ round, side, window }))
 
-/** Whether the window was asked for already, or has lines that are ticked for the whole round. */
+/** Whether the player was already asked about the window, or ticked any of its lines for the whole round. */
 export function isAnswered(battle: BattleSession, at: ScoringWindow): boolean {
   const { round, side, window } = at
   if (battle.ticks?.[windowKey(at)]) return true
@@ -54,8 +54,8 @@ export function isAnswered(battle: BattleSession, at: ScoringWindow): boolean {
 const nothingTicked = (keys: readonly string[]) => Object.fromEntries(keys.map((key) => [key, {}]))
 
 /**
- * A score for the whole round, with what is ticked for it, takes the place of those of its windows. `typed`: one that was
- * entered as a number, beside the ticks.
+ * Replaces the scores of a round's windows with one for the whole round. `typed`: points entered as a number, which may
+ * differ from what the ticks add up to.
  */
 export function wholeRoundPatch(
   battle: BattleSession,
@@ -73,7 +73,9 @@ export function wholeRoundPatch(
   }
 }
 
-/** What was ticked for a mission says nothing of the one that has taken its place. What was answered stays so. */
+/**
+ * Clears the ticks of a mission that has been replaced by another. Windows that were answered still count as answered.
+ */
 export function ticksOfMissions(battle: BattleSession, before: BattleSession): BattleSession['ticks'] {
   const replaced = (['me', 'opponent'] as const).filter(
     (side) => missionOf(battle, side) !== missionOf(before, side),
@@ -85,7 +87,7 @@ export function ticksOfMissions(battle: BattleSession, before: BattleSession): B
   return { ...battle.ticks, ...nothingTicked([...stale, ...answered]) }
 }
 
-/** What is ticked for the whole round, also where its windows were scored one by one since. */
+/** All ticks of the round, including those of windows that were scored one by one. */
 export function roundTicks(battle: BattleSession, side: Side, round: number): TickCounts {
   const mission = primaryInfo(missionOf(battle, side))
   const blocks = primaryBlocksAt(mission, round, 'all')
@@ -103,7 +105,7 @@ export function roundTicks(battle: BattleSession, side: Side, round: number): Ti
 export const primaryInRound = (battle: BattleSession, side: Side, round: number): number =>
   battle.primaryByRound[side][round - 1] ?? 0
 
-/** What counts of the points that were entered for each round: a battle gives no more than its limit. */
+/** The entered points that count in each round: the total is capped at the battle's limit. */
 export function countedRounds(battle: BattleSession, entered: readonly number[]): number[] {
   let left = missionLimits(battle).primary
   return entered.map((vp) => {
@@ -113,7 +115,7 @@ export function countedRounds(battle: BattleSession, entered: readonly number[])
   })
 }
 
-/** The points of each round as they were entered, unless other ones have come from another phone since. */
+/** Points per round as entered here, unless another phone has changed them since. */
 export function enteredRounds(battle: BattleSession, side: Side): number[] {
   const counted = battle.primaryByRound[side]
   const entered = battle.primaryEntered?.[side]
@@ -121,15 +123,15 @@ export function enteredRounds(battle: BattleSession, side: Side): number[] {
 }
 
 /**
- * The most that the mission gives in a round, without what is scored at the end of the battle. What players bring
- * along may have any limit for a round.
+ * The most that the mission can score in a round, not counting what is scored at the end of the battle. For missions
+ * that the app has no cards for, only the battle's own limit applies.
  */
 export const primaryRoundMost = (battle: BattleSession, side: Side): number =>
   hasMissionCards(battle)
     ? primaryTurnCap(primaryInfo(missionOf(battle, side)))
     : missionLimits(battle).primary
 
-/** What the ticks of the round give, without those of one window. */
+/** Points that the round's ticks add up to, without one window if given. */
 function tickedPoints(battle: BattleSession, { round, side }: ScoringRound, without?: PrimaryTiming) {
   const blocks = primaryBlocksAt(primaryInfo(missionOf(battle, side)), round, 'all')
   const counts = effectivePrimaryCounts(
@@ -143,19 +145,19 @@ function tickedPoints(battle: BattleSession, { round, side }: ScoringRound, with
   return { atEnd, all: Math.min(primaryRoundMost(battle, side), inRound) + atEnd }
 }
 
-/** What was entered for the round beside the points of the window. */
+/** Points entered for the round outside this window. */
 export function primaryBaseFor(battle: BattleSession, at: ScoringWindow): number {
-  // Where nobody knows the mission's lines, its points are always those of the whole round.
+  // If the app doesn't know the mission's lines, its points are always entered for the whole round.
   if (!primaryInfo(missionOf(battle, at.side))) return 0
   const entered = enteredRounds(battle, at.side)[at.round - 1] ?? 0
   const isTyped = battle.windowPoints?.[roundKey(at)] !== undefined
-  // The cap of the round may have cut what the other lines give.
+  // Count the ticks of the other windows instead of subtracting: the round's cap may have cut their points.
   return !isTyped && entered === tickedPoints(battle, at).all
     ? tickedPoints(battle, at, at.window).all
     : Math.max(0, entered - (windowPointsOf(battle, at) ?? 0))
 }
 
-/** What the round holds of the end of the battle. */
+/** The part of the round's points that was scored for the end of the battle. */
 const givenAtEnd = (battle: BattleSession, at: ScoringRound): number =>
   windowPointsOf(battle, { ...at, window: 'endgame' }) ?? tickedPoints(battle, at).atEnd
 
@@ -165,7 +167,7 @@ interface RoundScore {
   window: PrimaryTiming | 'all'
 }
 
-/** The most that the mission gives in the round when one of its windows is scored, or all of it at once. */
+/** The most points that the mission allows in the round, when scoring one of its windows or the whole round at once. */
 export function primaryRoundLimit(battle: BattleSession, { round, side, window }: RoundScore): number {
   const mission = primaryInfo(missionOf(battle, side))
   const endsBattle = round >= LAST_ROUND && primaryBlocksAt(mission, round, 'endgame').length > 0
@@ -173,7 +175,7 @@ export function primaryRoundLimit(battle: BattleSession, { round, side, window }
   return primaryRoundMost(battle, side) + givenAtEnd(battle, { round, side })
 }
 
-/** The most that the round can add to what the others hold. */
+/** The most points that the round can have, given those of the other rounds. */
 export function primaryRoundCap(battle: BattleSession, at: RoundScore): number {
   const others = battle[at.side].primary - primaryInRound(battle, at.side, at.round)
   return Math.min(Math.max(0, missionLimits(battle).primary - others), primaryRoundLimit(battle, at))

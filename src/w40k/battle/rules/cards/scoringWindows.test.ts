@@ -59,17 +59,17 @@ test.each([
   ['Second battle round onwards', [2, 3, 4, 5]],
   ['First and second battle round', [1, 2]],
   ['', [1, 2, 3, 4, 5]],
-])('the heading "%s" names its rounds', (heading, rounds) => {
+])('the heading "%s" decides in which rounds a block scores', (heading, rounds) => {
   expect([1, 2, 3, 4, 5].filter((round) => primaryBlockApplies(heading, round))).toEqual(rounds)
 })
 
-test('a block without a moment is read by its caption', () => {
+test('a block without a timing takes it from its caption', () => {
   const when = 'End of your Command phase (or your turn in the fifth battle round)'
   const block = { round: 'Second battle round onwards', when, lines: [] }
   expect([3, 5].map((round) => primaryBlockTiming(block, round))).toEqual(['command', 'turn'])
 })
 
-test('a cumulative line counts with the line that it adds to', () => {
+test('a cumulative line counts only with the line that it adds to', () => {
   const lines = [
     { text: 'Each objective.', vp: 5, per: true },
     { text: 'Each of these.', vp: 3, per: true, cumulative: true },
@@ -82,7 +82,7 @@ test('a cumulative line counts with the line that it adds to', () => {
 
 // ---- Cards ----
 
-test('only Defend Stronghold has to go back in the first round', () => {
+test('only Defend Stronghold must be shuffled back if drawn in the first round', () => {
   expect(SECONDARY_MISSIONS.filter(isFirstRoundRedraw)).toEqual(['Defend Stronghold'])
 })
 
@@ -105,7 +105,7 @@ test.each([
   ['Overwhelming Force', 5, 5, 'both'],
   ['Plunder', 5, 5, 'own'],
   ['Secure No Man’s Land', 5, 5, 'own'],
-])('%s gives %i fixed, %i tactical, at the turn ends of: %s', (name, fixed, tactical, due) => {
+])('%s scores up to %i fixed and %i tactical, at the end of turns of: %s', (name, fixed, tactical, due) => {
   expect([secondaryPerTurnCap(name, 'fixed'), secondaryPerTurnCap(name, 'tactical')]).toEqual([
     fixed,
     tactical,
@@ -132,7 +132,7 @@ test.each([
   ['Behind Enemy Lines', [], 1, true],
   ['Behind Enemy Lines', [], 2, false],
   ['A Grievous Blow', [], 4, true],
-])('%s drawn beside %j in round %i offers a swap: %s', (name, held, round, offered) => {
+])('%s drawn with %j in hand in round %i offers a swap: %s', (name, held, round, offered) => {
   expect(drawSwapOffer(name, held, round) !== undefined).toBe(offered)
 })
 
@@ -147,7 +147,7 @@ const holding = (cards: [Side, string][], fields: Partial<BattleSession>) =>
     ...fields,
   })
 
-test('the phone asks one player, then goes to the other', () => {
+test('the phone asks one player for all scores before it is handed to the other', () => {
   const session = holding(
     [
       ['me', 'Outflank'],
@@ -164,14 +164,14 @@ test('the phone asks one player, then goes to the other', () => {
   expect(queue.map((key) => spots.get(key)?.handover)).toEqual([false, false, true])
 })
 
-test('the last turn asks for every card of the side in turn', () => {
+test('the last turn asks for every card of the player whose turn it is', () => {
   const cards: [Side, string][] = [['opponent', 'Beacon']]
   const asked = (round: number) =>
     turnEndPrompts(holding(cards, { round, activeTurn: 'opponent' }), false, () => false).owner.cards
   expect([4, 5].map(asked)).toEqual([[], ['Beacon']])
 })
 
-test('a fixed card that scores in both turns is asked for in each, until it has given 20', () => {
+test('a fixed card that scores in both turns is asked for in each, until it has scored 20 points', () => {
   const fixed = (scored: number[], fields: Partial<BattleSession> = {}) =>
     battle({
       secondaryMode: 'fixed',
@@ -196,13 +196,13 @@ test('a fixed card that scores in both turns is asked for in each, until it has 
   expect(due(fixed([12, 8]))).toEqual([])
 })
 
-test('a card that scores while it is active can be scored as it happens', () => {
+test('a card that scores "while this card is active" can be scored in any phase', () => {
   const session = battle({ secondaryMode: 'fixed', secondaries: ['Assassination', 'Bring it Down'] })
   const isOpen = (name: string) => secondaryWindowOpen({ ...session, phase: 'shooting' }, name, 'me').open
   expect(['Assassination', 'Bring it Down'].map(isOpen)).toEqual([true, false])
 })
 
-test('a linked phone asks its own player alone', () => {
+test('a linked phone asks only its own player', () => {
   const cards: [Side, string][] = [
     ['me', 'Beacon'],
     ['me', 'Outflank'],
@@ -215,7 +215,7 @@ test('a linked phone asks its own player alone', () => {
   expect(secondaryWindowOpen(session, 'Outflank', 'me', true).open).toBe(false)
 })
 
-test('the Command phase ends with the primary where it is due', () => {
+test('the end of the Command phase asks for the primary mission only when it is due', () => {
   const session = battle({ round: 2, primaryMission: 'Meatgrinder', opponentPrimaryMission: 'My own' })
   expect(commandEndQueue(session, false)).toEqual({ side: 'me', queue: ['__primary_cmd__'] })
   expect(commandEndQueue({ ...session, round: 1 }, false)).toBeNull()

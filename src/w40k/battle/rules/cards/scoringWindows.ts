@@ -15,13 +15,13 @@ const isDueInCommandPhase = (when: string) => /command phase/i.test(when)
 const isCommandPhaseScored = (name: string, mode: SecondaryMode): boolean =>
   isDueInCommandPhase(whenText(name, mode))
 
-/** The card scores the moment it happens. */
+/** The card scores as soon as its condition is met. The app also asks for it at the end of each turn. */
 const AT_ONCE = /while this card is active/i
 const OPPONENT_TURN = /end of your opponent['’]?s turn/i
 const EITHER_TURN = /end of a turn|end of either player['’]?s turn/i
 const OWN_TURN = /end of your turn/i
 
-/** At whose turn ends the card is due: its holder's, the opponent's. */
+/** At the end of whose turns the card is due: its holder's (`own`) or the opponent's (`opp`). */
 export function secondaryTurnEnds(name: string, mode: SecondaryMode): { own: boolean; opp: boolean } {
   const when = whenText(name, mode)
   const either = EITHER_TURN.test(when) || AT_ONCE.test(when)
@@ -35,7 +35,7 @@ export function scoresNextTurn(battle: BattleSession, side: Side, name: string, 
   return ended === battle.firstTurn && (ended === side ? opp : own)
 }
 
-/** A fixed card that scores in both turns of a round stays open until it has given all that it can. */
+/** Whether the card can still score: a fixed one may score in both turns of a round, up to its maximum. */
 function isOpen(battle: BattleSession, side: Side, { name, scored, active }: SecondaryRow): boolean {
   if (secondaryModeFor(battle, side) === 'tactical') return active === true
   const { own, opp } = secondaryTurnEnds(name, 'fixed')
@@ -58,7 +58,7 @@ export interface TurnEndPrompts {
   other: { side: Side; cards: string[] }
 }
 
-/** What is due at the end of this turn. A linked phone asks for its own player alone. */
+/** Everything to be scored at the end of this turn. A linked phone asks only its own player. */
 export function turnEndPrompts(
   battle: BattleSession,
   linked: boolean,
@@ -95,12 +95,12 @@ export interface QueueEntry {
   side: Side
 }
 
-/** The place of an entry among those of one player that follow each other. */
+/** Position of an entry in a run of consecutive entries for the same player. */
 export interface QueueSpot {
   side: Side
   n: number
   of: number
-  /** The phone goes to the other player here. */
+  /** The phone has to be handed to the other player for this entry. */
   handover: boolean
 }
 
@@ -124,7 +124,7 @@ export function queueSpots(entries: readonly QueueEntry[]): Map<string, QueueSpo
 export const queueCountLabel = (spot: QueueSpot | undefined): string =>
   spot && spot.of > 1 ? ` · ${tr('{n} OF {of}', { n: spot.n, of: spot.of })}` : ''
 
-/** The cards of the side that is not the viewer's carry a prefix. */
+/** Keys of cards of the player whose turn it isn't get a prefix, unless that player is the viewer. */
 export function endOfTurnQueue({ owner, other }: TurnEndPrompts, viewer: Side) {
   const prefix = other.side === viewer ? '' : OTHER_SIDE
   const entries: QueueEntry[] = [
@@ -135,7 +135,7 @@ export function endOfTurnQueue({ owner, other }: TurnEndPrompts, viewer: Side) {
   return { queue: entries.map(({ key }) => key), spots: queueSpots(entries) }
 }
 
-/** What the side in turn scores at the end of its Command phase. */
+/** What the player whose turn it is scores at the end of the Command phase. */
 export function commandEndQueue(
   battle: BattleSession,
   linked: boolean,
@@ -159,18 +159,18 @@ export interface CardInRound {
   name: string
 }
 
-/** Under which the battle keeps what was ticked for a card as that side's turn ended. */
+/** Key under which the battle stores what was ticked for a card at the end of that side's turn. */
 export const turnKey = ({ side, round, name }: CardInRound, ended: Side) =>
   [round, side, name, ended].join('|')
 
-/** Under which the battle keeps what is ticked for a card in the whole round. */
+/** Key under which the battle stores what is ticked for a card in the whole round. */
 export const cardKey = (round: number, side: Side, card: string): string => [round, side, card].join('|')
 
 type ScoredCard = CardInRound & Pick<SecondaryRow, 'id' | 'scored'>
 
 /**
- * What is ticked for a card in the whole round. Earlier versions kept it for the two turns alone. A score that was
- * cleared leaves the ticks of its turn behind: they count no more.
+ * A card's ticks for the whole round. Earlier versions stored them only per turn, so those are added up. A card without
+ * a score has none: clearing a score leaves its old ticks behind.
  */
 export function cardTicks({ ticks = {} }: BattleSession, card: ScoredCard): TickCounts {
   if (!card.scored) return {}
@@ -186,11 +186,11 @@ const countsWith = (counts: TickCounts, others: TickCounts, sign: 1 | -1): TickC
   ),
 })
 
-/** What is ticked for a card in the round beside what it gave as that side's turn ended. */
+/** A card's ticks for the round, without those from the end of that side's turn. */
 export const otherTicks = (battle: BattleSession, card: ScoredCard, ended: Side): TickCounts =>
   countsWith(cardTicks(battle, card), (card.scored && battle.ticks?.[turnKey(card, ended)]) || {}, -1)
 
-/** What the ends of turns gave of a card counts no more; that they were answered stays. */
+/** Sets a card's ticks from the ends of turns to 0, which keeps those turns answered. */
 function turnsReplaced({ ticks = {} }: BattleSession, card: CardInRound): BattleSession['ticks'] {
   const turns = (['me', 'opponent'] as const).flatMap((ended) => {
     const ticked = ticks[turnKey(card, ended)]
@@ -200,9 +200,9 @@ function turnsReplaced({ ticks = {} }: BattleSession, card: CardInRound): Battle
 }
 
 /**
- * The battle's ticks once a card has another score, with what is ticked for it: in the whole round, which takes the place
- * of all before, or as the turn of `ended` is over. That takes the place of what the same turn gave before, and comes on
- * top of the rest of the round. A number for the whole round leaves ticked what was scored.
+ * The battle's ticks after a card's score has changed. Without `ended`, `ticked` is for the whole round and replaces
+ * everything before it. With `ended`, it replaces only what was ticked at the end of that side's turn, and is added to
+ * the rest of the round. Without `ticked` (the score was typed as a number), the round's ticks stay as they were.
  */
 export function ticksWith(
   battle: BattleSession,
@@ -221,7 +221,7 @@ export function ticksWith(
   return { ...ticks, ...inTurns, [cardKey(round, side, scored.id)]: whole }
 }
 
-/** Whether the card can be scored right now, and when it can. */
+/** Whether the card can be scored right now. `why` is its text on when it can. */
 export function secondaryWindowOpen(
   battle: BattleSession,
   name: string,

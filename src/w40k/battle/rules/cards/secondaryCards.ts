@@ -21,7 +21,7 @@ export const activeVariant = (
 export const whenText = (name: string, mode: SecondaryMode): string =>
   activeVariant(secondaryInfo(name), mode)?.when ?? ''
 
-/** The most that the card gives in one turn. */
+/** The most points that the card can score in one turn. */
 export function secondaryPerTurnCap(name: string, mode: SecondaryMode): number {
   const { max, additive, scoring = [] } = activeVariant(secondaryInfo(name), mode) ?? {}
   if (max !== undefined) return max
@@ -42,7 +42,7 @@ export function isFirstRoundRedraw(name: string): boolean {
 /** Whether the card is discarded when its own swap is taken, and so never drawn again. */
 export const leavesWhenSwapped = (name: string): boolean => secondaryInfo(name)?.swap?.discards === true
 
-/** The swap that the card offers a side which draws it in that round and holds those cards. */
+/** The swap that the card offers when it is drawn in that round with the `held` cards in hand. */
 export function drawSwapOffer(name: string, held: readonly string[], round: number): CardSwap | undefined {
   const swap = secondaryInfo(name)?.swap
   if (!swap || (swap.firstRoundOnly && round !== 1)) return undefined

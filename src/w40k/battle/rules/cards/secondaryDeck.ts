@@ -14,7 +14,7 @@ export const DRAW_PER_TURN = 2
 export const secondaryModeFor = (battle: BattleSession, side: Side): SecondaryMode =>
   (side === 'opponent' ? battle.oppSecondaryMode : undefined) ?? battle.secondaryMode ?? 'fixed'
 
-/** Whether the side draws real cards, and the app deals it none. */
+/** Whether the side draws physical cards instead of being dealt them by the app. */
 export function manualDrawsFor(battle: BattleSession, side: Side): boolean {
   if (isManualTracking(battle)) return true
   return Boolean((side === 'opponent' ? battle.oppManualDraws : undefined) ?? battle.manualDraws)
@@ -22,11 +22,11 @@ export function manualDrawsFor(battle: BattleSession, side: Side): boolean {
 
 const NO_CARDS: readonly string[] = []
 
-/** Top card first. The opponent's is whole until somebody draws from it. */
+/** Top card first. The opponent's deck is complete until a card is drawn from it. */
 export const deckOf = (battle: BattleSession, side: Side): readonly string[] =>
   side === 'me' ? (battle.deck ?? NO_CARDS) : (battle.oppDeck ?? SECONDARY_MISSIONS)
 
-/** The deck to draw from: one that is opened only now gets shuffled. */
+/** The deck to draw from. The opponent's is shuffled when it is first used. */
 export const drawPile = (battle: BattleSession, side: Side): readonly string[] =>
   side === 'opponent' && !battle.oppDeck ? shuffle(SECONDARY_MISSIONS) : deckOf(battle, side)
 
@@ -43,7 +43,7 @@ export const handPatch = (side: Side, hand: string[]): SessionPatch =>
 export const deckPatch = (side: Side, deck: string[]): SessionPatch =>
   side === 'me' ? { deck } : { oppDeck: deck }
 
-/** Whether the card goes under the deck when it is drawn in that round. */
+/** Whether the card goes to the bottom of the deck if it is drawn in that round. */
 export const buriedInRound = (name: string, round: number): boolean => round === 1 && isFirstRoundRedraw(name)
 
 /** Whether the card can be drawn from the side's deck in that round. */
@@ -65,7 +65,7 @@ export interface Deal {
   events: SecondaryEvent[]
 }
 
-/** Deals from the top of the deck into the hand; null where there is nothing to deal. */
+/** Deals from the top of the deck into the hand; null if there is nothing to deal. */
 export function refillHand(
   mode: SecondaryMode | undefined,
   deck: readonly string[],
@@ -86,13 +86,13 @@ export function refillHand(
   }
 }
 
-/** The hand with which a battle opens. */
+/** The hand and the deck at the start of a battle. */
 export function openingHand(deck: readonly string[]) {
   const deal = refillHand('tactical', deck, [], 1)
   return { hand: deal?.secondaries ?? [], deck: deal?.deck ?? [...deck] }
 }
 
-/** Deals the cards of a side's Command phase, where the app deals them. */
+/** Deals a side its cards for the Command phase, unless the player draws physical cards. */
 export function dealTurn(battle: BattleSession, side: Side, round: number): SessionPatch {
   if (manualDrawsFor(battle, side) || (round === 1 && drawnInRound(battle, side, 1) > 0)) return {}
   const mode = secondaryModeFor(battle, side)
@@ -106,7 +106,7 @@ export function dealTurn(battle: BattleSession, side: Side, round: number): Sess
     : {}
 }
 
-/** The cards of the turn that is being played, once the app deals to a side that has drawn none by hand. */
+/** Deals the turn's cards to a side that has just switched from physical cards and drawn none this round. */
 export function dealAfterSwitch(before: BattleSession, after: BattleSession): SessionPatch {
   const { activeTurn: side, round, roomCode } = after
   const isKeptHere = side === 'me' || roomCode === undefined
@@ -115,8 +115,8 @@ export function dealAfterSwitch(before: BattleSession, after: BattleSession): Se
 }
 
 /**
- * The opponent's hand and deck for a phone that keeps them from now on. While it was linked, it knew only what became
- * of each drawn card.
+ * Rebuilds the opponent's hand and deck when this phone takes over tracking them. While linked, it only knew what
+ * happened to each drawn card.
  */
 export function takeOverCards(battle: BattleSession): SessionPatch {
   if (battle.oppDeck || secondaryModeFor(battle, 'opponent') === 'fixed') return {}

@@ -4,7 +4,7 @@ import { trk } from '@/i18n/tr'
 import type { BattleSession, SecondaryEvent } from '../../records'
 import { hasMissionCards, missionLimits } from '../formats/gameTypes'
 
-/** The name under which secondary points scored without a card are kept, one event for each side and round. */
+/** Name of the event that holds secondary points scored without a card. There is one for each side and round. */
 export const FREE_SECONDARY = trk('Secondary Points')
 
 export const isFreeSecondary = (name: string): boolean => name === FREE_SECONDARY
@@ -19,7 +19,7 @@ export const changeEvent = (
   fields: Partial<SecondaryEvent>,
 ): SecondaryEvent[] => events.map((event) => (event === changed ? withFields(event, fields) : event))
 
-/** Older events name no round of their discard. */
+/** Older events don't store the round of their discard, so the round of the draw is used. */
 export const discardRound = ({
   discarded,
   roundDiscarded,
@@ -32,15 +32,15 @@ const counted = (events: readonly SecondaryEvent[], side: Side) =>
 const pointsOf = (events: readonly SecondaryEvent[]) =>
   events.reduce((sum, { points = 0 }) => sum + points, 0)
 
-/** What the side's scored cards are worth together. */
+/** The side's secondary points, up to the battle's limit. */
 export const secondaryTotal = (
   battle: Pick<BattleSession, 'edition' | 'secondaryEvents'>,
   side: Side,
 ): number => Math.min(missionLimits(battle).secondary, pointsOf(counted(battle.secondaryEvents, side)))
 
 /**
- * The events as the log and the score sheet have them. Points without cards can be entered beyond what the battle gives,
- * since they count once an earlier round is corrected; the rounds there add up to what counts.
+ * The events as shown in the log and on the score sheet. More points without cards can be entered than the battle's
+ * limit, since they may count once an earlier round is corrected. Here each round is cut to what counts.
  */
 export function loggedEvents(battle: Pick<BattleSession, 'edition' | 'secondaryEvents'>): SecondaryEvent[] {
   const { secondaryEvents: events } = battle
@@ -75,7 +75,7 @@ export const otherSecondaryPoints = (
 ): number =>
   pointsOf(counted(events, side).filter(({ roundScored, name }) => roundScored !== round || name !== card))
 
-/** What one card brought the side in all rounds but one. */
+/** Points from one card in all rounds but one. */
 export const cardInOtherRounds = (
   events: readonly SecondaryEvent[],
   side: Side,
@@ -84,7 +84,7 @@ export const cardInOtherRounds = (
 ): number =>
   pointsOf(counted(events, side).filter(({ roundScored, name }) => roundScored !== round && name === card))
 
-/** What counts of the points that were scored without a card in the round. */
+/** The points scored without a card in the round, as far as they count. */
 export const freePointsIn = (battle: BattleSession, side: Side, round = battle.round): number =>
   loggedEvents(battle).find(
     (event) => event.side === side && isFreeSecondary(event.name) && event.roundScored === round,

@@ -17,7 +17,7 @@ import {
 import { drawnInRound } from './secondaryEvents'
 import type { SecondaryRow } from './secondaryRounds'
 
-/** What players who draw their cards at the table may enter. */
+/** What can be entered for players who draw physical cards. */
 
 export const NEW_ORDERS_CP = 1
 export const FIXED_HAND_SIZE = 2
@@ -32,7 +32,7 @@ export function pickRandomCard(deck: readonly string[], round: number): string |
   return cards[Math.floor(Math.random() * cards.length)] ?? null
 }
 
-/** The cards that can be added, and whether the first round buries them. */
+/** The cards that can be added. `buried`: the first round puts the card at the bottom of the deck. */
 export function handAddList(battle: BattleSession, side: Side, round = battle.round) {
   const isTactical = playsTactical(battle, side)
   const held = heldBy(battle, side)
@@ -50,14 +50,14 @@ export interface HandContext {
   linked: boolean
 }
 
-/** The player's own fixed cards are chosen before the battle. */
+/** Whether a card can be added to the hand. The player's own fixed cards are chosen before the battle. */
 export function handCanAdd(battle: BattleSession, side: Side, { pastRound, owns, linked }: HandContext) {
   if (pastRound || !owns || !hasMissionCards(battle)) return false
   if (playsTactical(battle, side)) return drawable(deckOf(battle, side), battle.round).length > 0
   return side === 'opponent' && !linked && heldBy(battle, side).length < FIXED_HAND_SIZE
 }
 
-/** One more card completes what the side draws. */
+/** Whether one more card completes the side's draw or its fixed hand. */
 export const handFullAfterAdd = (battle: BattleSession, side: Side, round = battle.round): boolean =>
   playsTactical(battle, side)
     ? drawnInRound(battle, side, round) + 1 >= DRAW_PER_TURN
@@ -72,7 +72,7 @@ export const canDrawRandom = (battle: BattleSession, side: Side): boolean =>
 export const handCanPutBack = (battle: BattleSession, side: Side, row: Pick<SecondaryRow, 'active'>) =>
   drawsByHand(battle, side) && row.active === true
 
-/** Whether a Fixed mission can go that was entered for an opponent without a phone of their own: one without points. */
+/** Whether a Fixed mission can be removed: only one without points, entered for an opponent who has no linked phone. */
 export const fixedCanGo = (battle: BattleSession, side: Side, name: string, linked: boolean): boolean =>
   side === 'opponent' &&
   !linked &&
@@ -88,7 +88,7 @@ export const manualNewOrdersOffered = (battle: BattleSession, side: Side, used: 
   battle.activeTurn === side &&
   cpTotal(battle.cpLog, side) >= NEW_ORDERS_CP
 
-/** All that the card says, line by line. */
+/** The card's full text, line by line. */
 export function secondaryCardLines(name: string, mode: SecondaryMode): string[] {
   const card = secondaryInfo(name)
   const { when, scoring = [], max } = activeVariant(card, mode) ?? {}

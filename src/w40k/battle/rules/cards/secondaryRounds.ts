@@ -20,17 +20,17 @@ import {
 /** The secondary cards of a side as a battle round shows them. */
 
 export interface SecondaryRow {
-  /** Of the card's event; of a fixed card its name. */
+  /** Id of the card's event; for a fixed card, its name. */
   id: string
   name: string
   /** The points scored in that round. */
   scored?: number
   choice?: string
-  // The rest is known of tactical cards only.
+  // The rest is set for tactical cards only.
   roundDrawn?: number
   /** Neither scored nor discarded, in any round. */
   active?: boolean
-  /** In that round. */
+  /** Discarded in that round. */
   discarded?: boolean
   /** The discard can be taken back. */
   undoable?: boolean
@@ -39,20 +39,26 @@ export interface SecondaryRow {
   swapKept?: boolean
 }
 
-/** What the side may still score in the round with a card; what the card scored there already is replaced. */
+/** Points that the side can still score with the card in the round; the card's score there would be replaced. */
 export function secondaryRoundLeft(battle: BattleSession, side: Side, round: number, name: string): number {
-  // What players bring along may have any limit for a round.
+  // Missions that the app has no cards for may have any limit per round, so only the battle's applies.
   const most = hasMissionCards(battle) ? SECONDARY_ROUND_MAX : missionLimits(battle).secondary
   return Math.max(0, most - otherCardsInRound(battle.secondaryEvents, side, round, name))
 }
 
-/** The most that the round can have without a card: where there are none, what the other rounds leave of the battle. */
+/**
+ * The most points that can be entered without a card in the round. In a battle without mission cards: what the other
+ * rounds leave of the battle's limit.
+ */
 export const freePointsMost = (battle: BattleSession, side: Side, round: number): number =>
   hasMissionCards(battle)
     ? secondaryRoundLeft(battle, side, round, FREE_SECONDARY)
     : missionLimits(battle).secondary - secondaryTotal(battle, side) + freePointsIn(battle, side, round)
 
-/** What a fixed card may still score in the round, of what it gives over the battle; a drawn card has no such limit. */
+/**
+ * Points that a fixed card can still score in the round before it reaches its limit for the battle. Drawn cards have no
+ * such limit.
+ */
 export const fixedCardLeft = (battle: BattleSession, side: Side, round: number, name: string): number =>
   secondaryModeFor(battle, side) === 'fixed' && !isFreeSecondary(name)
     ? Math.max(0, FIXED_CARD_MAX - cardInOtherRounds(battle.secondaryEvents, side, round, name))
@@ -100,7 +106,7 @@ function tacticalRow(battle: BattleSession, round: number, card: SecondaryEvent)
   }
 }
 
-/** A tactical card stands in every round from its draw to its score or discard. */
+/** A tactical card is listed in every round from its draw to its score or discard. */
 export function roundSecondaries(
   battle: BattleSession,
   round = battle.round,
@@ -112,7 +118,7 @@ export function roundSecondaries(
       (card) =>
         card.side === side &&
         !isFreeSecondary(card.name) &&
-        // It may have been drawn once more since it scored.
+        // It may have been drawn again since it scored.
         (card.roundDrawn <= round || card.roundScored === round) &&
         (card.roundScored ?? round) >= round &&
         (discardRound(card) ?? round) >= round,
@@ -120,7 +126,9 @@ export function roundSecondaries(
     .map((card) => tacticalRow(battle, round, card))
 }
 
-/** The first card drawn this round whose swap the side has not answered yet, without those of the `asked` events. */
+/**
+ * The first card drawn this round whose swap the side hasn't accepted or declined yet, leaving out the `asked` events.
+ */
 export function pendingSwap(
   battle: BattleSession,
   side: Side,

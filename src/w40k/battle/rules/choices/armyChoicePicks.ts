@@ -10,11 +10,11 @@ import type { ExtraUse } from './armyChoiceTable'
 import type { Option } from './optionLists'
 
 /**
- * When a choice can be made, how often, and how long a pick holds: all read from the picks of the battle. Uses are
- * counted in windows, so that a player can change their mind within one.
+ * Works out from the battle's stored picks when a choice can be made, how often, and how long a pick lasts. Uses are
+ * counted per window (a round or a turn), so that a player can change their mind within one.
  */
 
-/** The army of whoever makes the choice. */
+/** The army of the player who makes the choice. */
 export interface ChoosingArmy {
   units: readonly { name: string }[]
   detachments: readonly string[]
@@ -22,7 +22,7 @@ export interface ChoosingArmy {
 
 type Picks = Pick<BattleSession, 'armyChoices'>
 
-/** A side has one teammate at most, whatever the name under which picks of theirs were kept. */
+/** A side has at most one teammate, so any two names mean the same player. */
 export const isSameOwner = (one: string | undefined, other: string | undefined): boolean =>
   (one === undefined) === (other === undefined)
 
@@ -41,7 +41,7 @@ const windowsOf = (session: Picks, side: Side, choice: ArmyChoice, owner?: strin
 const isAnswered = (session: BattleSession, side: Side, choice: ArmyChoice, owner?: string) =>
   windowsOf(session, side, choice, owner).has(windowKey(choice, session.round, session.activeTurn))
 
-/** What a choice shows as picked. */
+/** The picks that a choice shows as selected. */
 export function windowPicks(session: BattleSession, side: Side, choice: ArmyChoice, owner?: string) {
   const picks = picksOf(session, side, choice, owner)
   const { round, activeTurn } = session
@@ -97,7 +97,7 @@ const openGrants = ({ extraUses = [] }: ArmyChoice, army: ChoosingArmy | undefin
       )
     : []
 
-/** More uses of this very option. */
+/** Extra uses of this option alone. */
 const extraUsesOpen = (choice: ArmyChoice, army: ChoosingArmy | undefined, option: string): number =>
   openGrants(choice, army)
     .filter((grant) => !grant.shared && (grant.option === undefined || norm(grant.option) === norm(option)))
@@ -109,7 +109,7 @@ export interface SharedUses {
   covers(option: string): boolean
 }
 
-/** More uses that several options draw upon. */
+/** Extra uses that several options share. */
 const sharedUsesOpen = (choice: ArmyChoice, army: ChoosingArmy | undefined): SharedUses[] =>
   openGrants(choice, army)
     .filter(({ shared }) => shared)
@@ -203,13 +203,13 @@ export const repeatOpen = (
 
 const ALL_FORMS = ARMY_CHOICES.flatMap((choice) => [choice, ...(choice.earlier ?? [])])
 
-/** As the edition has it. Boxed forces and older picks can have a form that its books have not. */
+/** The choice as printed in the edition, or else any other form, as in boxed forces and older picks. */
 function choiceOfTable(rule: string, edition = UNNAMED_EDITION): ArmyChoice | undefined {
   const isCalled = (choice: ArmyChoice) => choice.rule === rule
   return printedChoices(edition).find(isCalled) ?? ALL_FORMS.find(isCalled)
 }
 
-/** The choice behind a pick: of the table, or of a unit of that side's factions. */
+/** The choice that a pick belongs to: one from the table, or one that a unit of the side's factions offers. */
 export function choiceOf(
   { rule, side }: Pick<ArmyChoicePick, 'rule' | 'side'>,
   session: BattleSession,
@@ -232,7 +232,7 @@ export function choiceOf(
   return undefined
 }
 
-/** The side has used a rule of its army that can be used once in the battle. */
+/** Whether the side has already used this army rule, if it can be used only once per battle. */
 export const calledForBattle = ({ armyChoices = [] }: Picks, side: Side, rule: string): boolean =>
   armyChoices.some((pick) => pick.side === side && pick.rule === rule) && !!choiceOfTable(rule)?.oncePerBattle
 
@@ -266,7 +266,7 @@ function pickActive(pick: ArmyChoicePick, session: BattleSession): boolean {
   }
 }
 
-/** The holder's picks that are in force, of all rules. */
+/** The player's picks that are in force now, for all rules. */
 export const activePicks = (session: BattleSession, side: Side, owner?: string): ArmyChoicePick[] =>
   (session.armyChoices ?? []).filter(
     (pick) => pick.side === side && isSameOwner(pick.owner, owner) && pickActive(pick, session),

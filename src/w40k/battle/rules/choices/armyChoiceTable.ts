@@ -6,47 +6,50 @@ import type { BattleChoice } from '@/w40k/datasheets/derived/records'
 /** A choice that a rule gives its player during the battle. */
 export interface ArmyChoice {
   factionId: string | readonly string[]
-  /** Belongs to this detachment, or to every one whose name ends so; otherwise to the whole army. */
+  /** The detachment that offers the choice, or the ending of its name; without either, the whole army does. */
   detachment?: string
   detachmentSuffix?: string
   /** The rule that offers the choice; picks are filed under it. */
   rule: string
-  /** The army-wide choice that the detachment's one stands in for. */
+  /** The army-wide choice that the detachment's choice replaces. */
   replacesRule?: string
-  /** What the 10th edition has in its place, and boxed forces with a text of their own. */
+  /** Forms of the choice in the 10th edition, and in boxed forces with a text of their own. */
   earlier?: readonly ArmyChoice[]
-  /** Today's books give no such choice any more. */
+  /** Only earlier editions have this choice. */
   earlierOnly?: true
 
-  // Where the options come from; with none of these, from the text of the rule.
+  // Where the options come from; if none of these is set, from the text of the rule.
   targets?: 'own-rule-units' | 'opponent-units'
   options?: readonly string[]
   card?: { unit: string; section: string }
-  /** The rule itself, under this name. */
+  /** The rule itself is the only option, shown under this name. */
   selfOption?: string
-  /** Army rules that are an option each. */
+  /** Army rules that are each an option. */
   optionRules?: readonly string[]
-  /** The army rule whose text lists them. */
+  /** The army rule whose text lists the options. */
   optionsFrom?: string
   numberedOnly?: boolean
   /** The options are of several kinds, which their names begin with ("Deed: …"), and one of each is picked. */
   oneOfEachKind?: true
 
-  /** One keyword for every copy of the unit. */
+  /** The player picks one keyword for all copies of the unit. */
   keywordPick?: { unit: string; text: string }
   phase: PhaseId
-  /** A window for each battle round, each of the holder's or the other player's turns, or every turn; in turns from `phase` on. */
+  /**
+   * When the choice can be made: once each battle round, in each of the player's own turns, in each of the opponent's,
+   * or in every turn. In a turn it opens with `phase`.
+   */
   window: 'round' | 'your' | 'opponent' | 'turn'
   rounds?: readonly number[]
-  /** In one window. */
+  /** Picks allowed per window. */
   maxPicks: number
-  /** This detachment gives one option more: in these rounds, or in each such phase. */
+  /** With this detachment, one more option can be picked: in these rounds, or in each such phase. */
   oneMore?: { detachment: string; rounds?: readonly number[]; phase?: PhaseId }
   maxWindows?: number
   duration: 'round' | 'battle' | 'phase' | 'two-turns'
   oncePerBattle?: boolean
   optionOncePerBattle?: boolean
-  /** Who rolls for the options can have one again. */
+  /** The options can be rolled for, so the same one can come up again. */
   mayBeRolled?: boolean
   extraUses?: readonly ExtraUse[]
   /** With this unit, one option may be taken a second time in the battle. */
@@ -58,22 +61,22 @@ export interface ArmyChoice {
   optionFx?: Readonly<
     Record<string, Pick<BattleChoice, 'scope' | 'statDelta' | 'weaponDelta' | 'weaponScope' | 'besides'>>
   >
-  /** The units that it reaches where the detachment's rule names none. */
+  /** The units that are affected if the detachment's rule names none. */
   optionScope?: { keywords: string[] }
-  /** With this detachment, its units of a keyword have one option and never another. */
+  /** With this detachment, units with the keyword only ever get this option. */
   onlyOption?: { detachment: string; keyword: string; option: string }
-  /** The app asks by itself when the window opens, or only as the battle begins. */
+  /** Whether the app asks for the choice by itself, in every window or only in the first round. */
   autoOpen?: boolean | 'first-round'
   prompt?: string
 }
 
-/** What lets an army use options more often than once. */
+/** A rule that lets an army use options more than once. */
 export interface ExtraUse {
   detachment: string
   unit?: string
   option?: string
   options?: readonly string[]
-  /** One pool for all options that it covers. */
+  /** All options that it covers share the extra uses. */
   shared?: boolean
   rule: string
   extra: number
@@ -186,7 +189,7 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
     rule: 'Blessings of Khorne',
     optionsFrom: 'The Blessings',
     maxPicks: 2,
-    // By Skulls for the Skull Throne!
+    // Granted by "Skulls for the Skull Throne!".
     oneMore: { detachment: 'Berzerker Warband', phase: 'fight' },
     prompt: trk(
       'At the start of the battle round, roll 8D6 and spend them to activate up to two Blessings. They last until the round ends.',
@@ -350,7 +353,7 @@ export const ARMY_CHOICES: readonly ArmyChoice[] = [
     optionsFrom: OATH.rule,
     optionScope: { keywords: ['Imperial Knights'] },
     rounds: [1, 2, 3, 4, 5],
-    // Only the player knows when it is fulfilled.
+    // Not in later rounds: only the player knows when an Oath is fulfilled.
     autoOpen: 'first-round',
     optionOncePerBattle: true,
     prompt: trk(

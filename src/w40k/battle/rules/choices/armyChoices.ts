@@ -27,7 +27,7 @@ const earlierForms = (choice: ArmyChoice): readonly ArmyChoice[] => choice.earli
 const PRESENT_CHOICES = ARMY_CHOICES.filter(({ earlierOnly }) => !earlierOnly)
 const EARLIER_CHOICES = ARMY_CHOICES.flatMap(earlierForms)
 
-/** As the books of the edition have them. */
+/** The choices as printed in the edition's books. */
 export const printedChoices = (edition: EditionId): readonly ArmyChoice[] =>
   editionRules(edition).earlierChoices ? EARLIER_CHOICES : PRESENT_CHOICES
 
@@ -59,13 +59,13 @@ export function armyChoicesFor(
   )
 }
 
-/** A box can have as its army rule what elsewhere is the rule of a detachment. */
+/** A boxed force can have as its army rule what is a detachment's rule elsewhere, so the detachment is dropped. */
 const asArmyWide = remember((choice: ArmyChoice): ArmyChoice => {
   const { detachment, ...armyWide } = choice
   return detachment ? armyWide : choice
 })
 
-/** In a team that plays as one army, what both players can choose is chosen once. */
+/** If a team plays as one army, a choice that both players have is made only once. */
 export const teamSharesRule = (
   choice: ArmyChoice,
   unified: boolean,
@@ -88,13 +88,13 @@ function timingOf(text: string): Pick<ArmyChoice, 'window' | 'duration'> | undef
   return command ? { window: command[1] ? 'opponent' : 'your', duration: 'two-turns' } : undefined
 }
 
-/** What abilities of a card change for its whole unit while they are picked. */
+/** Changes to the whole unit's characteristics while one of these datasheet abilities is picked. */
 const CARD_FX: ArmyChoice['optionFx'] = {
   'Column from the Major Altar': { statDelta: { T: 1 } },
   'Water from the Stoup of Elucidation': { weaponDelta: { ap: -1 }, weaponScope: { kind: 'melee' } },
 }
 
-/** An Epic Hero's card may have sections of abilities, of which another ability lets the player pick. */
+/** An Epic Hero's datasheet may have a section of abilities, from which another ability lets the player pick. */
 function cardChoices({ id: factionId }: Faction, { name, keywords, abilities }: Datasheet): ArmyChoice[] {
   if (!keywords.some((keyword) => norm(keyword) === 'epic hero')) return []
   const sections = groupBy(abilities, ({ section }) => section || undefined)
@@ -123,7 +123,7 @@ function cardChoices({ id: factionId }: Faction, { name, keywords, abilities }: 
 const KEYWORDS = /\bat the start of the battle,? select one of these keywords:([^.]*)/i
 const TARGET = /\bselect one of them during the declare battle formations step\b/i
 
-/** What is chosen before the first round: a keyword, or the one unit that has the ability. */
+/** Choices made before the first round: a keyword, or which one of the units with the ability it applies to. */
 function preBattleChoices({ id: factionId }: Faction, { name: unit, abilities }: Datasheet): ArmyChoice[] {
   return abilities.flatMap(({ name: rule, description }): ArmyChoice[] => {
     const text = description.trim()
@@ -146,7 +146,7 @@ function preBattleChoices({ id: factionId }: Faction, { name: unit, abilities }:
   })
 }
 
-/** The choices of all units of a faction, in its order. Reading 150 cards takes a while, and every drawing asks. */
+/** The choices of a faction's units, in its order. Cached: reading 150 datasheets is slow, and renders need it. */
 const unitChoices = remember((faction: Faction) => {
   const read = (choicesOf: typeof cardChoices) =>
     faction.units.flatMap((unit) => choicesOf(faction, unit).map((choice) => ({ unit: unit.name, choice })))
@@ -174,7 +174,7 @@ export function preBattleChoicesFor(
   )
 }
 
-/** The choice that a rule of some unit of the faction offers. */
+/** The choice that this rule offers on one of the faction's units. */
 export function unitChoiceOf(faction: Faction, rule: string): ArmyChoice | undefined {
   const { cards, preBattle } = unitChoices(faction)
   return [...[...cards.values()].flat(), ...preBattle].find(({ choice }) => choice.rule === rule)?.choice
@@ -191,7 +191,10 @@ const detachmentRule = (faction: Faction, { detachment, rule }: ArmyChoice): Det
 const readOptions = (rule: { description: string } | undefined, choice: ArmyChoice) =>
   rule ? parseOptionList(rule.description, choice.numberedOnly) : []
 
-/** The text that lists the options. Lists that newer books print as a rule of their own may stand in the main rule. */
+/**
+ * The rule whose text lists the options. Newer books print the list as a separate rule; otherwise it is part of the
+ * main rule.
+ */
 function listingRule(faction: Faction, rules: readonly ArmyRule[], choice: ArmyChoice) {
   const { rule, optionsFrom, detachmentSuffix = '', detachment, replacesRule } = choice
   if (detachment && !optionsFrom) return detachmentRule(faction, choice)
@@ -244,7 +247,10 @@ export function choicePrompt({ card, maxPicks, keywordPick, prompt = '' }: ArmyC
 
 const FOR_MODELS = /\b(?:your|friendly) (?:[A-Z' ]+ )?models\b/
 
-/** "Your PSYKER units" are whole, with all who are attached to a PSYKER; "your PSYKER models" are those alone. */
+/**
+ * "Your PSYKER units" includes every model attached to a PSYKER; "your PSYKER models" means only the PSYKERS
+ * themselves.
+ */
 const isOfUnits = ({ description }: DetachmentRule): boolean => !FOR_MODELS.test(description)
 
 /** What a pick shows on the datasheets of the units that it reaches. */
@@ -275,7 +281,7 @@ export function choiceRow(
   return { ...named, scope, scoped: true, ofUnits }
 }
 
-/** What rules of the detachments add to a pick: "Furor Tactics, Devastator Doctrine: Their attacks have …". */
+/** What detachment rules add to a pick, such as "Furor Tactics, Devastator Doctrine: Their attacks have …". */
 export const rowsBeside = (
   { option }: Pick<ArmyChoicePick, 'option'>,
   faction: Faction | undefined,

@@ -15,7 +15,7 @@ test.each([
   ['5', [], '5'],
   ['{"a":1}', [], undefined],
   ['', [], undefined],
-])('the stored pick %j', (text, places, typed) => {
+])('the stored pick %j is read as unit indexes or as a typed name', (text, places, typed) => {
   expect([parseUnitChoice(text), unitChoiceFreeText(text)]).toEqual([places, typed])
 })
 
@@ -25,7 +25,7 @@ const units = [
   { name: 'Warboss', uid: 'w', warlord: true, attachedToUid: 'b' },
 ]
 
-test('a leader and its unit are one choice, which both must have fallen to leave', () => {
+test('a leader and its unit are one option, which goes only when both are destroyed', () => {
   const options = unitChoiceOptions(units)
   expect(options.map(({ label, index }) => [label, index])).toEqual([
     ['Warboss (Warlord) + Boyz', 2],
@@ -41,7 +41,7 @@ test('a leader and its unit are one choice, which both must have fallen to leave
   expect([left(['w']), left(['w', 'b']), left(['w', 'b'], [2])]).toEqual([2, 1, 2])
 })
 
-test('a destroyed unit guards nothing more', () => {
+test('a destroyed unit no longer guards an objective', () => {
   const options = unitChoiceOptions(units)
   const living = options.filter(({ index }) => index !== 1)
   const guards = { home: 1, centre: 0, typed: 'Nobz', unknown: 9 }
@@ -49,7 +49,7 @@ test('a destroyed unit guards nothing more', () => {
   expect(JSON.parse(left)).toEqual({ centre: 0, typed: 'Nobz', unknown: 9 })
 })
 
-test('guards are named by place, by name, or by number', () => {
+test('a guard is shown by its unit’s label, by its typed name, or by its number', () => {
   expect(guardianEntries('{"a":0,"b":"Nobz","c":4}', ['Boyz']).map(({ unitLabel }) => unitLabel)).toEqual([
     'Boyz',
     'Nobz',

@@ -7,8 +7,8 @@ import type { SecondaryEvent } from '../../records'
 import { unitChoiceLabels, withNickname } from '../unitLabels'
 
 /**
- * What players pick for a card, as its event keeps it: the places of units in their list as a JSON array, the guards of
- * objectives as a JSON object, and a plain text where the app doesn't know the units.
+ * Reads what players pick for a card, as stored in its event: indexes of units in their list as a JSON array, guards of
+ * objectives as a JSON object, or plain text if the app doesn't know the units.
  */
 
 export interface ChoiceUnit {
@@ -23,13 +23,13 @@ export interface ChoiceUnit {
 
 export interface UnitChoiceOption {
   label: string
-  /** The place that is stored when it is picked. */
+  /** Index that is stored when the option is picked. */
   index: number
-  /** The places of all that stand together. */
+  /** Indexes of all units that are attached to each other. */
   group: number[]
 }
 
-/** Undefined where the text is no JSON. */
+/** Undefined if the text isn't JSON. */
 function parsed(text: string | undefined): unknown {
   try {
     return JSON.parse(text ?? '')
@@ -86,7 +86,7 @@ export function markedUnitNames(
   return [...new Set(names.filter((name): name is string => Boolean(name)))]
 }
 
-/** The pick with the places of the same units in another order of their ids; a unit that is not in it goes. */
+/** Converts a pick's unit indexes from one order of ids to another; drops units missing from the new one. */
 export function inOrderOf(text: string, from: readonly string[], to: readonly string[]): string {
   const value = parsed(text)
   if (typeof value !== 'object' || value === null) return text
@@ -100,7 +100,7 @@ export function inOrderOf(text: string, from: readonly string[], to: readonly st
   return JSON.stringify(Array.isArray(value) ? entries.map(([, unit]) => unit) : Object.fromEntries(entries))
 }
 
-/** Whether the pick has to be made anew in this turn. */
+/** Whether the pick has to be made again this turn. */
 export const choiceAskedAgain = (
   choice: CardChoice,
   event: Pick<SecondaryEvent, 'roundDrawn'> | undefined,
@@ -110,7 +110,7 @@ export const choiceAskedAgain = (
 
 // ---- Guards ----
 
-/** By objective: the guard's place, or its typed name. */
+/** The guards by objective: each the unit's index, or a typed name. */
 export function parseGuardianChoice(text: string | undefined): Map<string, number | string> {
   const value = parsed(text)
   if (typeof value !== 'object' || value === null || Array.isArray(value)) return new Map()
@@ -142,7 +142,7 @@ interface MarkableRow {
   dead: boolean
 }
 
-/** The options without those whose units are all destroyed; one that is picked already stays. */
+/** Leaves out options whose units are all destroyed, unless they are picked already. */
 export function livingChoiceOptions(
   options: readonly UnitChoiceOption[],
   units: readonly ChoiceUnit[],

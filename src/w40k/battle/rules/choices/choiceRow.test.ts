@@ -49,7 +49,7 @@ function listed(roster: Roster, rosterUnit: RosterUnit, ...battleChoices: Battle
 
 const DOCTRINES = ['Assault Doctrine', 'Devastator Doctrine', 'Tactical Doctrine']
 
-test('the Death Company in its detachment has the Assault Doctrine alone', () => {
+test('in its own detachment, the Death Company has only the Assault Doctrine', () => {
   const on = (name: string) =>
     DOCTRINES.filter((doctrine) => {
       const row = pick('blood-angels', 'Combat Doctrines', doctrine, 'Wrath of the Doomed')
@@ -70,7 +70,7 @@ test('the Conqueror Imperative gives BATTLELINE units 1 AP more', () => {
 test.each([
   ['Imbued Manifestation', ['6', '']],
   ['Wrath of the Immaterium', ['0', 'Devastating Wounds']],
-])('Kindred Sorcery reaches psychic weapons alone: %s', (option, gains) => {
+])('Kindred Sorcery only affects Psychic weapons: %s', (option, gains) => {
   const [faction, master] = ['thousand-sons', 'Infernal Master'] as const
   const { ranged, buffWeapon } = shown(
     faction,
@@ -86,7 +86,7 @@ test.each([
   expect([gained('Fires of the Abyss'), gained('Inferno bolt pistol')]).toEqual([gains, ['0', '']])
 })
 
-test('what Blood Tithe points buy counts for the daemons alone, as do Blessings that it opens to them', () => {
+test('Blood Tithe abilities affect only the daemons, Blessings affect both them and the Berzerkers', () => {
   const bought = ['Daemonic Rage', 'Boon of Blood', 'Might of Khorne'].map((option) =>
     pick('world-eaters', 'Blood Tithe', option),
   )
@@ -107,7 +107,7 @@ test.each([
   ['adeptus-mechanicus', 'Benedictions of the Omnissiah', true],
   ['chaos-space-marines', 'Experimental Augmentations', false],
 ])(
-  'a choice for units reaches all who are attached to one, and one for models does not: %s',
+  'a choice for units also applies to attached characters, one for models doesn’t: %s',
   (factionId, rule, ofUnits) => {
     expect(pick(factionId, rule, '').ofUnits).toBe(ofUnits)
   },
@@ -117,23 +117,26 @@ test.each([
   ['Assault Doctrine', ''],
   ['Devastator Doctrine', 'Sustained Hits 1'],
   ['Tactical Doctrine', 'Lethal Hits'],
-])('the kill teams of the Black Spear have the Mission Tactic of the %s', (option, keyword) => {
-  const beside = rowsBeside({ option }, factionOf('deathwatch'), ['Black Spear Task Force'])
-  const gained = ['Spectrus Kill Team', 'Corvus Blackstar'].map((name) => {
-    const [before, after] = [[], beside].map((choices) => {
-      const { melee, buffWeapon } = shown('deathwatch', name, ...choices)
-      return buffWeapon(melee[0]!).weapon.keywords
+])(
+  'kill teams of the Black Spear Task Force get the Mission Tactic that goes with the %s',
+  (option, keyword) => {
+    const beside = rowsBeside({ option }, factionOf('deathwatch'), ['Black Spear Task Force'])
+    const gained = ['Spectrus Kill Team', 'Corvus Blackstar'].map((name) => {
+      const [before, after] = [[], beside].map((choices) => {
+        const { melee, buffWeapon } = shown('deathwatch', name, ...choices)
+        return buffWeapon(melee[0]!).weapon.keywords
+      })
+      return after!.filter((word) => !before!.includes(word)).join()
     })
-    return after!.filter((word) => !before!.includes(word)).join()
-  })
-  expect(gained).toEqual([keyword, ''])
-})
+    expect(gained).toEqual([keyword, ''])
+  },
+)
 
 test.each([
   ['imperial-knights', 'Armiger Warglaive', 'Vow-Sworn Crusaders', 'Templar Vows', 0],
   ['deathwatch', 'Decimus Kill Team', 'Deathwatch Support', 'Mission Tactics', 1],
 ])(
-  'what a detachment lets its army choose reaches allies only where it names them: %s',
+  'a detachment’s choice applies to allies only if it names them: %s',
   (alliedFactionId, name, detachment, rule, rows) => {
     const army = myList('black-templars', [fielded(alliedFactionId, name, { alliedFactionId })])
     const fury = { rule, option: 'Fury', text: '', scoped: true }
@@ -142,7 +145,7 @@ test.each([
   },
 )
 
-test('what Khorne Daemonkin choose reaches the daemons that they bring in, in the 10th edition', () => {
+test('in the 10th edition, picks of Khorne Daemonkin affect their allied daemons', () => {
   stageTenth('world-eaters', 'chaos-daemons')
   const daemons = fielded('chaos-daemons', 'Bloodletters', { alliedFactionId: 'chaos-daemons' })
   const army = { ...myList('world-eaters', [daemons]), edition: '10e' as const }
@@ -151,7 +154,7 @@ test('what Khorne Daemonkin choose reaches the daemons that they bring in, in th
   expect(abilityRows.map(({ name }) => name)).toContain(boon.option)
 })
 
-test('a relic of Chaplain Grimaldus counts for the unit that he leads', () => {
+test('a relic of Chaplain Grimaldus affects the unit that he leads', () => {
   const faction = factionOf('black-templars')
   const [hero, squad] = ['Chaplain Grimaldus', 'Sword Brethren Squad'] as const
   const army = myList(faction.id, [
@@ -168,7 +171,7 @@ test('a relic of Chaplain Grimaldus counts for the unit that he leads', () => {
   expect(toughness(row)).toEqual(printed.map((before) => before + 1))
 })
 
-test('a datasheet tells for which rule a keyword was picked', () => {
+test('a datasheet names the rule for which a keyword was picked', () => {
   const [choice] = preBattleChoicesFor(factionOf('aeldari'), ['Wraithlord'])
   const keyword = { rule: 'Fated Hero', option: 'MONSTER' }
   expect(choiceRow(choice, keyword, [], undefined).option).toBe('Fated Hero: MONSTER')

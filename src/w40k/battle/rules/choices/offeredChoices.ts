@@ -16,7 +16,7 @@ import {
 import type { ArmyChoice } from './armyChoices'
 import type { Option } from './optionLists'
 
-/** A choice of one army, as the battle stands. */
+/** The current state of a choice: what is picked, what is left, and whether the app must ask for it. */
 
 interface Offered {
   choice: ArmyChoice
@@ -28,25 +28,25 @@ interface Offered {
 }
 
 export interface ChoiceState {
-  /** Made in the window that is open. */
+  /** Picks to show for the current window. */
   picks: ArmyChoicePick[]
-  /** How many can be made in it. */
+  /** How many picks the current window allows. */
   maxPicks: number
-  /** Still in force. */
+  /** Picks that are still in force. */
   active: ArmyChoicePick[]
   spent: ReadonlySet<string>
   /** Spent options may be taken again. */
   repeat: boolean
-  /** It can be made here and now, or changed in the window in which it was made. */
+  /** The choice can be made now on this phone, or still be changed in the window in which it was made. */
   open: boolean
   windowsLeft?: number
 }
 
-/** What a destroyed unit's card lets its player pick neither holds nor is asked for. */
+/** Whether the choice belongs to a destroyed unit's datasheet: its picks end, and the app doesn't ask for it. */
 const isLost = ({ deadCpUnits }: BattleSession, { choice: { card }, side }: Offered): boolean =>
   card !== undefined && isMarkedDead(deadCpUnits?.[side], { name: card.unit })
 
-/** How many options a detachment gives beyond the usual number, up to now. */
+/** Extra picks that a detachment has allowed so far in this round. */
 function picksBeyond({ oneMore }: ArmyChoice, session: BattleSession, army: ChoosingArmy): number {
   if (!oneMore || !army.detachments.includes(oneMore.detachment)) return 0
   const { rounds, phase } = oneMore
@@ -78,11 +78,11 @@ export function choiceState(session: BattleSession, offered: Offered): ChoiceSta
   }
 }
 
-/** The window in which the app has to ask for the choice now; none where it is answered or not due. */
+/** Key of the window for which the app must ask for the choice now; undefined if it is answered or not due. */
 export function dueWindow(session: BattleSession, offered: Offered): string | undefined {
   const { choice, side, owner } = offered
   const { round, activeTurn, phase, firstTurn, armyChoices } = session
-  // What is chosen for a round is chosen as it starts, by both players.
+  // A choice for a whole round is made by both players in the round's first turn.
   const turns = { round: firstTurn, your: side, opponent: flip(side), turn: side }
   const asks = choice.autoOpen === 'first-round' ? round === 1 : choice.autoOpen
   if (!asks || phase !== choice.phase || activeTurn !== turns[choice.window]) return undefined
@@ -99,14 +99,14 @@ export function dueWindow(session: BattleSession, offered: Offered): string | un
 
 export type OptionMark = 'picked' | 'free' | 'repeat' | 'rolled' | 'used' | 'full'
 
-/** A pick of an earlier round that still holds: a tap picks it for this one, and takes nothing back. */
+/** Whether the pick is from an earlier round and still applies: tapping it picks it again for this round. */
 export const isEarlierPick = (
   { choice }: Pick<Offered, 'choice'>,
   pick: ArmyChoicePick,
   round: number,
 ): boolean => choice.supersede === true && pick.round < round
 
-/** How an option stands, and the pick that took it: units may have been picked under a name of their own. */
+/** The state of an option, and the pick that took it, which may name just one of several attached units. */
 export function optionState(
   { choice }: Pick<Offered, 'choice'>,
   { picks, maxPicks, spent, repeat }: Pick<ChoiceState, 'picks' | 'maxPicks' | 'spent' | 'repeat'>,

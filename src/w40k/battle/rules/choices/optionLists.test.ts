@@ -31,7 +31,7 @@ test.each<[string, string, string[]]>([
   expect(told(text)).toEqual(options)
 })
 
-test('only numbered options are read where the list says so', () => {
+test('with `numberedOnly`, only numbered options are read', () => {
   expect(told('ALWAYS: a\n\n1. FIRST - b\n\n2. SECOND - c', true)).toEqual(['First|b|', 'Second|c|'])
   expect(told(`FIRST: a${SECOND}`, true)).toEqual([])
 })

@@ -1,6 +1,8 @@
 import { distinctBy } from '@/basics/grouping'
 
-/** Options that rules texts list in running words: read in three ways, of which the most fruitful counts. */
+/**
+ * Reads the options that a rules text lists. It is parsed in three ways, and the result with the most options is used.
+ */
 
 export interface Option {
   name: string
@@ -23,7 +25,7 @@ const titleCase = (text: string): string =>
     )
     .join(' ')
 
-/** "IDOL OF BLESSED BLOOD (Aura)": what stands in brackets begins with a capital too. */
+/** Converts to title case, also in brackets: "IDOL OF BLESSED BLOOD (Aura)". */
 function optionName(text: string): string {
   const [, name, note] = /^([^(]+)\(([^)]+)\)$/.exec(text.trim()) ?? []
   return name && note ? `${titleCase(name)} (${titleCase(note)})` : titleCase(text)
@@ -99,7 +101,7 @@ const parseLabelOptions = (text: string): Option[] =>
       return isOptionName(label.trim()) ? { name: optionName(label), text: body.trim() } : []
     })
 
-/** The reading that finds the most options by name; one option alone is no list. */
+/** The options of whichever parser finds the most. A single option doesn't count as a list. */
 export function parseOptionList(text: string, numberedOnly = false): Option[] {
   if (numberedOnly) {
     const numbered = parseChoiceOptions(text, true)

@@ -46,7 +46,7 @@ const logged = (
   ...fields,
 })
 
-test('two squads of one name that die one after the other both end destroyed', () => {
+test('two squads with the same name are both recorded as destroyed', () => {
   const game = table({ rosterId: 'mine', opponentArmy }, mustered)
   const ended = () => {
     const { fielded, enemyDestroyed } = crusadeGameOf(logged({}, game.session), find)!
@@ -60,7 +60,7 @@ test('two squads of one name that die one after the other both end destroyed', (
   expect(ended()).toEqual(['', 'Boyz #2', '', 1])
 })
 
-test('without the enemy’s list nobody could mark its units, and how many fell isn’t known', () => {
+test('without the enemy’s list, the number of destroyed enemy units is unknown', () => {
   const game = table({ rosterId: 'mine', opponentArmy }, mustered)
   game.play('toggleUnitDestroyed', 'opponent', 'Warriors', 'opp-0')
   const { destroyedLog = [] } = game.session
@@ -70,9 +70,9 @@ test('without the enemy’s list nobody could mark its units, and how many fell 
   expect([
     destroyed({ opponentList }),
     destroyed({ opponentList: undefined }),
-    // It was added once the battle was over.
+    // The list was only added after the battle.
     destroyed({ opponentList, opponentListAdded: { factionId: 'orks' } }),
-    // What was marked counts, though the record has lost the list.
+    // Marked units count even if the record has lost the list.
     destroyed({ opponentList: undefined, destroyedLog }),
     // The phone's clock was set back before the mark was taken back.
     destroyed({ opponentList, destroyedLog: [...destroyedLog, ...takenBack] }),
@@ -87,7 +87,7 @@ test('a unit that joined the list after a battle gains nothing from it', () => {
   expect(fielded.map(({ uid }) => uid)).toEqual(mustered.units.map(({ uid }) => uid))
 })
 
-test('the record of a battle names who fought it, whatever its army has become since', () => {
+test('a battle record knows which units fought, even if the army has changed since', () => {
   const [reds, boyz, nobz] = mustered.units as [RosterUnit, RosterUnit, RosterUnit]
   const game = table({ rosterId: 'mine' }, mustered)
   game.play('toggleUnitDestroyed', 'me', 'Nobz', 'u3')
@@ -120,7 +120,7 @@ test.each([
   expect(unsettledCrusadeGames([record], now, lists)).toEqual([record])
 })
 
-test('battles since its Crusade began wait for their force, oldest first, while their list is there', () => {
+test('unsettled battles since a Crusade began are listed oldest first, if their list still exists', () => {
   const games = [
     logged({ id: 'before', date: '2026-02-28' }),
     logged({ id: 'evening', date: '2026-03-02', createdAt: '2026-03-02T20:00:00.000Z' }),
@@ -133,7 +133,7 @@ test('battles since its Crusade began wait for their force, oldest first, while 
   expect(crusadeSetupFor(myList('orks', []), find)).toBeUndefined()
 })
 
-test('a battle whose outcome went with an older copy of its force can be settled again', () => {
+test('a settled battle can be settled again if its force no longer has the outcome', () => {
   const game = logged({
     date: '2026-03-02',
     crusade: { forceId: 'f', settledAt: '2026-03-02T20:00:00.000Z' },
@@ -147,7 +147,7 @@ test('a battle whose outcome went with an older copy of its force can be settled
   expect(settledIn([{ id: 'e', at: '', kind: 'battle', battleId: game.id }])).toEqual([true, 0])
 })
 
-test('blessings go to the side that is behind, and one lets a third agenda stay', () => {
+test('blessings go to the side that is behind, and Secret Orders allows a third agenda', () => {
   expect([
     blessingsOwed(10, 14),
     blessingsOwed(10, 15),

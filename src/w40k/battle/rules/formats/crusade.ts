@@ -82,13 +82,13 @@ export function toggleAgenda(choice: BattleCrusade, name: string): BattleCrusade
   return { ...choice, agendas: [...agendas, name] }
 }
 
-/** The agendas picked last stay where the blessings allow fewer. */
+/** If the blessings allow fewer agendas, keeps the ones picked last. */
 function withBlessings(choice: BattleCrusade, blessings: string[]): BattleCrusade {
   const next = { ...choice, blessings }
   return { ...next, agendas: choice.agendas.slice(-agendasAllowed(next)) }
 }
 
-/** Other points owe other blessings. */
+/** Clears the blessings, since their number depends on the points. */
 export const withCrusadePoints = (
   choice: BattleCrusade,
   points: Partial<Pick<BattleCrusade, 'points' | 'theirPoints'>>,
@@ -105,7 +105,7 @@ export function toggleBlessing(choice: BattleCrusade, name: string): BattleCrusa
   return { ...choice, blessings: [...blessings, name] }
 }
 
-/** The ledger with which a battle opens. */
+/** The command-point ledger at the start of a battle. */
 export const startingCpLog = (choice: BattleCrusade | undefined): CpLogEntry[] =>
   choice?.blessings.includes(HIGH_STRATEGY_BLESSING)
     ? pushCp([], { side: 'me', delta: 2, reason: HIGH_STRATEGY_BLESSING, kind: 'manual', round: 1 })
@@ -113,17 +113,17 @@ export const startingCpLog = (choice: BattleCrusade | undefined): CpLogEntry[] =
 
 // ---- After the battle ----
 
-/** A logged battle as the campaign settles it. */
+/** A logged battle, as it is settled into the campaign. */
 export interface CrusadeGame {
   force: CrusadeList
-  /** Equal units with the numbers that the battle gave them. */
+  /** Units with the same name are numbered as in the battle. */
   fielded: { uid: string; name: string; nickname?: string; destroyed: boolean }[]
-  /** Nothing where the battle was played without the enemy's list: nobody could mark its units. */
+  /** Undefined if the battle was played without the enemy's list, since nobody could mark its units. */
   enemyDestroyed?: number
   settled: boolean
 }
 
-/** The marks with which a side ended: its log tells of marks that came and went. */
+/** The units marked as destroyed at the end of the battle. The log also contains marks that were taken back. */
 function finalMarks({ destroyedLog = [] }: BattleRecord, side: Side): UnitMark[] {
   const marks = new Set<UnitMark>()
   for (const row of destroyedLog) {
@@ -134,7 +134,7 @@ function finalMarks({ destroyedLog = [] }: BattleRecord, side: Side): UnitMark[]
   return [...marks]
 }
 
-/** A mark with an id stands for one unit, a mere name for all of that name. */
+/** Counts a mark with an id as one unit, and a mark with only a name as all units of that name. */
 function enemiesDestroyed(record: BattleRecord): number | undefined {
   const marks = finalMarks(record, 'opponent')
   if (!marks.length && (!record.opponentList || record.opponentListAdded)) return undefined
@@ -145,11 +145,11 @@ function enemiesDestroyed(record: BattleRecord): number | undefined {
   }, 0)
 }
 
-/** The force's log tells, except of what was settled into an earlier Crusade of the list. */
+/** The force's log decides, except for battles settled into an earlier Crusade of the same list. */
 const isSettled = ({ id, crusade: mark }: BattleRecord, { crusade }: CrusadeList): boolean =>
   hasSettled(crusade, id) || (mark !== undefined && mark.settledAt < crusade.startedAt)
 
-/** Takes each unit of the record's copy of the list once. */
+/** Tests whether a unit is in the record's copy of the list. Each copied unit matches only once. */
 function inCopy({ units }: ArchivedList) {
   const left = units.map(({ unitId, name }) => unitId ?? name)
   return ({ unitId }: RosterUnit): boolean => {
@@ -168,21 +168,21 @@ function unitsFielded({ myList, createdAt }: BattleRecord, { units }: Roster): r
   )
 }
 
-/** What a mustered list had that was deleted before its battle was settled, maybe on another device. */
+/** Units of a mustered list that was deleted before its battle was settled, maybe on another device. */
 function unitsMustered({ rosterId, myList }: BattleRecord, { units, crusade }: CrusadeList) {
   const { armyRosterId, mustered } = crusade
   if (mustered && armyRosterId === rosterId) return units.filter(({ uid }) => mustered.includes(uid))
   return myList ? units.filter(inCopy(myList)) : units
 }
 
-/** Whoever fought, also if the army was changed since. Older records don't name them. */
+/** The units that fought, even if the army has changed since. Older records don't name them. */
 function unitsFought(record: BattleRecord, force: CrusadeList, army: Roster | undefined) {
   if (!record.myUnits) return army ? unitsFielded(record, army) : unitsMustered(record, force)
   const units = new Map([...force.units, ...(army?.units ?? [])].map((unit) => [unit.uid, unit]))
   return Object.keys(record.myUnits).flatMap((uid) => units.get(uid) ?? [])
 }
 
-/** The army that fought, unless it is gone, and its force. */
+/** The army that fought, unless it was deleted, and its force. */
 function foughtBy({ rosterId, crusadeGame }: BattleRecord, find: FindList) {
   if (rosterId === undefined) return undefined
   const army = find(rosterId)
@@ -203,7 +203,7 @@ export function crusadeGameOf(record: BattleRecord, find: FindList): CrusadeGame
       uid,
       name: name + numbers[at],
       nickname,
-      // It may have another name by now.
+      // Marks use the name that the unit had in the battle.
       destroyed: isMarkedDead(marks, { name: record.myUnits?.[uid] ?? name, uid, list: record.rosterId }),
     })),
     enemyDestroyed: enemiesDestroyed(record),

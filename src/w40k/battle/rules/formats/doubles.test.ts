@@ -18,7 +18,7 @@ test.each([
   expect(forceKindOf(factions)).toBe(kind)
 })
 
-test('a team hears what its two lists may not both have', () => {
+test('a team is warned about what its two lists may not both have', () => {
   const heroes = army('orks', [
     {
       name: 'Ghazghkull Thraka',
@@ -40,10 +40,10 @@ test('a team hears what its two lists may not both have', () => {
   expect(doublesMusterIssues([heroes, undefined])).toEqual([])
 })
 
-test('armies of the other team find their slots', () => {
+test('armies of the other team are put into the right slots', () => {
   const [orks, necrons, typed] = ['orks', 'necrons', 'tyranids'].map((faction) => army(faction, []))
   const seat = (id: string, list = orks) => ({ id, team: 'away', army: list! })
-  // Typed by hand before its player came.
+  // Entered by hand before its player joined.
   const first = routeOpposingSeats([undefined, { army: typed! }], [seat('a', typed), seat('b')])
   expect(first.map((slot) => slot?.seatId)).toEqual(['b', 'a'])
   // "b" withdrew its army, so that its slot is free for another seat.
@@ -51,12 +51,12 @@ test('armies of the other team find their slots', () => {
   expect(next.map((slot) => slot?.seatId)).toEqual(['c', 'a'])
 })
 
-test('switching to doubles changes the size that the list gives, not one set by hand', () => {
+test('switching to doubles changes a game size taken from the list, but not one set by hand', () => {
   expect([gameSizeForList(undefined, false), gameSizeForList(2000, true)]).toEqual([2000, 4000])
   expect([gameSizeOnSwitch(4000, 2000, false), gameSizeOnSwitch(3000, 2000, false)]).toEqual([2000, 3000])
 })
 
-test('who watches sees the battle from their own side, whichever phone tells of it', () => {
+test('a spectator sees the battle from their own side, whichever phone reports it', () => {
   const theirs = { round: 2, phase: 'fight', activeTurn: 'opponent', firstTurn: 'me' } as const
   expect(watchedPosition(undefined, theirs)).toEqual({
     round: 2,

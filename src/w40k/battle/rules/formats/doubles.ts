@@ -39,7 +39,7 @@ export const forceKind = (armies: readonly Army[]): ForceReach =>
 // ---- The seats of the other team ----
 
 export interface OpposingSlot {
-  /** The seat of the room that the army came from; absent where it was entered by hand. */
+  /** The seat of the room that the army came from; absent if it was entered by hand. */
   seatId?: string
   army: SharedArmy
 }
@@ -50,7 +50,7 @@ export interface RoomSeat {
   army?: SharedArmy
 }
 
-/** It can have been renamed since. One that was typed by hand has no id. */
+/** Compares ids, since a list may have been renamed. A list that was entered by hand has none. */
 export const isSameSharedList = (one: SharedArmy, other: SharedArmy): boolean =>
   one.listId === other.listId &&
   (one.listId !== undefined || (one.name === other.name && one.faction === other.faction))
@@ -66,7 +66,7 @@ export function routeOpposingSeats(
     if (!army) continue
     const tests: ((slot: OpposingSlot | undefined) => boolean)[] = [
       (slot) => slot?.seatId === id,
-      // Typed by hand, or brought by the same phone before it was started anew.
+      // Entered by hand, or sent by the same phone before it was restarted.
       (slot) =>
         slot !== undefined &&
         (!slot.seatId || army.listId !== undefined) &&
@@ -105,7 +105,7 @@ export function returningSeatOffer(seat: {
   return seat.teamHasTracker ? 'watch' : 'begin'
 }
 
-/** A tracking phone's battle, as that phone sees the sides. */
+/** The battle's position, from the point of view of the phone that tracks it. */
 export type Snapshot = Pick<BattlePosition, 'round' | 'phase'> & { activeTurn?: Side; firstTurn?: Side }
 
 export interface WatchedPosition extends Pick<BattlePosition, 'round' | 'phase'> {

@@ -14,7 +14,7 @@ import { twistChooser, twistChooserText, twistReasonText, twistTriggers } from '
 
 const [mine, theirs] = patrolBoxes() as [CombatPatrol, CombatPatrol]
 
-test('two boxes play their own missions, without cards and without a twist', () => {
+test('two Combat Patrols play their own missions, without secondary cards or a twist', () => {
   const session = openBattle(
     battle({
       gameType: 'combat-patrol',
@@ -36,7 +36,7 @@ test('two boxes play their own missions, without cards and without a twist', () 
   }
 })
 
-test('no box scores its end of the battle before the last round', () => {
+test('no Combat Patrol scores its end-of-battle points before the last round', () => {
   const endings = patrolBoxes().map(({ mission }) =>
     [1, 2, 3, 4, 5].map((round) => primaryBlocksAt(mission.info, round, 'endgame').length),
   )
@@ -44,7 +44,7 @@ test('no box scores its end of the battle before the last round', () => {
   expect(endings.filter((rounds) => rounds.slice(0, 4).some(Boolean))).toEqual([])
 })
 
-test('reserves are named before the first round, and when they may arrive', () => {
+test('reserves are announced in the first round, and again when they may arrive', () => {
   const box = patrolBoxes().find(({ reserves }) => reserves?.length)!
   const session = battle({ gameType: 'combat-patrol', patrols: { opponent: box.id } })
   const inRound = (round: number) => patrolTriggers({ ...session, round }, 'command').map(({ id }) => id)
@@ -54,13 +54,13 @@ test('reserves are named before the first round, and when they may arrive', () =
   expect([inRound(5), patrolTriggers(session, 'movement')]).toEqual([[], []])
 })
 
-test('a faction with one box tells the opponent’s, never the player’s own', () => {
+test('a faction’s only Combat Patrol is assumed for the opponent, but never for the player', () => {
   const { factionId, id } = patrolBoxes().find((box) => box.factionId === 'orks')!
   const session = battle({ gameType: 'combat-patrol', opponentFactionId: factionId, myFactionId: factionId })
   expect([patrolOf(session, 'opponent')?.id, patrolOf(session, 'me')]).toEqual([id, undefined])
 })
 
-test('the layout of a Combat Patrol table', () => {
+test('the table of a Combat Patrol uses the chosen layout, or else the rolled one', () => {
   const caption = (fields: object) => patrolLayoutText(battle(fields))
   expect(caption({ layoutRoll: 3 })).toBe('Rolled 3: Layout B')
   expect(caption({ terrainLayout: 'A' })).toBe('Layout A')
@@ -68,7 +68,7 @@ test('the layout of a Combat Patrol table', () => {
   expect([0, 0.9999].map((value) => rollLayout(() => value).layout)).toEqual(['A', 'C'])
 })
 
-test('the Colosseum reminds of its arena, and two pairs play an ordinary battle', () => {
+test('King of the Colosseum shows reminders about its arena, and doubles play a standard battle', () => {
   const session = battle({ gameType: 'kotc', twist: 'Ruinscape', secondaryMode: 'fixed' })
   expect(kotcTriggers(session, 'movement')[0]?.text).toMatch(/^Ruinscape is in play/)
   expect(kotcTriggers({ ...session, kotcTable: 'other' }, 'movement')).toEqual([])

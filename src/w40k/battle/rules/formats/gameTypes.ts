@@ -6,7 +6,7 @@ import { PATROL } from '@/w40k/lists/formats/patrolLists'
 import { playOf } from '@/w40k/lists/play'
 import { type BattleRecord, type BattleSession, GAME_TYPES, type GameType } from '../../records'
 
-/** The ways to play that have rules of their own. Two pairs always play a standard battle. */
+/** Game types with rules of their own. Doubles always play a standard battle. */
 
 /** The running battle, or one of the log. */
 export type AnyBattle = BattleSession | BattleRecord
@@ -24,14 +24,14 @@ export const isPatrolGame = (battle: Typed): boolean => plays(battle, 'combat-pa
 
 export const secondariesPlayed = (battle: Typed): boolean => !isPatrolGame(battle)
 
-/** Without mission cards of the battle's edition, players enter bare points. */
+/** Whether the app has mission cards for the battle's edition. Without them, players enter plain points. */
 export const hasMissionCards = ({ edition }: Pick<BattleSession, 'edition'>): boolean =>
   playOf({ edition }).missionCards
 
 export const missionLimits = ({ edition }: Pick<BattleSession, 'edition'>): MissionLimits =>
   playOf({ edition }).missionLimits
 
-/** Which edition a battle of the log was played by; unknown without its lists. */
+/** The edition in which a logged battle was played; unknown without its lists. */
 export const recordEdition = ({ myList, opponentList }: BattleRecord): EditionId | undefined =>
   myList?.edition ?? opponentList?.edition
 

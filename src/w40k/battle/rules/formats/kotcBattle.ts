@@ -5,7 +5,7 @@ import type { PhaseTrigger } from '../../force'
 import type { BattleSession } from '../../records'
 import { type AnyBattle, isKotcGame } from './gameTypes'
 
-/** King of the Colosseum: its arena, and what it reminds the players of. The texts go through `tr`. */
+/** King of the Colosseum: its arena and its reminders. The texts go through `tr`. */
 
 export const KOTC_SETUP_LINES = {
   oneVsOne: trk('King of the Colosseum is played one against one.'),
@@ -45,7 +45,7 @@ export const kotcTableOf = (table: unknown): 'other' | 'colosseum' =>
 export const playsInArena = (battle: AnyBattle): boolean =>
   isKotcGame(battle) && kotcTableOf(battle.kotcTable) === 'colosseum'
 
-/** The format wants a twist, unless both players agree to play without one. */
+/** Whether a twist still has to be chosen: the format needs one, unless both players agree to play without. */
 export const twistStillOwed = (isKotc: boolean, twist: string | undefined, agreedWithout: boolean): boolean =>
   isKotc && !twist && !agreedWithout
 

@@ -32,7 +32,7 @@ const PATROL_REMINDERS = {
 
 // ---- The boxes ----
 
-/** What a side's army says of its box. */
+/** What is known of a side's army that can identify its box. */
 interface PatrolClues {
   patrolId?: string
   factionId?: string
@@ -46,7 +46,7 @@ function opponentClues(battle: AnyBattle): PatrolClues {
   return { factionId, patrolId: army?.patrolId, detachments: army?.detachments }
 }
 
-/** The box that a side plays. The opponent's may be told by a faction that has only one. */
+/** The box that a side plays. The opponent's can also follow from their faction, if it has only one box. */
 export function patrolOf(
   battle: AnyBattle | null | undefined,
   side: Side,
@@ -66,7 +66,7 @@ export function patrolOf(
   return boxes.length === 1 ? boxes[0] : undefined
 }
 
-/** No cards, no twist, and the missions of the boxes. */
+/** Sets up Combat Patrol: no cards, no twist, and the missions of the boxes. Doubles aren't played as one. */
 export function patrolOpening(battle: BattleSession, roster?: Roster): BattleSession {
   if (battle.gameType !== 'combat-patrol') return battle
   if (battle.doubles)
@@ -114,10 +114,10 @@ const reservesOf = (battle: AnyBattle) =>
 
 const reserveText = ({ unit, fromRound }: Reserve) => tr(PATROL_REMINDERS.reserve, { unit, n: fromRound })
 
-/** What stays off the table when the armies deploy. */
+/** The units that start in reserve, with the round from which they may arrive. */
 export const reserveLines = (box: CombatPatrol | undefined): string[] => reservesIn(box).map(reserveText)
 
-/** Tells of the reserves before the first round, and of each unit when it may arrive. */
+/** Reminders of all reserves in the first round, and of each unit in the round from which it may arrive. */
 export function patrolTriggers(battle: BattleSession, phase: PhaseId): PhaseTrigger[] {
   if (!isPatrolGame(battle) || phase !== 'command') return []
   const { round } = battle

@@ -21,7 +21,7 @@ export interface WarlordOption {
 
 export const teamWarlordOptions = (armies: readonly SharedArmy[]): WarlordOption[] =>
   armies.flatMap((army) => {
-    // The mark of the list's own Warlord says nothing of the team's.
+    // Leave out the label of the list's own Warlord, who may not be the team's.
     const labels = unitChoiceLabels(army.units.map((unit) => ({ ...unit, warlord: false })))
     return army.units.flatMap((unit, index) => {
       const marked = unit.warlord === true

@@ -6,7 +6,7 @@ export function teamLabel(names: readonly (string | undefined)[], fallback: stri
   return known.length ? `${known.join(', ')} & ${last}` : last
 }
 
-/** "ANA · OPPONENT": a side's name before its label, once where both say the same. */
+/** "ANA · OPPONENT": a side's name and its label, or the label alone if both are the same. */
 export function sideHeading(name: string, label: string): string {
   const shown = name.trim().toUpperCase()
   return !shown || shown === label ? label : `${shown} · ${label}`

@@ -8,7 +8,7 @@ import type { BattleRecord } from '../../records'
 import { isKotcGame } from './gameTypes'
 import { detachmentPoints } from './twistPoints'
 
-/** The twist of a battle: what it reminds of, and who chose it. */
+/** The twist of a battle: its reminders, and who chose it. */
 
 export const twistTriggers = (name: string | undefined, phase: PhaseId): PhaseTrigger[] => {
   const twist = twistByName(name)
@@ -25,7 +25,7 @@ export const twistTriggers = (name: string | undefined, phase: PhaseId): PhaseTr
   }))
 }
 
-/** The side with fewer detachment points chooses; with as many, a roll-off decides. */
+/** The side with fewer Detachment Points chooses. If both have the same, a roll-off decides. */
 export type TwistChooser =
   | { by: 'points'; side: Side; myDp: number; oppDp: number }
   | { by: 'roll-off'; dp: number; side?: Side }
@@ -39,7 +39,7 @@ export function twistChooser(myDp?: number, oppDp?: number, side?: Side): TwistC
   return { by: 'points', side: mine < theirs ? 'me' : 'opponent', myDp: mine, oppDp: theirs }
 }
 
-/** The chooser's points first. */
+/** `dp` are the points of the side that chooses. */
 const pointsOf = ({ side, myDp, oppDp }: TwistChooser & { by: 'points' }) =>
   side === 'me' ? { dp: myDp, oppDp } : { dp: oppDp, oppDp: myDp }
 

@@ -6,7 +6,7 @@ import { KOTC } from '@/w40k/lists/formats/kotc'
 import type { BattleSession } from '../../records'
 import { isKotcGame } from './gameTypes'
 
-/** What the detachments cost together; undefined where one of them is not known. */
+/** Total Detachment Points of the detachments; undefined if one of them is not known. */
 export function detachmentPoints(
   edition: EditionId | undefined,
   factionId: string | undefined,
@@ -18,7 +18,7 @@ export function detachmentPoints(
   return points.every((dp) => typeof dp === 'number') ? points.reduce((sum, dp) => sum + dp, 0) : undefined
 }
 
-/** The detachment points that decided in a King of the Colosseum game who chose the twist. */
+/** The Detachment Points that decided who chose the twist in a King of the Colosseum game. */
 export function recordedTwistDp(battle: BattleSession): BySide<number> | undefined {
   if (!isKotcGame(battle)) return undefined
   const { opponentArmy } = battle

@@ -86,7 +86,7 @@ test.each([
     'Once per battle. You can resurrect one unit per turn.',
     true,
   ],
-])('an ability was used %s', (_, entry, text, spent) => {
+])('an ability is spent by a use only if its limit says so: used %s', (_, entry, text, spent) => {
   const state = { log: [entry], side: 'me', round: 2, turn: 'me' } as const
   expect(unitRowSpent(state, 'u1', 'Finest Hour', text)).toBe(spent)
 })
@@ -117,13 +117,16 @@ test.each([
   ['once, and its detachment allows it twice', 'Once per battle, roar.', TWICE_BY_DETACHMENT, [1], false],
   ['in this round, and its detachment', 'Once per battle, roar.', TWICE_BY_DETACHMENT, [2], true],
   ['twice, as its detachment allows', 'Once per battle, roar.', TWICE_BY_DETACHMENT, [0, 1], true],
-])('an ability for more than one use was used %s', (_, text, usedTwice, rounds, spent) => {
-  const state = { log: rounds.map((round) => use({ round })), side: 'me', round: 2, turn: 'me' } as const
-  const allowance = allowanceOf({ usedTwice }, { name: 'Finest Hour', text })
-  expect(unitRowSpent(state, 'u1', 'Finest Hour', text, allowance)).toBe(spent)
-})
+])(
+  'an ability with several uses is spent only if none is left: used %s',
+  (_, text, usedTwice, rounds, spent) => {
+    const state = { log: rounds.map((round) => use({ round })), side: 'me', round: 2, turn: 'me' } as const
+    const allowance = allowanceOf({ usedTwice }, { name: 'Finest Hour', text })
+    expect(unitRowSpent(state, 'u1', 'Finest Hour', text, allowance)).toBe(spent)
+  },
+)
 
-test('the use of a turn spends nothing in the other player’s turn', () => {
+test('a rule used once per turn can be used again in the other player’s turn', () => {
   const battle = { cpLog: [use({ uid: undefined })] }
   expect(usedActivation(battle, 'Finest Hour', 'turn', 2, 'me', 'me')).toBeDefined()
   expect(usedActivation(battle, 'Finest Hour', 'turn', 2, 'me', 'opponent')).toBeUndefined()

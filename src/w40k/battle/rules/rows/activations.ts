@@ -106,7 +106,7 @@ export function abilityLimitOf(name: string, text = ''): AbilityLimit | null {
   }
 }
 
-/** How often a unit can use an ability before its limit holds. */
+/** How often a unit can use an ability before it is spent. */
 export interface Allowance {
   times: number
   /** It can't be used again in the same turn or battle round. */
@@ -118,7 +118,10 @@ const TWICE = /\btwice per\b(?:[^.]*\bbut (?:once per|not twice in one) (?:battl
 const USED_TWICE =
   /\bunits can use ([^.]+) twice in the battle instead of once, though not twice in one battle round\b/i
 
-/** The abilities that a detachment's rules let their units use once more: "Overkill, Soulless Horror and Shieldbreaker". */
+/**
+ * Abilities that a detachment's rules let units use twice instead of once: "Overkill, Soulless Horror and
+ * Shieldbreaker".
+ */
 export const usedTwiceBy = (rules: readonly { description: string }[]): string[] =>
   rules
     .flatMap(({ description }) => USED_TWICE.exec(description)?.[1]?.split(/, | and /) ?? [])
@@ -134,7 +137,7 @@ export function allowanceOf(
   return { times: (EACH_PIECE.test(text) && unit?.pieces?.[wargearRuleKey(name)]) || 1 }
 }
 
-/** Every unit of a side is asked for at every change of the battle, so the ledger is read once. */
+/** Cached, since every change of the battle looks this up for each unit of a side. */
 const usesByAbility = remember((log: Ledger) =>
   groupBy(
     log.filter((entry) => entry.uid && isUse(entry)),
@@ -156,7 +159,7 @@ export const unitAbilityUses = (
     (use) => (limit.perArmy || use.uid === uid) && stillSpends(limit.kind, use, round, turn),
   )
 
-/** Whether these uses leave none for now. */
+/** Whether no further use is possible now. */
 export const isUsedUp = (
   uses: Ledger,
   { times, apart }: Allowance,
@@ -172,7 +175,7 @@ const spentThisTurn = (
   turn: Side,
 ): CpLogEntry | undefined => usesOf(log, side, name).find((use) => use.round === round && use.turn === turn)
 
-/** Where a side stands with what it has used. */
+/** A side's ledger and the current round and turn, by which its uses are counted. */
 export interface SpentState {
   log: Ledger
   side: Side
@@ -194,7 +197,7 @@ export function unitRowSpent(
   return Boolean(limit.oneATurn && turn && spentThisTurn(log, side, name, round, turn))
 }
 
-/** A row that stands for several units can't tell which of them uses it. */
+/** Whether a use can be entered on the row. One for several units can't tell which of them uses it. */
 export const unitRowOffersUse = ({ source, count, name, text }: PhaseTrigger): boolean =>
   source === 'unit' && count === undefined && abilityLimitOf(name, text) !== null
 
@@ -225,7 +228,7 @@ export interface ActivationEffect extends Pick<StatMod, 'statDelta' | 'weaponDel
   text?: string
 }
 
-/** By folded name. */
+/** Keyed by the name as `plainWords` returns it. */
 const ACTIVATION_EFFECTS: ReadonlyMap<string, ActivationEffect> = new Map([
   ['shadow in the warp', { duration: 'instant' }],
   ['scenting fear', { duration: 'instant' }],

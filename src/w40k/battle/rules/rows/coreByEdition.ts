@@ -3,12 +3,12 @@ import { ofEdition } from '@/w40k/data/editionIds'
 import type { EditionId } from '@/w40k/data/records'
 import type { PhaseTrigger } from '../../force'
 
-/** Where the core rules of the editions differ in a battle. All texts go through `tr`. */
+/** Core rules that differ between the editions. All texts go through `tr`. */
 interface CoreRules {
   battleShock: {
     name: string
     rule: string
-    /** Lists the units that are due. */
+    /** Lists the units that have to test. */
     due: string
     isDue: (left: number, of: number) => boolean
   }
@@ -16,7 +16,7 @@ interface CoreRules {
   /** When in the Movement phase Reserves arrive. */
   reinforcements: Pick<PhaseTrigger, 'timing'>
   stratagems: {
-    /** A unit can have only one in a phase. */
+    /** Only one stratagem can be used on a unit in each phase. */
     oneForUnit: boolean
     limits: string
   }

@@ -29,7 +29,7 @@ test.each([
   expect(due.map(([first]) => first && `${first.name} ${first.left}/${first.of}`)).toEqual(shown)
 })
 
-test('Battle-shock pops up only when a unit is due', () => {
+test('the Battle-shock reminder pops up only when a unit has to test', () => {
   const due = battleShockDue([boyz], { [lossKey(boyz, '')]: 7 }, [], '11e')
   expect([battleShockTrigger([], '11e').prompt, battleShockTrigger(due, '11e').prompt]).toEqual([
     undefined,

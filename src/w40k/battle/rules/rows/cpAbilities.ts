@@ -5,28 +5,29 @@ import type { EditionId } from '@/w40k/data/records'
 import { markKey } from '@/w40k/lists/unitMarks'
 
 /**
- * Abilities, Enhancements and Upgrades that give command points. The game data doesn't mark them as such. A row counts
- * where the installed datasheet or card prints the rule, and is read there: some rows wait for coming datasheets.
+ * Abilities, Enhancements and Upgrades that give command points. The game data doesn't mark them as such. A row only
+ * takes effect if the installed datasheet or card has the rule, whose text is read from there: some rows are for
+ * datasheets yet to come.
  */
 export interface CpAbility {
-  /** The unit, or of an item its own name. */
+  /** Name of the unit, or of the Enhancement or Upgrade itself. */
   unit: string
   ability: string
   amount: number
-  /** When it is paid without asking. What has no such time is claimed by the player. */
+  /** When the points are added automatically. If absent, the player claims them. */
   timing?: 'command-phase' | 'round-start'
   /** Only for the army's Warlord. */
   warlord?: true
-  /** When a claim is offered; where absent, the rule's text tells. */
+  /** The phases in which a claim is offered; if absent, they are read from the rule's text. */
   windows?: readonly PhaseWindow[]
 }
 
-/** By edition, faction and folded name. */
+/** By edition, faction and `markKey` of the name. */
 export type CpTable = ReadonlyMap<EditionId, ReadonlyMap<string, ReadonlyMap<string, readonly CpAbility[]>>>
 
 interface Row extends Partial<Pick<CpAbility, 'timing' | 'warlord' | 'windows'>> {
   ability: string
-  /** The names of those that have it, by faction. */
+  /** Names of the units or items that have it, by faction. */
   on: Record<string, readonly string[]>
 }
 
@@ -48,7 +49,7 @@ function byFaction(rows: readonly Row[]) {
 const tableOf = (editions: Readonly<Record<EditionId, readonly Row[]>>): CpTable =>
   new Map(EDITION_IDS.map((edition) => [edition, byFaction(editions[edition])]))
 
-/** When an opponent gains the most of theirs. */
+/** For rules triggered by the opponent gaining command points: that happens mostly in Command phases. */
 const PAYDAY: readonly PhaseWindow[] = [{ phase: 'command', turn: 'either' }]
 
 const WARLORD = { timing: 'round-start', warlord: true } as const
@@ -171,7 +172,7 @@ const ABILITIES: readonly Row[] = [
   },
   {
     ability: 'Skulls for Khorne',
-    // He has nothing to shoot with.
+    // He has no ranged weapons.
     windows: [{ phase: 'fight', turn: 'either' }],
     on: { 'chaos-daemons': ['Skulltaker'] },
   },
@@ -225,7 +226,7 @@ const ABILITIES: readonly Row[] = [
 
 export const CP_ABILITIES = tableOf({ '11e': ABILITIES, '10e': [] })
 
-/** Each is called by its own name. */
+/** An Enhancement or Upgrade, listed under its own name. */
 const item = (factions: string | readonly string[], ability: string, more: Partial<Row> = {}): Row => ({
   ability,
   on: Object.fromEntries([factions].flat().map((factionId) => [factionId, [ability]])),

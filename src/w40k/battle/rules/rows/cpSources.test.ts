@@ -10,7 +10,7 @@ import { ruleTimes } from './ruleTimes'
 
 const calgar = { name: 'marneus-Calgar' }
 
-test("a Warlord's ability pays for the Warlord alone, and is claimed where nobody is marked", () => {
+test('a Warlord ability only pays for the marked Warlord, and has to be claimed if there is none', () => {
   const sources = (...units: Parameters<typeof myList>[1]) =>
     battleCommandPhaseSources(battle(), myList('space-marines', units)).me.map(({ uid }) => uid)
   expect(sources(calgar, { ...calgar, warlord: true })).toEqual(['u2'])
@@ -21,7 +21,7 @@ test("a Warlord's ability pays for the Warlord alone, and is claimed where nobod
   expect(rosterTriggeredCp(myList('space-marines', [calgar, { name: 'x', warlord: true }]))).toEqual([])
 })
 
-test('only what the datasheet prints pays, and wargear only where it is carried', () => {
+test('only abilities on the datasheet give points, and a claim names the wargear that it needs', () => {
   const warlord = { warlord: true }
   const azrael = myList('dark-angels', [{ name: 'Azrael', ...warlord }])
   const librarian = myList('dark-angels', [{ name: 'Librarian', ...warlord }])
@@ -48,13 +48,13 @@ test("allies have their own faction's abilities and their list's Enhancements, a
   expect(unitTriggeredCp('10e', 'tyranids', 'Lictor')).toEqual([])
 })
 
-test('what a Stratagem may bring is claimed in the phase in which it is used', () => {
+test('command points from using a Stratagem can be claimed in the phase in which it is used', () => {
   const force = buildForce(armyFromRoster(myList('imperial-agents', [{ name: 'Inquisitor' }])))!
   const claims = reactiveAbilities(force, 'shooting').filter(({ source }) => source === 'cp-ability')
   expect(claims.map(({ name }) => name)).toEqual(['Power of the Rosette'])
 })
 
-test('every claim tells in which phase it is due', () => {
+test('every claim has a known phase, from the table or from its text', () => {
   const silent = getEditionFactions('11e').flatMap(({ id, units }) =>
     rosterTriggeredCp(
       myList(
@@ -66,7 +66,7 @@ test('every claim tells in which phase it is due', () => {
   expect(silent).toEqual([])
 })
 
-test('a pair has one Warlord: the chosen one, else the first that is marked', () => {
+test('a doubles team has one Warlord: the chosen one, or else the first that is marked', () => {
   const mine = myList('space-marines', [{ ...calgar, warlord: true }])
   const myPartnerArmy = army('space-marines', [{ ...calgar, uid: 'p1', warlord: true }])
   const team = battle({ doubles: true, myPartnerArmy })

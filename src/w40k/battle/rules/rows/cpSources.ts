@@ -80,21 +80,21 @@ const rowsOf = (
 
 // ---- What the datasheets and cards say ----
 
-/** A row of the table as its rule is printed. */
+/** A row of the table, with the text of its printed rule. */
 interface Grant extends CpAbility {
   text: string
   /** The piece of wargear that has to be carried for it. */
   battlegear?: string
 }
 
-/** Datasheets by their names: other versions of the game data may call one by another id. */
+/** Datasheets by name, since other versions of the game data may use other ids. */
 export const sheetsByName = remember(
   ({ units }: Faction) => new Map(units.map((datasheet) => [plainWords(datasheet.name), datasheet])),
 )
 
 const isCalled = (ability: string, name: string) => wargearRuleKey(ability) === wargearRuleKey(name)
 
-/** What the unit's datasheet gives: a row whose ability it doesn't print gives nothing. */
+/** Command points from the unit's datasheet. Table rows whose ability isn't printed on it are ignored. */
 function abilityGrants(
   edition: EditionId | undefined,
   factionId: string,
@@ -114,7 +114,7 @@ function abilityGrants(
   })
 }
 
-/** What the unit's Enhancement and its Upgrade give. */
+/** Command points from the unit's Enhancement and Upgrade. */
 const itemGrants = ({ edition, factionId, detachments }: Army, unit: ListUnit): Grant[] =>
   [unit.enhancementName, unit.upgradeName].flatMap((name, at) => {
     const rows = rowsOf(CP_ITEMS, edition, factionId, name)
@@ -134,7 +134,7 @@ const pairWarlords = (halves: readonly (UnitList | undefined)[]) =>
 
 const isSameUnit = (a: UnitRef, b: UnitRef) => a.uid === b.uid && (a.list ?? '') === (b.list ?? '')
 
-/** The chosen Warlord while its list has it; otherwise the first that is marked. */
+/** The chosen Warlord if it is still in its list; otherwise the first unit that is marked as Warlord. */
 export function teamWarlordOf(
   halves: readonly (UnitList | undefined)[],
   chosen: UnitRef | undefined,
@@ -168,7 +168,7 @@ type Test = (ability: CpAbility, isWarlord: boolean, hasWarlord: boolean) => boo
 
 const isAutomatic: Test = ({ timing, warlord }, isWarlord) => timing !== undefined && (!warlord || isWarlord)
 
-/** Where nobody is marked as the Warlord, the player says whose ability it is. */
+/** If no unit is marked as Warlord, the player has to claim the points of Warlord abilities. */
 const isClaimable: Test = ({ timing, warlord }, _, hasWarlord) =>
   timing === undefined || (warlord === true && !hasWarlord)
 
@@ -214,7 +214,7 @@ export function battleCommandPhaseSources(battle: TeamFields, roster?: Roster): 
   return { me: of('me'), opponent: of('opponent') }
 }
 
-/** What a datasheet offers to claim. */
+/** The command points that a datasheet lets the player claim. */
 export const unitTriggeredCp = (
   edition: EditionId,
   factionId: string,

@@ -73,7 +73,7 @@ export const upgradeOf = (
   findEnhancementFor(getFactionData(edition, factionId), detachments, upgradeName, 'Upgrade')?.item
 
 export interface FightsFirstProbe extends Pick<ForceUnit, 'name' | 'keywords' | 'uid' | 'leads'> {
-  /** As equipped. */
+  /** Without abilities of wargear that the unit didn't take. */
   sheet?: Datasheet
   enhancement?: Enhancement
   /** Unlike an Enhancement, it is for everyone in the attached unit. */
@@ -95,7 +95,7 @@ function asPicked({ name: unit, sheet }: FightsFirstProbe): CardAbility | undefi
   return ability && { unit, section: ability.section, name: ability.name }
 }
 
-/** A rule for single models reaches only those that it names, any other one the whole attached unit. */
+/** The units that a rule affects: a rule for single models only those it names, others the whole group. */
 function reachedBy(rule: GrantingRule, group: readonly FightsFirstProbe[]): readonly FightsFirstProbe[] {
   if (grantOf(rule)?.modelsOnly) return group.filter((unit) => detachmentRuleApplies(rule, unit))
   const others = (unit: FightsFirstProbe) => group.filter((other) => other !== unit)

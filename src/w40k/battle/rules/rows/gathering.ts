@@ -4,18 +4,18 @@ import type { BattleForce, PhaseTrigger } from '../../force'
 import { type SpentState, unitRowSpent } from './activations'
 import { abilitiesOf, stratagemsOf, type UsableRule } from './usableRules'
 
-/** Which of its rules a side can use in a phase. */
+/** Conditions that decide which rules a side can use in a phase. */
 export interface GatherOptions {
   /**
-   * Another turn follows in the round: what is due at its start is due in this one's Command phase, and what is due at its
-   * end not yet.
+   * Whether another turn follows in the round. In this turn's Command phase, rules for the start of the round are then
+   * due as well; those for its end are not due yet.
    */
   midRound?: boolean
   /** The marks of the side's destroyed units. */
   destroyed?: readonly UnitMark[]
-  /** That of the battle. Without it, what only larger ones have is due too. */
+  /** The battle's points limit. Without it, rules for larger battles are included too. */
   pointsLimit?: number
-  /** What the side has used. Without it nothing counts as used, and every round as the one of a rule. */
+  /** The side's uses and the current round. Without it, nothing is used up and rules apply in every round. */
   spent?: SpentState
 }
 
@@ -30,7 +30,7 @@ const isOfBattle = (
   (!pointsLimit || pointsLimit >= fromPoints) &&
   !(closesRound && midRound)
 
-/** One rule can be due at the start of the round and in the Command phase that opens it. It is listed once. */
+/** A rule can be due both at the start of the round and in the Command phase that opens it, but is listed only once. */
 const isSecondTime = ({ id, phase }: PhaseTrigger, rows: ReadonlyMap<string, unknown>): boolean =>
   id.endsWith(`:${phase}`) && rows.has(id.slice(0, -phase.length - 1))
 
@@ -69,7 +69,7 @@ const actsIn =
   (row: PhaseTrigger): boolean =>
     row.turn !== 'opponent' && (row.phase === phase || (roundStart && row.phase === 'round-start'))
 
-/** The player who is not in turn sees all that is due at the start of the round. */
+/** The player whose turn it isn't also sees everything that is due at the start of the round. */
 const reactsIn =
   (phase: PhaseId, roundStart = false) =>
   (row: PhaseTrigger): boolean =>

@@ -19,7 +19,7 @@ export const PHASES: readonly PhaseTexts[] = [
   { id: 'end', label: trk('End of Turn'), short: 'END', title: trk('End of Turn') },
 ]
 
-/** Within a sentence. */
+/** Names for use within a sentence. */
 const IN_POSITION: Record<PhaseId, string> = {
   command: trk('Command phase'),
   movement: trk('Movement phase'),
@@ -50,7 +50,7 @@ export function positionLabel({ round, activeTurn, phase }: BattlePosition): str
     : tr("R{round} · Opponent's {phase}", values)
 }
 
-/** Names a position in a text that others read too; `name` is the player whose turn it is. */
+/** Describes a position in a text that other players read too. `name` is the player whose turn it is. */
 export function positionPhrase({ round, phase }: BattlePosition, own: boolean, name?: string): Phrase {
   const whose = phrase('{oppName}’s turn', { oppName: name || phrase('your opponent') })
   return phrase('Round {round} · {v} · {phase}', {
@@ -63,7 +63,7 @@ export function positionPhrase({ round, phase }: BattlePosition, own: boolean, n
 const place = (round: number, phase: string | undefined) =>
   tr('R{round} {phase}', { round, phase: phase ? phaseLabel(phase) : tr('unknown phase') })
 
-/** Tells of a use that was entered for an earlier phase. */
+/** Note on a use that was recorded in a later phase; empty for any other. */
 export function outOfPhaseNote({ round, turn, phase, recordedIn }: CpLogEntry): string {
   if (!recordedIn) return ''
   const values = { used: place(round, phase), recorded: place(recordedIn.round, recordedIn.phase) }

@@ -31,13 +31,13 @@ interface RowsByName {
 export interface FactionTriggers {
   /** By the detachment's name. */
   detachments: RowsByName
-  /** By the folded name of the datasheet. */
+  /** By the datasheet's name as `triggerKey` returns it. */
   units: RowsByName
   /** Enhancements and Upgrades, by `cardKey`. */
   cards: RowsByName
 }
 
-/** Two detachments may have different cards of one name. */
+/** Contains the detachment, since two of them may have different cards with the same name. */
 export const cardKey = (detachment: string, name: string): string => `${detachment}:${triggerKey(name)}`
 
 // ---- Rules whose texts don't tell ----
@@ -56,7 +56,7 @@ const MANOEUVRES: readonly RuleTime[] = [
   ...UNDER_ATTACK,
 ]
 
-/** By folded name, and not beside the texts: phones may still hold data of the 10th edition from before. */
+/** By `triggerKey`. Not part of the game data, as phones may still hold older data of the 10th edition. */
 export const CORRECTIONS: ReadonlyMap<string, readonly RuleTime[]> = new Map<string, readonly RuleTime[]>([
   [
     'power from pain',
@@ -194,7 +194,7 @@ function rowsOf(rule: Rule, edition?: EditionId, stratagems: readonly Stratagem[
     ...rule,
     ...time,
     id: at ? `${rule.id}:${time.phase}` : rule.id,
-    // Units have far too many abilities for each of them to open a phase.
+    // Units have too many abilities for all of them to pop up.
     ...(prompt && rule.source !== 'unit' && { prompt }),
   }))
 }
@@ -226,7 +226,7 @@ const detachmentRows = ({ edition }: Faction, { rules = [], stratagems }: Detach
         name,
         text: description,
         source: 'detachment',
-        // What befalls the enemy alone is due whatever units are left.
+        // A rule that only affects the enemy applies whatever units are left.
         ...(appliesTo && !appliesTo.units?.includes(NO_UNIT) && { appliesTo }),
       },
       edition,
@@ -236,7 +236,7 @@ const detachmentRows = ({ edition }: Faction, { rules = [], stratagems }: Detach
 
 const GIVES_CP = /\bgains? (?:\d|a )? ?CP\b/i
 
-/** Command points are paid by themselves or claimed in a row of their own. */
+/** Needs no row here: its command points are added automatically or have a row for claiming them. */
 const isPaid = ({ edition, id }: Faction, unit: string, { name, description }: DatasheetAbility): boolean =>
   GIVES_CP.test(description) &&
   Boolean(

@@ -15,7 +15,7 @@ const row = (id: string, source: PhaseTrigger['source'], prompt?: 'reminder'): P
   ...(prompt && { prompt }),
 })
 
-test('rules of the army pop up by themselves, those of units as the player wishes', () => {
+test('army rules pop up by default, unit rules only if the player wants them to', () => {
   const army = row('Oath', 'army', 'reminder')
   const picked = row('Doctrines', 'detachment', 'reminder')
   const unit = row('Prayer', 'unit', 'reminder')
@@ -52,10 +52,10 @@ test.each([
   ],
   ['a detachment that reaches it', datasheet('Bike'), ['Vanguard'], 'Scouts 6"'],
   ['a detachment that does not', datasheet('Tank'), ['Vanguard'], undefined],
-])('Scouts by %s', (_, sheet, chosen, name) => {
+])('a unit has Scouts if its datasheet or its detachment gives it: %s', (_, sheet, chosen, name) => {
   expect(scoutAbilityFor(sheet, faction, chosen)).toBe(name)
 })
 
-test('Infiltrators by an Enhancement of a detachment that was not chosen', () => {
+test('an Enhancement gives Infiltrators even if its detachment was not chosen', () => {
   expect(infiltratorsAbilityFor(datasheet('Tank'), faction, ['Vanguard'], 'Cloak')).toBe('Infiltrators')
 })

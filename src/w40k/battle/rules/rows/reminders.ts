@@ -5,20 +5,20 @@ import type { EditionId } from '@/w40k/data/records'
 import type { PhaseTrigger, TriggerSource } from '../../force'
 import { coreRulesOf } from './coreByEdition'
 
-/** Which rows of a phase pop up, and whose they are. */
+/** Which rows of a phase pop up as reminders, and which side they belong to. */
 
 const POPPING: ReadonlySet<TriggerSource> = new Set<TriggerSource>(['army', 'detachment', 'crusade', 'core'])
 
-/** What happens where the player has said nothing about the row. */
+/** Whether the row pops up if the player hasn't changed its setting. */
 export const popsByDefault = ({ prompt, source }: Pick<PhaseTrigger, 'prompt' | 'source'>): boolean =>
   prompt !== undefined && POPPING.has(source)
 
 export interface ReminderOptions {
-  /** Names, folded, of rules that have a picker of their own. */
+  /** Names, as `norm` returns them, of rules that have a picker of their own. */
   pickerRules?: ReadonlySet<string>
-  /** The player's wish; nothing where there is none. */
+  /** The player's own setting for the row; undefined if there is none. */
   wants?: (row: PhaseTrigger, reacting: boolean) => boolean | undefined
-  /** The stratagems of the side in turn. */
+  /** The stratagems of the player whose turn it is. */
   quick?: readonly PhaseTrigger[]
 }
 

@@ -70,7 +70,7 @@ test('a move to its own place changes nothing', () => {
   expect(moveRow(ON, LIST, [a, b], 5, 0)).toBe(ON)
 })
 
-test('core stratagems are ordered for all lists, other rows for each', () => {
+test('core stratagems have one order for all lists, other rows have one for each list', () => {
   const core: PriorityRow = { source: 'stratagem', name: 'Command Re-roll' }
   const edited = withPriority(withPriority(ON, LIST, core, 8), LIST, a, 9)
   expect([priorityOf(edited, 'other', core), priorityOf(edited, 'other', a)]).toEqual([8, 5])
@@ -78,14 +78,14 @@ test('core stratagems are ordered for all lists, other rows for each', () => {
   expect(withPriority(edited, LIST, a, 5).lists).toEqual({})
 })
 
-test('hidden rows stand apart, and show while the feature is off', () => {
+test('hidden rows are returned separately, and shown while the feature is off', () => {
   const hidden = hideRow(ON, LIST, b)
   expect(prioritize([a, b, c], hidden, LIST)).toEqual({ shown: [a, c], hidden: [b] })
   expect(shown({ ...hidden, on: false })).toEqual(['A', 'B', 'C'])
   expect(isHidden(withPriority(ON, LIST, b, 0), LIST, b)).toBe(true)
 })
 
-test('an order of its own against one faction leaves the common one alone', () => {
+test('a separate order against one faction leaves the common one alone', () => {
   const first = (view: RowPriorities) => withPriority(view, LIST, c, 9)
   expect(priorityView(editView(ON, 'orks', first), 'necrons').lists[LIST]).toBeDefined()
   const own = editView(startOwnOrder(ON, 'orks'), 'orks', first)
@@ -115,7 +115,7 @@ test.each<[string, unknown, object]>([
   expect(normalizePriorities(stored)).toEqual(read)
 })
 
-test('an order follows the own list, and the opponent’s by its name', () => {
+test('the player’s order is stored by list id, the opponent’s by faction and army name', () => {
   const session = battle({ rosterId: 'r', opponentFactionId: 'orks' })
   expect([priorityListKey(session, 'me'), priorityListKey(session, 'opponent')]).toEqual([
     'list:r',

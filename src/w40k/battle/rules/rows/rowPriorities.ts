@@ -14,7 +14,7 @@ export interface PriorityRow extends Pick<PhaseTrigger, 'source' | 'name' | 'uni
   as?: string
 }
 
-/** Rows that every army has are ordered once for all lists, others for each list. */
+/** Settings for rows that every army has, shared by all lists (`core`), and for other rows, by list. */
 interface ByList<T> {
   core: T
   lists: Readonly<Record<string, T>>
@@ -29,7 +29,7 @@ export interface PriorityLayer extends ByList<Numbers> {
 
 export interface RowPriorities extends PriorityLayer {
   on: boolean
-  /** Own orders against one faction, each in place of the whole common one. */
+  /** Separate orders against single factions, by faction id. Each replaces the whole common order. */
   vs?: Readonly<Record<string, PriorityLayer>>
 }
 
@@ -90,7 +90,7 @@ export function priorityOf(priorities: PriorityLayer, list: string, row: Priorit
 export const isHidden = ({ hidden }: PriorityLayer, list: string, row: PriorityRow): boolean =>
   partFor(hidden, list, row)?.includes(rowKey(row)) ?? false
 
-/** 0 hides the row, as it does in what is stored. */
+/** A priority of 0 hides the row, as in stored data. */
 export function withPriority(
   priorities: RowPriorities,
   list: string,
@@ -152,14 +152,14 @@ function spread(priorities: RowPriorities, list: string, rows: readonly Priority
   return next
 }
 
-/** A priority between those of two rows, or beyond the one that is there; never 0, which would hide the row. */
+/** A priority between those of two rows, or just past the only one given. Never 0, which would hide the row. */
 function priorityBetween(above: number | undefined, below: number | undefined): number {
   if (above === undefined) return below === undefined ? PRIORITY_DEFAULT : below + 1 || 1
   if (below === undefined) return above - 1 || -1
   return (above + below) / 2 || above / 2
 }
 
-/** `rows` as they are shown: the one at `from` shall stand at `to`. */
+/** Moves a row from index `from` to index `to`. `rows` are in the order in which they are shown. */
 export function moveRow(
   priorities: RowPriorities,
   list: string,
@@ -186,11 +186,11 @@ const layerOf = ({ core, lists, hidden }: PriorityLayer): PriorityLayer => ({ co
 export const hasOwnOrder = ({ vs = {} }: RowPriorities, factionId: string | undefined): factionId is string =>
   factionId !== undefined && Object.keys(vs).includes(factionId)
 
-/** What is in force against that faction. */
+/** The priorities that apply against that faction. */
 export const priorityView = (priorities: RowPriorities, factionId?: string): RowPriorities =>
   hasOwnOrder(priorities, factionId) ? { ...priorities, ...priorities.vs?.[factionId] } : priorities
 
-/** Applies the edit to what is in force against that faction. */
+/** Edits the priorities that apply against that faction. */
 export function editView(
   priorities: RowPriorities,
   factionId: string | undefined,
@@ -226,7 +226,7 @@ const fieldsOf = (value: unknown): Record<string, unknown> =>
 const textsOf = (value: unknown): string[] =>
   Array.isArray(value) ? [...new Set(value.filter((text) => typeof text === 'string'))] : []
 
-/** Priorities of 0 are rows that earlier versions hid. */
+/** Earlier versions stored a hidden row as a priority of 0. */
 function readPart(numbers: unknown, hidden: unknown): { priorities: Numbers; hidden: string[] } {
   const entries = Object.entries(fieldsOf(numbers)).filter((entry): entry is [string, number] =>
     Number.isFinite(entry[1]),
@@ -261,7 +261,7 @@ function parsed(text: string): unknown {
   }
 }
 
-/** Reads a stored text, or what was read of one, and drops what is malformed. */
+/** Reads stored JSON, or the value parsed from it, and drops malformed parts. */
 export function normalizePriorities(stored: unknown): RowPriorities {
   const fields = fieldsOf(typeof stored === 'string' ? parsed(stored) : stored)
   const layers = Object.entries(fieldsOf(fields.vs)).filter(

@@ -2,10 +2,10 @@ import type { Side } from '@/battle/sides'
 import type { PhaseTrigger } from '../../force'
 import { isSharedRow, rowKey } from './rowPriorities'
 
-/** Of which rows a player wants to be reminded, where that differs from what the app does by itself. */
+/** The rows for which a player has turned reminders on or off, where that differs from the app's default. */
 
 interface Bucket {
-  /** Rows that every army has, on the player's side and on the opponent's. */
+  /** Rows that every army has: `core` on the player's side, `theirs` on the opponent's. */
   core: readonly string[]
   theirs?: readonly string[]
   lists: Readonly<Record<string, readonly string[]>>
@@ -42,7 +42,7 @@ function withKey(bucket: Bucket, list: string, row: Row, seat: Side, present: bo
   return keys.length ? { ...others, theirs: keys } : others
 }
 
-/** Only what differs from the row's default is kept. */
+/** Stores only what differs from the row's default. */
 export function setReminder(
   reminders: RowReminders,
   list: string,
@@ -59,7 +59,7 @@ export function setReminder(
   return next.on === reminders.on && next.off === reminders.off ? reminders : next
 }
 
-/** Undefined where the player has said nothing. */
+/** Undefined if the player hasn't changed the row's setting. */
 export function reminderChoice(
   { on, off }: RowReminders,
   list: string,
@@ -99,6 +99,6 @@ export function normalizeReminders(text: string | null): RowReminders {
   }
 }
 
-/** Under which a battle keeps that the row is muted. */
+/** Key under which a battle stores that the row's reminder is muted. */
 export const reminderMuteKey = ({ name, unit = '' }: Pick<Row, 'name' | 'unit'>, seat: Side = 'me'): string =>
   `${seat === 'opponent' ? 'opponent:' : ''}${name}|${unit}`.toLowerCase()

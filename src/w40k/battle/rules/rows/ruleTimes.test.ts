@@ -113,34 +113,34 @@ test.each([
     'Stratagems cost your opponent 1CP more for units within 12" of this model.',
     'command either, movement either, shooting either, charge either, fight either',
   ],
-  // Each of the options has its own moment, until one is used.
+  // Each option has its own timing, since it is chosen only when it is used.
   [
     'In your Command phase, units are readied. A readied unit can use one of these:\n• Fury, when it is picked to fight: Re-roll.',
     'command your, fight either',
   ],
-  // Only one of the options will be in force.
+  // The timing of the options is ignored, since only the chosen one will apply.
   [
     'In your Command phase, choose one of the following.\nFury: In the Fight phase, re-roll.',
     'command your choice',
   ],
-])('when a rule acts: %s', (text, times) => {
+])('the phases of a rule are read from its text: %s', (text, times) => {
   expect(ruleTimes(text).map(told).join(', ')).toBe(times)
 })
 
-test('what can be used in every phase opens none with a pop-up', () => {
+test('a rule that can be used in every phase doesn’t pop up', () => {
   const times = ruleTimes('At the start of any phase, you can pick one unit.')
   expect(times.map(told)).toEqual(
     ['command', 'movement', 'shooting', 'charge', 'fight'].map((phase) => `${phase} either start`),
   )
 })
 
-test('a rule about a core stratagem is told when its own edition uses that', () => {
+test('a rule about a core stratagem is due when the stratagem can be used in that edition', () => {
   const text = 'Once per turn, the Fire Overwatch Stratagem costs 0CP for this unit.'
   expect(ruleTimes(text).map(told)).toEqual(['movement opponent'])
   expect(ruleTimes(text, CORE_STRATAGEMS_10E).map(told)).toEqual(['movement opponent', 'charge opponent'])
 })
 
-test('what makes a stratagem of the detachment cheaper is told when that can be used', () => {
+test('a rule that makes a detachment’s stratagem cheaper is due when the stratagem can be used', () => {
   const text = 'Once per battle round, the Claimed for the Dark Gods Stratagem costs you 0CP.'
   const { stratagems } = getFactionData('11e', 'chaos-knights')!.detachments!.find(
     ({ name }) => name === 'Lords of Dread',

@@ -6,7 +6,7 @@ import { sentencesIn } from '@/w40k/lists/rules/phrases'
 import type { PhaseTrigger } from '../../force'
 import { stratagemRules } from './stratagemVerdicts'
 
-/** A phase in which a rule can be used or asks for something, as its text tells it. */
+/** A phase in which a rule can be used or needs attention, as read from its text. */
 export type RuleTime = Pick<
   PhaseTrigger,
   'phase' | 'turn' | 'timing' | 'prompt' | 'rounds' | 'fromPoints' | 'closesRound'
@@ -17,13 +17,13 @@ const ORDINAL = '(?:first|second|third|fourth|fifth)'
 const ORDINALS = `(?:(${ORDINAL}(?:(?:, | or | and |, and )${ORDINAL})*) )?`
 const OWNER = "(your opponent's|your|either player's|each player's|each|any|the|an?)"
 
-/** "until the end of your Command phase" only ends an effect, and "your next Command phase" is not yet there. */
+/** "until the end of your Command phase" only ends an effect; "your next Command phase" is still to come. */
 const NAMED_PHASE = new RegExp(
   String.raw`(until (?:the )?)?\b(in|during|start of|end of|ends|step of|or of|or|and) ${OWNER} ${ORDINALS}(${PHASE}(?:(?:, | or | and )${PHASE})*) (?:phase|step)\b`,
   'gi',
 )
 const STEP = /\bin (your opponent's|your) (battle-shock|reinforcements) step\b/i
-/** What is picked before the first turn is asked for as the first battle round begins. */
+/** The app asks for choices made before the first turn when the first battle round begins. */
 const BATTLE_START =
   /\bAt the start of the battle,(?! before\b)|\bBefore the first turn begins\b|\bis first set up\b/
 const ROUND_START = new RegExp(String.raw`\b(until (?:the )?)?start of the ${ORDINALS}battle rounds?\b`, 'i')
@@ -32,7 +32,7 @@ const TURN_END = new RegExp(String.raw`(until (?:the )?)?\bend of ${OWNER} turn\
 const ROUND_END = /\bIf the round ends\b/
 const ROUNDS_ON = new RegExp(String.raw`\bfrom the (${ORDINAL}) battle round on\b`, 'i')
 
-/** Phases and stratagems that a sentence only compares with, looks back to or rules out. */
+/** Phases and stratagems that a sentence mentions only as a comparison, as something past or as not allowed. */
 const ASIDES =
   /\byou cannot use the [^.]*|\bas (?:it would )?in (?:your|the) \w+ phase\b(?: or in the \w+ phase\b)?|\bin a turn in which [^.,]*/gi
 
@@ -44,13 +44,13 @@ const FIGHT: RuleTime = { phase: 'fight', turn: 'either' }
 const SHOT_AT: RuleTime = { phase: 'shooting', turn: 'opponent' }
 const MOVING: RuleTime = { phase: 'movement', turn: 'your' }
 const MOVED_AT: RuleTime = { phase: 'movement', turn: 'opponent' }
-/** Rapid Ingress brings units in the opponent's turn, too, but not in the first round. */
+/** With Rapid Ingress, units can also arrive in the opponent's turn, but not in the first round. */
 const INGRESSED: RuleTime = { ...MOVED_AT, rounds: [2, 3, 4, 5] }
 const CHARGING: RuleTime = { phase: 'charge', turn: 'your' }
 const CHARGED_AT: RuleTime = { phase: 'charge', turn: 'opponent' }
 const ANY_ROLL = [MOVING, { ...SHOOTING, turn: 'either' }, CHARGING, FIGHT] as const
 
-/** Moments that belong to a phase without naming it. */
+/** Events that imply a phase without naming it. The first match counts. */
 const EVENTS: readonly [RegExp, readonly RuleTime[]][] = [
   [/\bstart of (?:any|a) phase\b/i, everyPhase('start')],
   [/\bend of (?:any|each) phase\b/i, everyPhase('end')],
@@ -111,7 +111,7 @@ const EVENTS: readonly [RegExp, readonly RuleTime[]][] = [
     /\bfirst time (?:in a battle round )?that [^.]* is destroyed\b|\bfails a saving throw\b|\bhas to save\b/i,
     [SHOT_AT, FIGHT],
   ],
-  // Where all "attacks that are allocated to" a model have less Damage, that simply holds.
+  // Not "attacks that are allocated to": that describes a permanent effect, such as less Damage.
   [/\battack (?:that )?is allocated to\b|\battacks are allocated to\b/i, [SHOT_AT, FIGHT]],
   [
     /\b(?:this model|a model of this unit) is destroyed, roll\b|\bfor each (?!enemy)[^.,]{1,60} that is destroyed\b/i,
@@ -190,11 +190,11 @@ function roundsOf(ordinals: string | undefined): Pick<RuleTime, 'rounds'> {
   return { rounds }
 }
 
-/** The rounds of what can be used from this one on; none are named where that is the first. */
+/** The rounds from the given one on; left out if that is the first. */
 export const roundsFrom = (first: number): Pick<RuleTime, 'rounds'> =>
   first > 1 ? { rounds: ROUNDS.map((_, at) => at + 1).slice(first - 1) } : {}
 
-/** "At the start of your Shooting phase or of the Fight phase": the moment is that of both. */
+/** In "At the start of your Shooting phase or of the Fight phase", the start applies to both phases. */
 const JOINED = /^(?:or of|or|and)$/i
 
 const timingOf = (moment = ''): Pick<RuleTime, 'timing'> => {
@@ -203,7 +203,7 @@ const timingOf = (moment = ''): Pick<RuleTime, 'timing'> => {
   return word.startsWith('end') ? { timing: 'end' } : {}
 }
 
-/** A rule that makes stratagems cheaper acts when they do. */
+/** A rule that makes stratagems cheaper is due when those stratagems can be used. */
 const stratagemTimes = (sentence: string, stratagems: readonly Stratagem[]): RuleTime[] =>
   /\bStratagems? (?:then )?costs? (?:you )?\dCP\b|\bStratagem on\b|\btarget this unit with\b|\buse (?:the )?(?:[A-Z][\w-]* |or ){1,6}(?:on|for \dCP less)\b|\bfires with the\b|^With the [\w ]+ Stratagem\b/.test(
     sentence,
@@ -245,7 +245,8 @@ function timesIn(text: string, stratagems: readonly Stratagem[]): RuleTime[] {
   if (end && !end[1]) times.push({ phase: 'end', turn: turnOf(end[2]) })
   if (ROUND_END.test(sentence)) times.push({ phase: 'end', turn: 'either', closesRound: true })
   if (!times.length) times.push(...stratagemTimes(sentence, stratagems))
-  // What happens in a phase that the sentence names has no other one, but for "shot in your Shooting phase, or fought".
+  // A sentence that names its phases has no others, except for wording such as "shot in your Shooting phase, or
+  // fought".
   if (times.length)
     return /, or (?:has )?fought\b|\bphase or to fight\b/.test(sentence) ? [...times, FIGHT] : times
   const event = EVENTS.find(([words]) => words.test(sentence))
@@ -258,7 +259,7 @@ const CHOICE = /\b(?:choose|pick|select|decide|call|declare)\b/i
 const TASK =
   /\b(?:can|must|rolls?|gains?|receives?|takes?|issues?|reanimates?|regains?|heals?|counts?|spends?|suffers?|gives?|brings?|joins?|due)\b/i
 
-/** A set moment: the player would miss it. What holds for a whole phase needs no reminder. */
+/** Only for set moments, which the player could miss: what applies for a whole phase needs no reminder. */
 function promptOf(sentence: string, { phase, timing }: RuleTime): Pick<RuleTime, 'prompt'> {
   if (!timing && phase !== 'command' && phase !== 'round-start' && phase !== 'end') return {}
   if (CHOICE.test(sentence)) return { prompt: 'choice' }
@@ -276,21 +277,21 @@ const merged = (one: RuleTime, other: RuleTime): RuleTime => ({
   ...(one.closesRound && other.closesRound && { closesRound: true }),
 })
 
-/** What comes after it is in force only once it was chosen. */
+/** What follows is a list of options, which apply only once chosen. */
 const OPTIONS = /\bof (?:the following|these)\b/i
-/** Others are chosen only as they are used, each at its own moment. */
+/** Some options are chosen only when they are used, so each has its own timing. */
 const USED_LATER = /\bused? one of these\b/i
 
 /**
- * One time for each phase and the rounds in which it is due, in the order in which the text names them. It may name one
- * of the stratagems.
+ * When a rule is due: one entry for each phase and set of rounds, in the order of the text. `stratagems` are those that
+ * the text may name.
  */
 export function ruleTimes(text: string, stratagems: readonly Stratagem[] = CORE_STRATAGEMS): RuleTime[] {
   const times = new Map<string, RuleTime>()
   for (const sentence of sentencesIn(text)) {
     const found = timesIn(sentence, stratagems)
     for (const moment of found) {
-      // A rule for every phase would open each of them with a pop-up.
+      // A rule for every phase would otherwise pop up in each of them.
       const prompt = found.length < PHASES.length ? promptOf(sentence, moment) : {}
       const time = { ...moment, ...prompt }
       const key = [time.phase, ...(time.rounds ?? [])].join()

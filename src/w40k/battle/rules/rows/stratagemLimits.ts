@@ -4,7 +4,7 @@ import type { BattlePosition, CpLogEntry } from '../../records'
 /** How often a side can use one stratagem. */
 
 interface Limit {
-  /** How the stratagem's texts put it. */
+  /** Matches the limit in the stratagem's texts. */
   printed?: RegExp
   tag?: string
   /** Whether a use counts against the limit at that moment. */
@@ -18,7 +18,7 @@ const isInTurn = (use: CpLogEntry, at: BattlePosition) => use.round === at.round
 export const isInPhase = (use: CpLogEntry, at: BattlePosition): boolean =>
   isInTurn(use, at) && use.phase === at.phase
 
-/** Where the texts name several, the first one holds. */
+/** If a stratagem's texts name several limits, the first of these applies. */
 const LIMITS = {
   battle: {
     printed: /once per battle(?!\s*round)/i,

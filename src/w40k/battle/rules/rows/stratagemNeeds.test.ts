@@ -23,11 +23,11 @@ test.each([
   ['One unit from your army plus one friendly unit within 6" of it.', '', []],
   ['One unit plus one friendly objective marker.', '', []],
   ['Your NECRONS WARLORD.', '', ['WARLORD']],
-])('a stratagem needs, by its words: %s', (target, when, needs) => {
+])('the units that a stratagem needs are read from its target: %s', (target, when, needs) => {
   expect(wordsNeeded(target, when)).toEqual(needs)
 })
 
-test('a unit has all words of a need, in any order and number', () => {
+test('a unit meets a need if it has all of its words, in any order, singular or plural', () => {
   const need = { phrase: '', words: ['adepta', 'sororita', 'infantry'] }
   const unit = (...keywords: string[]) => ({ name: 'Squad', keywords })
   expect(meets(unit('Infantry', 'Adepta Sororitas'), need)).toBe(true)
@@ -39,11 +39,11 @@ test.each([
   ['Any phase, just after one of your units is destroyed.', true],
   ['Just after an enemy unit destroyed an enemy unit.', false],
   ['Just after one of your units has destroyed an enemy unit.', false],
-])('used as a unit dies: %s', (when, dies) => {
+])('whether one of the player’s units has just died is read from the stratagem: %s', (when, dies) => {
   expect(firesOnADeath({ when })).toBe(dies)
 })
 
-test('a long text without an end is read in a moment', () => {
+test('a very long text is read quickly', () => {
   const target = 'plus one friendly '.repeat(5_000) + 'that a '.repeat(5_000)
   expect(workTime(() => stratagemNeeds({ target, when: target }, () => true))).toBeLessThan(1_000)
 })

@@ -2,7 +2,7 @@ import { remember } from '@/basics/remember'
 import type { Stratagem } from '@/w40k/data/records'
 import { cardKeywords } from '@/w40k/lists/rules/cards/cardKeywords'
 
-/** Which units a stratagem asks for in its own words, beside those that its record names. */
+/** Units that a stratagem needs according to its text, in addition to those in its data. */
 export type StratagemNeed = { phrase: string; words: readonly string[] } | { warlord: true }
 export type KindNeed = Extract<StratagemNeed, { phrase: string }>
 
@@ -17,7 +17,7 @@ export interface NeededUnit {
 
 const EDGES = /^[^a-zÀ-ɏ']+|[^a-zÀ-ɏ']+$/gi
 
-/** Plural and singular are one, and so are "Emperor's" and "EMPEROR’S". */
+/** Treats singular and plural as the same word, and "Emperor's" like "EMPEROR’S". */
 const wordsOf = (text: string): string[] =>
   text
     .replace(/["“”]/g, ' ')
@@ -32,7 +32,7 @@ const unitWords = remember(
 
 // ---- Reading the needs ----
 
-/** Downloaded texts may be of any length, so that what stands between two fixed words is bounded. */
+/** Limited in length, since downloaded texts may be of any length and would take too long to match. */
 const PHRASE = "([a-zÀ-ɏ'’ -]{1,80}?)"
 const NUMBER = '(?:one|two|three|four|five|\\d{1,3})'
 const COUNT = `(?:one or more|up to ${NUMBER}|${NUMBER})`
@@ -47,7 +47,7 @@ const PLUS_OF_ARMY = pattern(
 const ABILITY_OF = pattern(`\\bability of an? ${PHRASE} model(?![a-zÀ-ɏ])`)
 const THAT_UNIT = pattern(`\\bthat ${PHRASE} unit(?![a-zÀ-ɏ])`, 'gi')
 
-/** Whether the moment speaks of a unit of that kind as the player's own. */
+/** Whether the text for "when" refers to a unit of that kind as the player's own. */
 function isOwnUnit(when: string, phrase: string): boolean {
   const words = when.toLowerCase()
   const kind = phrase.toLowerCase()
@@ -57,7 +57,7 @@ function isOwnUnit(when: string, phrase: string): boolean {
   return [...own, `one of your ${kind} units`].some((named) => ` ${words} `.includes(` ${named}`))
 }
 
-/** `keep` is asked for each kind of unit whether the need counts. */
+/** `keep` decides for each kind of unit whether the need counts. */
 export function stratagemNeeds(
   { target = '', when = '' }: Partial<Pick<Stratagem, 'target' | 'when'>>,
   keep: (need: KindNeed) => boolean,

@@ -5,7 +5,7 @@ import type { BattlePosition } from '../../records'
 import { cpTotal, type Ledger, STRATAGEM, stratagemNameOf } from '../ledger'
 import { isInPhase, LIMIT_KINDS, STRATAGEM_LIMITS, type StratagemLimit } from './stratagemLimits'
 
-/** Which stratagems a side has used, and when. Each button of a phase asks, so the ledger is read once. */
+/** Which stratagems a side has used, and when. Cached, since every button of a phase needs it. */
 
 const usesBySide = remember((ledger: Ledger) =>
   groupBy(
@@ -23,7 +23,7 @@ const totals = remember((ledger: Ledger) => ({
 
 export const cpHeld = (ledger: Ledger, side: Side): number => totals(ledger)[side]
 
-/** The limits that the side's uses of a stratagem have reached, whichever of them it has. */
+/** Every limit that the side's uses of a stratagem have reached, even ones that the stratagem doesn't have. */
 export function limitsReached(
   ledger: Ledger,
   side: Side,
@@ -34,13 +34,13 @@ export function limitsReached(
   return new Set(LIMIT_KINDS.filter((limit) => uses.some((use) => STRATAGEM_LIMITS[limit].counts(use, at))))
 }
 
-/** What keeps a stratagem from being used again. */
+/** The limit that keeps a stratagem from being used again, if any. */
 export const spentLimit = (
   reached: ReadonlySet<StratagemLimit>,
   limit: StratagemLimit,
 ): StratagemLimit | undefined => ([limit, 'phase'] as const).find((each) => reached.has(each))
 
-/** The first stratagem that the unit has had in that phase. */
+/** The first stratagem that was used on the unit in that phase. */
 export function stratagemOnUnit(
   ledger: Ledger,
   side: Side,

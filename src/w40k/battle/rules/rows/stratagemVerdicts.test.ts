@@ -11,7 +11,7 @@ import {
 
 const core = (name: string) => CORE_STRATAGEMS.find((stratagem) => stratagem.name === name)!
 
-test('the core stratagems are read as they are printed', () => {
+test('phases, turns and limits of the core stratagems are read from their texts', () => {
   const readings = inTurnOrder(CORE_STRATAGEMS).map((stratagem) => {
     const { windows, limit, fromRound } = stratagemRules(stratagem)
     const moments = windows.map(({ phase, turn }) => `${phase ?? 'any'} ${turn}`)
@@ -85,7 +85,7 @@ test.each([
   expect(stratagemRules({ ...core('Smokescreen'), restrictions }).limit).toBe(limit)
 })
 
-test('one phone offers a stratagem to each player who may use it', () => {
+test('on a shared phone, a stratagem is offered to each player who may use it', () => {
   expect(coreStratagemSeats(core('Counter-offensive'), false, 'me')).toEqual(['opponent'])
   expect(coreStratagemSeats(core('Command Re-roll'), false, 'opponent')).toEqual(['opponent', 'me'])
   expect(coreStratagemSeats(core('Command Re-roll'), true, 'me')).toEqual([undefined])

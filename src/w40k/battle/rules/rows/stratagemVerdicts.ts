@@ -32,10 +32,10 @@ const NOT_AT_FIRST =
   /\b(?:cannot|can't|may not)\s(?:be\s)?(?:use|used|uses)\b(?:\sthis stratagem)?\s(?:during|in)\sthe\sfirst\sbattle\sround(,? nor during the second)?/i
 const FROM_LATER = /\bfrom the (second|third) battle round on/i
 
-/** What limits the stratagem itself, not how often one unit may have it. */
+/** The limit on the stratagem itself, not on how often it can be used on one unit. */
 function limitIn(text: string): StratagemLimit {
   const clauses = text
-    // The apostrophe of "opponent's" opens no quotation.
+    // Removes apostrophes as in "opponent's", which don't open a quotation.
     .replace(/(\w)['’](?=\w)/g, '$1')
     .replace(QUOTED, (piece) => (/once per/i.test(piece) ? ' ' : piece))
     .replace(/([.;])\s+|, and /g, '$1\n')
@@ -67,12 +67,12 @@ export const stratagemRules = remember((stratagem: Stratagem): StratagemRules =>
 // ---- The verdict ----
 
 export interface StratagemContext extends BattlePosition {
-  /** Who would use it; where absent, the one whose windows are judged is "me". */
+  /** The side that would use it; "me" if absent. */
   side?: Side
   cp: number
   /** The limits that its earlier uses have reached. */
   reached: ReadonlySet<StratagemLimit>
-  /** The stratagem that its unit has had in this phase. */
+  /** The stratagem that was already used on the unit in this phase. */
   unitTaken?: string
 }
 
@@ -81,7 +81,7 @@ export type StratagemBlock = 'round' | `used-${StratagemLimit}` | 'unit' | 'cp' 
 export interface StratagemVerdict {
   usable: boolean
   block?: StratagemBlock
-  /** For the button. */
+  /** Text of the button. */
   label: string
   detail?: string
   /** It is used in the other player's turn. */
@@ -96,7 +96,7 @@ const blocked = (block: StratagemBlock, label: string, detail?: string): Finding
   ...(detail !== undefined && { detail }),
 })
 
-/** What is wrong although its moment has come. */
+/** Why the stratagem can't be used although it is the right phase and turn. */
 function blockInWindow({ cost }: Stratagem, limit: StratagemLimit, now: StratagemContext) {
   const spent = spentLimit(now.reached, limit)
   if (spent) {
@@ -151,7 +151,10 @@ export function stratagemAvailability(stratagem: Stratagem, now: StratagemContex
   }
 }
 
-/** Who may use a core stratagem now. On a linked battle each phone judges for its own player: a seat without a side. */
+/**
+ * The sides that may use a core stratagem now. In a linked battle, each phone offers it only to its own player: one
+ * entry without a side.
+ */
 export function coreStratagemSeats(
   stratagem: Stratagem,
   linked: boolean,

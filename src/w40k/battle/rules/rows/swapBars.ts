@@ -14,11 +14,11 @@ function sheetOf({ edition, factionId }: BattleArmy, unit: ForceUnit): Datasheet
 const toughest = ({ statlines }: Datasheet): number =>
   Math.max(0, ...statlines.filter(({ ref }) => !ref).map(({ W }) => Number.parseInt(W, 10) || 0))
 
-/** With the characters that are attached to it. */
+/** Includes the characters that are attached to the unit. */
 const startingStrength = (unit: ForceUnit, { units }: BattleArmy): number =>
   [unit, ...units.filter(({ leads }) => leads === unit.uid)].reduce((sum, { models = 1 }) => sum + models, 0)
 
-/** The living enemy units for which a new card can't be swapped; undefined where the lists don't tell. */
+/** The living enemy units because of which a new card can't be swapped; undefined if the lists don't tell. */
 export function swapBars(
   { unlessEnemy }: CardSwap,
   enemy: BattleForce | undefined,

@@ -24,6 +24,9 @@ export function triggerTimingLabel({ phase, timing }: Pick<PhaseTrigger, 'phase'
   return timing === 'start' ? tr('Beginning of {phase}', values) : tr('End of {phase}', values)
 }
 
-/** Whether the rule makes stratagems cheaper. Their price is lowered by hand: which of them it is for, the player knows. */
+/**
+ * Whether the rule makes stratagems cheaper. The player lowers the cost by hand, since only they know which stratagem
+ * it is for.
+ */
 export const lowersCosts = ({ source, text }: Pick<PhaseTrigger, 'source' | 'text'>): boolean =>
   source !== 'stratagem' && /\bStratagems?\b[^.]*\bcosts? (?:you )?(?:0|\d ?CP less)/i.test(text)

@@ -31,24 +31,24 @@ import { firesOnADeath, meets, type StratagemNeed, stratagemNeeds } from './stra
 import { stratagemRules } from './stratagemVerdicts'
 
 /**
- * All that a force can ever use, in the order in which it is listed. Worked out once for each force: what remains to be
- * asked in a phase is whose turn it is, who lives and what has been used.
+ * A rule that a force could use at some point, in list order. Computed once per force; each phase then only checks the
+ * turn, casualties and uses.
  */
 export interface UsableRule {
   row: PhaseTrigger
   /** The player whose army brings it, in doubles. */
   owner?: string
-  /** Groups of units: of each, one has to live. */
+  /** Groups of units, each of which must have a unit that is still alive. */
   needs: readonly (readonly MarkedUnit[])[]
-  /** The dead can use it too. */
+  /** Can be used even if its unit is destroyed. */
   evenDead?: boolean
-  /** How often its unit can use it before its limit holds. */
+  /** How often its unit can use it before it is spent. */
   allowance?: Allowance
 }
 
 // ---- Rules of army and detachment ----
 
-/** The units that rules of the army reach. */
+/** The units that an army's rules affect: in a force of convenience, only its own. */
 const reachOf = (force: BattleForce, army: BattleArmy): readonly ForceUnit[] =>
   force.reach === 'convenience' ? army.units : force.units
 
@@ -58,7 +58,7 @@ const inScope = (units: readonly ForceUnit[], scope: UnitScope | undefined): rea
 const armyRuleRows = ({ edition, factionId, detachments }: BattleArmy): readonly PhaseTrigger[] =>
   armyRulesInForce(getFactionData(edition, factionId), detachments).flatMap(armyRuleTriggers)
 
-/** Rules that reckon with units after their death, or bring new ones. */
+/** Rules that count destroyed units or bring in new ones. */
 const COUNTS_THE_DEAD = new Set(['murderous agenda', 'numberless horde'])
 
 const detachmentRules = (
@@ -84,17 +84,17 @@ export const carries = (unit: ForceUnit, row: PhaseTrigger): boolean =>
   (!row.enhancement || triggerKey(unit.enhancement ?? '') === triggerKey(row.enhancement)) &&
   (!row.upgrade || triggerKey(unit.upgrade ?? '') === triggerKey(row.upgrade))
 
-/** A model that can come back does so after its death. */
+/** An ability that brings a model back is used after its death. */
 const REVIVES =
   /\bno longer destroyed\b|\bfirst time (?:in a battle round )?that [^.]* is destroyed\b|\bphase in which (?:this|the equipped) model was destroyed\b|\bif this model has been destroyed\b/i
 
-/** What a model has once done to enemy units acts on in each Command phase, whatever becomes of it. */
+/** An effect on enemies that lasts through every later Command phase, even after its model has died. */
 const OUTLIVES = /\bfor the rest of the battle\. At the start of each player's Command phase\b/i
 
 const actsWhenDead = ({ text, phase }: PhaseTrigger) =>
   REVIVES.test(text) || (phase === 'command' && OUTLIVES.test(text))
 
-/** Only what a character does for the unit that it leads. */
+/** An ability that only affects the unit that the character leads. */
 const FOR_LED_UNIT = /^While this (?:model|unit) leads an? [^\n]*$/
 
 const boxTriggers = memoByRecord((box: CombatPatrol) => {
@@ -119,7 +119,7 @@ function unitRules(army: BattleArmy): UsableRule[] {
       (unit.crucibleId
         ? characterTriggers(army, unit)
         : (box ? boxTriggers(box) : triggers?.units)?.get(triggerKey(unit.name))) ?? []
-    // Units of several names may carry one Upgrade, each with a row of its own.
+    // Different units may have the same Upgrade, and each gets its own row.
     const items = [unit.enhancement, unit.upgrade].flatMap((item) =>
       (item ? rowsOfCard(item) : []).map((row) => ({
         ...row,
@@ -180,7 +180,7 @@ function crusadeRules({ units, crusadeGame }: BattleArmy): UsableRule[] {
 
 // ---- Command points to claim ----
 
-/** A claim that no phase is told for is offered at the start of the player's turn. */
+/** A claim without a known phase is offered in the player's Command phase. */
 const CLAIMED_AT_LAST = [{ phase: 'command', turn: 'your' }] as const
 
 function claimTimes({ windows = [], text }: CpClaim): readonly Pick<PhaseTrigger, 'phase' | 'turn'>[] {
@@ -209,7 +209,7 @@ const claimRules = ({ triggeredCp, units }: BattleArmy): UsableRule[] =>
       })),
     )
 
-/** Everything but stratagems. */
+/** All rules except stratagems. */
 export const abilitiesOf = remember((force: BattleForce): UsableRule[] =>
   force.armies.flatMap((army) => {
     const triggers = phaseTriggers(army.edition, army.factionId)
@@ -231,7 +231,7 @@ const ownedBy = ({ armies }: BattleForce, { owner }: BattleArmy, rules: UsableRu
 
 const needsIn = remember((stratagem: ForceStratagem) => stratagemNeeds(stratagem, () => true))
 
-/** A stratagem names kinds of units, but also what no unit is called; the faction's datasheets tell which it is. */
+/** Stratagem texts also name things that aren't units, so a need must match a datasheet of the faction. */
 const isNeed = (need: StratagemNeed, armies: readonly BattleArmy[]): boolean =>
   'warlord' in need ||
   armies.some(({ edition, factionId }) =>
@@ -248,7 +248,7 @@ const lines = ({ when, target, effect, restrictions }: ForceStratagem): string =
     .filter(Boolean)
     .join('\n')
 
-/** `pool`: the units that it can be used on, where they are known. */
+/** `pool`: the units that it can be used on, if they are known. */
 function stratagemRows(
   stratagem: ForceStratagem,
   pool: readonly ForceUnit[] | undefined,

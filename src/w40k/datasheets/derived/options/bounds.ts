@@ -24,7 +24,7 @@ export function optionSizes({ pricing, composition }: Pick<Datasheet, 'pricing' 
 const triedOn = remember((_: Composition) => ({
   /** By model type and size. */
   bounds: new Map<string, Bounds>(),
-  /** The unit of a size with as few other models as can be. */
+  /** By size: the unit with as few models as possible besides the main type. */
   bare: new Map<number, EditedUnit>(),
 }))
 
@@ -49,7 +49,7 @@ export const withCount = (unit: EditedUnit, model: CompModel, count: number): Ed
 export const countIn = ({ composition, size, comp }: EditedUnit, model: CompModel): number =>
   isFill(composition, model) ? fillCount(composition, size, comp.counts) : (comp.counts[model.name] ?? 0)
 
-/** A unit of the size as it comes. */
+/** A unit of this size with its default models and wargear. */
 export const usualUnit = (composition: Composition, size: number): EditedUnit => ({
   composition,
   size,

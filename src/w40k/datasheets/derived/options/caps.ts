@@ -10,7 +10,7 @@ import { label, modelLabel, orShown, weaponLabel } from './wording'
 
 /** How many models may take an option, and which options share an allowance. */
 
-/** One place in which an option stands. */
+/** One place where an option is offered. */
 export interface Holder {
   model: CompModel
   group: WeaponGroup
@@ -37,7 +37,7 @@ export function tightestCap(composition: Composition, holder: Holder, size: numb
   return Math.min(...caps, Number.POSITIVE_INFINITY)
 }
 
-/** How many models of the type may take the option; nothing when every model may. */
+/** How many models of the type may take the option; undefined if every model may. */
 export function holderLimit(composition: Composition, holder: Holder, size: number): number | undefined {
   const cap = tightestCap(composition, holder, size)
   return cap < rowCeiling(composition, holder.model, size) ? Math.max(0, cap) : undefined
@@ -55,7 +55,7 @@ export const holdersOf = (composition: Composition, cap: SharedCap): Holder[] =>
     ),
   )
 
-/** The allowance is one for several choices of a single slot. */
+/** Whether several choices of a single slot share the allowance. */
 export function isSlotPool(
   composition: Composition,
   cap: SharedCap,

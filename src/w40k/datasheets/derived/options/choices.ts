@@ -31,7 +31,7 @@ function choiceNotes({ composition }: Card, { model, group, option }: Holder): s
 const groupsNamed = ({ model, group }: Pick<Holder, 'model' | 'group'>, names: readonly string[] = []) =>
   names.flatMap((name) => model.weaponGroups.find((other) => other !== group && other.name === name) ?? [])
 
-/** What the slots that the choice empties held at the start, or could have held. */
+/** What is lost in the slots that the choice empties: their starting kit, or else what they could have held. */
 function emptied(
   { held }: Kind,
   holder: Holder,
@@ -53,7 +53,7 @@ function emptied(
   return { alsoReplaces, rulesOut, ...(rulesOutSlots.length && { rulesOutSlots }) }
 }
 
-/** What comes back when this is taken instead of a starting choice that empties other slots. */
+/** The kit gained by taking this instead of a starting choice that keeps other slots empty. */
 function reopened({ held }: Kind, holder: Holder): NonNullable<OptionChoice['reopens']> {
   const { group, option } = holder
   const start = group.options.find((other) => (held[optKey(other)] ?? 0) > 0)

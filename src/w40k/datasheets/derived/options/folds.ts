@@ -4,7 +4,7 @@ import { countIn, rowBounds, usualUnit, withCount } from './bounds'
 import type { KitItem, OptionModel } from './records'
 import { modelLabel } from './wording'
 
-/** Model types that are really a model of the main type with other kit. */
+/** Finds model types that are really a model of the main type with different kit. */
 
 type Bag = ReadonlyMap<string, number>
 
@@ -16,14 +16,14 @@ function kitBag(items: readonly KitItem[]): Bag {
   return bag
 }
 
-/** What one bag holds beyond another. */
+/** What one bag has more of than the other. */
 const kitMinus = (bag: Bag, other: Bag, isWeapon: (name: string) => boolean): KitItem[] =>
   [...bag].flatMap(([name, count]) => {
     const more = count - (other.get(name) ?? 0)
     return more > 0 ? [{ name, count: more, weapons: isWeapon(name) ? [name] : [] }] : []
   })
 
-/** Whether one more model of the type takes the place of one of the main type, and of nothing else. */
+/** Whether adding a model of this type removes one of the main type and changes nothing else. */
 function makesWay(composition: Composition, model: CompModel, sizes: readonly number[]): boolean {
   const size = sizes.find((models) => {
     const { min, max } = rowBounds(composition, model, models)
@@ -45,7 +45,7 @@ export interface FoldCandidate {
   fixedKit: readonly KitItem[]
 }
 
-/** Marks the types that stand in for a model of the main type, and those that are told as a swap of its kit. */
+/** Marks the types whose models replace one of the main type, and those that can be shown as a swap of its kit. */
 export function withFolds(
   composition: Composition,
   candidates: readonly FoldCandidate[],

@@ -8,12 +8,12 @@ import type { PickMap } from '@/w40k/lists/records'
 import type { KitItem, OptionModel } from './records'
 import { label, weaponLabel, weaponLabels } from './wording'
 
-/** What every part of the view asks for. */
+/** What every part of the view needs to know about the datasheet. */
 export interface Card {
   composition: Composition
   abilities: Datasheet['abilities']
   sizes: readonly number[]
-  /** The price of an item, which then needs no mention of its own. */
+  /** The price of an item. Asking for it marks the item as shown, so that it isn't listed as an extra. */
   priced: (name: string) => number | undefined
 }
 

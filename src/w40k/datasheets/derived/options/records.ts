@@ -3,7 +3,7 @@ export interface KitItem {
   name: string
   /** Per model. */
   count: number
-  /** Empty for kit that is no weapon. */
+  /** Empty for kit that isn't a weapon. */
   weapons: string[]
 }
 
@@ -33,7 +33,7 @@ export interface WargearOptionsView {
   sizes: { models: number; points?: number }[]
   /** The unit is a single model. */
   single: boolean
-  /** Set where the price depends on which models make up the unit. */
+  /** Set if the price depends on which models make up the unit. */
   tiers?: OptionTab[]
 }
 
@@ -47,10 +47,10 @@ export interface OptionTab {
 
 export interface OptionModel {
   model: string
-  /** Over all sizes. */
+  /** Over all sizes, like `max`. */
   min: number
   max: number
-  /** The sizes at which the type can be fielded; empty where its bounds are the same at every size. */
+  /** The limits at each size that can include the type; empty if they are the same at every size. */
   bySize: SizeBounds[]
   /** What every model of the type carries and cannot change. */
   always: (PricedItem & { rule?: string })[]
@@ -63,9 +63,9 @@ export interface OptionModel {
   fill: boolean
   optional: boolean
   starts: KitItem[]
-  /** The type of which one model makes way for each further model of this one. */
+  /** The type that loses a model for each additional model of this one. */
   inPlaceOf?: string
-  /** The type is a model of `inPlaceOf` with other kit. */
+  /** Set if the type is a model of `inPlaceOf` with different kit. */
   fold?: { removed: KitItem[]; added: KitItem[] }
   /** An earlier type that has the same choices. */
   sameAs?: string
@@ -76,7 +76,7 @@ export interface OptionSlot {
   pick: 'one' | 'optional' | 'upTo'
   min: number
   max: number
-  /** The sizes at which the allowance of its only choice is smaller than the slot. */
+  /** The sizes at which the slot's only choice is limited to fewer than the slot holds. */
   tighter?: SizeLimit[]
   choices: OptionChoice[]
   pools: SlotPool[]
@@ -95,16 +95,16 @@ export interface OptionChoice {
   points?: number
   /** The sizes at which fewer models may take it than can be fielded. */
   limits: SizeLimit[]
-  /** The limit at every size is that of a pool of the slot. */
+  /** At every size, the limit is the one of a pool of the slot. */
   limitIsPool: boolean
   shared: SharedLimit[]
-  /** What the slots that this choice empties held at the start. */
+  /** Starting kit that is lost because this choice empties its slot. */
   alsoReplaces: KitItem[]
-  /** What the emptied slots that start empty could have held, as shown. */
+  /** What can no longer be taken, as displayed, in emptied slots without starting kit. */
   rulesOut: string[]
-  /** The emptied slots that `rulesOut` names by their title. */
+  /** Slots that `rulesOut` mentions by title, instead of listing their choices. */
   rulesOutSlots?: string[]
-  /** What comes back when this is taken instead of the slot's starting choice. */
+  /** The kit gained by taking this instead of the slot's starting choice. */
   reopens?: (KitItem & { addWounds?: number })[]
   grants: { name: string; text: string }[]
   rule?: string
@@ -113,19 +113,19 @@ export interface OptionChoice {
 
 /** One allowance for several things together. */
 export interface SharedLimit {
-  /** The other things that count against it, plain and as shown. */
+  /** The other things that count against it, untranslated and as displayed. */
   with: string[]
   withShown: string[]
-  /** In words; absent where the limit beside it says it already. */
+  /** In words; absent if the limit shown beside it already says the same. */
   allowance?: string
   bySize: SizeLimit[]
   /** The model may have the weapon in this other slot or here, not in both. */
   oneSlot?: string
-  /** A pool of the slot tells of it. */
+  /** One of the slot's pools already says this. */
   pooled?: true
 }
 
-/** An allowance for choices of one slot together; without words, it says that no weapon may be taken twice. */
+/** An allowance that choices of one slot share. If `allowance` is empty, none of the choices may be taken twice. */
 export interface SlotPool {
   allowance: string
   bySize: SizeLimit[]

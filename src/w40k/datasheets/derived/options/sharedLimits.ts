@@ -14,14 +14,14 @@ import type { Card, Kind } from './kit'
 import type { SharedLimit } from './records'
 
 interface CapPlace {
-  /** The option that the limit is shown at. */
+  /** The model type or option beside which the limit is shown. */
   me: Parameters<typeof othersOn>[2]
   sizes: readonly number[]
-  /** A limit beside it gives the same numbers. */
+  /** Another limit shown there already gives the same numbers. */
   said: boolean
 }
 
-/** Nothing where the cap counts nothing else. */
+/** Undefined if nothing else counts against the cap. */
 export function sharedLimit(
   { composition }: Card,
   cap: SharedCap,
@@ -40,7 +40,7 @@ export function sharedLimit(
 
 export const present = <T>(value: T | undefined): value is T => value !== undefined
 
-/** Another slot of a single model that has the same weapon, which it can carry only once. */
+/** The other slot that offers the same weapon, if a single model can carry it only once. */
 function otherSlotOf(
   { composition }: Card,
   cap: SharedCap,

@@ -24,7 +24,7 @@ function allowancePools({ composition }: Card, { model, sizes }: Kind, group: We
     .filter((pool) => pool.allowance)
 }
 
-/** Several choices that the model can have here or in one other slot are told of once. */
+/** If the model can have several choices either here or in one other slot, a single note covers them all. */
 function withWeaponPools(choices: OptionChoice[]): { choices: OptionChoice[]; pools: SlotPool[] } {
   const slots = new Set(choices.flatMap(({ shared }) => shared.flatMap(({ oneSlot }) => oneSlot ?? [])))
   const holding = (slot: string) =>
@@ -70,7 +70,7 @@ function tighterSizes({ composition, sizes }: Card, { model }: Kind, group: Weap
     .filter(({ max }) => max > 0 && max < (group.max ?? 1))
 }
 
-/** What a model that takes several things can take only once. */
+/** For a slot that holds several items: those that a model can take only once. */
 function onceEach({ kind, max = 1, options }: WeaponGroup): SlotPool[] {
   const once = options.filter(({ optMax }) => optMax === 1)
   if (kind !== 'multi' || max < 2 || !once.length) return []

@@ -19,7 +19,7 @@ const squad = unit([
   }),
 ])
 
-test('each type tells how many it can be, and a variant what it swaps', () => {
+test('each model type shows how many there can be, and a variant shows what it swaps', () => {
   const [sergeant, trooper, gunner] = viewOf(squad).models
   expect(sergeant).toMatchObject({ min: 1, max: 1, bySize: [], fill: false, optional: false })
   expect(trooper).toMatchObject({
@@ -39,14 +39,14 @@ test('each type tells how many it can be, and a variant what it swaps', () => {
   })
 })
 
-test('a type that only larger units have names their size', () => {
+test('a model type that only larger units can have shows their size', () => {
   const rules = [{ op: 'lessThan' as const, models: 10, setMax: 0 }]
   const large = model('Heavy', [], { min: 0, max: 1, sizeRules: rules, fixedWeapons: [pistol] })
   const view = viewOf(unit([model('Trooper', [], { fill: true, fixedWeapons: [pistol] }), large]))
   expect(view.models[1]?.bySize).toEqual([{ models: 10, min: 0, max: 1 }])
 })
 
-test('prices stand with what they buy, and what nobody carries stands apart', () => {
+test('prices are shown with their choices, and wargear that no model carries is listed separately', () => {
   const wargear = [
     { name: 'axe', points: 5 },
     { name: 'banner', points: 10 },
@@ -65,7 +65,7 @@ test('prices stand with what they buy, and what nobody carries stands apart', ()
   })
 })
 
-test('there is nothing to show where nothing can be chosen', () => {
+test('there is nothing to show if nothing can be chosen', () => {
   const alone = unit([model('Hero', [group('Arm', ['Sword'])], { fixedWeapons: [pistol] })], {
     singleModel: true,
   })
@@ -73,7 +73,7 @@ test('there is nothing to show where nothing can be chosen', () => {
   expect(viewOf(undefined)).toBeUndefined()
 })
 
-test('a weapon that a single model can carry in one of two places is told of once', () => {
+test('weapons that a single model can carry in one of two slots are noted once', () => {
   const shared = (name: string) => ({ key: name, max: 1, options: [{ model: 'Hero', option: name }] })
   const arm = (name: string, ...more: string[]) => group(name, ['Fist', ...more, 'Claw', 'Whip'])
   const hero = model('Hero', [arm('left arm'), arm('right arm', 'Shield')])
@@ -87,7 +87,7 @@ test('a weapon that a single model can carry in one of two places is told of onc
   ])
 })
 
-test('a choice tells what it empties, and what it gives back', () => {
+test('a choice shows what it empties, and what it gives back', () => {
   const hero = model('Hero', [
     group('Main', [
       option('Great axe', { clearsGroups: ['Side', 'Belt'] }),
@@ -130,7 +130,7 @@ test('an allowance for several choices is a pool of their slot', () => {
   })
 })
 
-test('a slot holds no more of its only choice than the unit may have', () => {
+test('a slot shows the sizes at which its only choice is limited to fewer than it holds', () => {
   const tokens = {
     key: 'tokens',
     max: 1,
@@ -145,7 +145,7 @@ test('a slot holds no more of its only choice than the unit may have', () => {
   expect(view.models[0]?.slots[0]).toMatchObject({ max: 2, tighter: [{ models: 5, max: 1 }] })
 })
 
-test('a slot tells what a model that takes several things can take only once', () => {
+test('a slot for several items shows which of them a model can take only once', () => {
   const drones = group('Drones', ['Gun', 'Shield'], { kind: 'multi', max: 2 })
   const [gun, shield] = drones.options
   const suit = model('Suit', [{ ...drones, options: [{ ...gun!, optMax: 1 }, shield!] }])

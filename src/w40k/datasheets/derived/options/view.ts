@@ -55,7 +55,7 @@ function modelOf(card: Card, model: CompModel): FoldCandidate {
   }
 }
 
-/** A type with the choices of an earlier one only names it. */
+/** Marks types with the same choices as an earlier one, so that these aren't repeated. */
 function withRepeats(models: readonly OptionModel[]): OptionModel[] {
   const first = new Map<string, string>()
   return models.map((view) => {
@@ -99,7 +99,7 @@ function viewAtSizes(datasheet: Datasheet): WargearOptionsView | undefined {
   }
 }
 
-/** Nothing for a datasheet that offers no choice and prices no wargear. */
+/** Undefined for a datasheet without choices or priced wargear. */
 export function wargearOptionsView(datasheet: Datasheet): WargearOptionsView | undefined {
   const view = viewAtSizes(datasheet)
   const { composition, pricing } = datasheet

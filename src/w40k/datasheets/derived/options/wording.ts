@@ -5,13 +5,13 @@ import { tr, trn } from '@/i18n/tr'
 import type { WeaponOption } from '@/w40k/data/records'
 import type { KitItem, PricedItem } from './records'
 
-/** How kit, slots and sizes are called wherever wargear options are shown. */
+/** The names of kit, slots and sizes wherever wargear options are shown. */
 
 export const label = (name: string): string => titleCaseWeapon(cleanWeaponName(name))
 
 export const modelLabel = (name: string): string => name.replace(/\s*\[legends\]\s*$/i, '')
 
-/** Without the profile: "Plasma Pistol" for each of its two rows. */
+/** The weapon's name without the profile: "Plasma Pistol" for each of its two rows. */
 export const weaponLabel = (name: string): string => label(name.replace(/\s+[-–]\s+[\s\S]*$/, ''))
 
 export const weaponLabels = ({ weapons }: Pick<WeaponOption, 'weapons'>): string[] => [

@@ -10,7 +10,7 @@ import { spelledBy } from '../phrases'
 
 export type AgentCategory = AllowanceRow['category']
 
-/** For each unit that spells the enabler, one Agent that spells the exempt phrase does not count. */
+/** For each unit with the keywords in `enabler`, one Agent with those in `exempt` doesn't count towards the limit. */
 export interface AgentAllowance extends AllowanceRow {
   unitId: string
 }
@@ -63,7 +63,7 @@ function agentAllowances(edition: EditionId): AgentAllowance[] {
 
 const spaced = (text: string) => norm(text).split(/\s+/).filter(Boolean)
 
-/** Whole keywords in any order make up the phrase: "INFANTRY ADEPTUS ASTARTES", but not "ASTARTES". */
+/** Whether the phrase consists of whole keywords, in any order: "INFANTRY ADEPTUS ASTARTES", but not "ASTARTES". */
 export const keywordsSpell = (keywords: readonly string[], phrase: string): boolean =>
   spelledBy(
     spaced(phrase),
@@ -88,7 +88,7 @@ const agentReading = memoByRecord((roster: Roster) => {
   }
 })
 
-/** How many Agents of the category do not count. */
+/** How many Agents of the category don't count towards its limit. */
 export const agentExempt = (roster: Roster, category: AgentCategory): number =>
   agentReading(roster)
     .allowances.filter((allowance) => allowance.category === category)
@@ -99,6 +99,6 @@ export const agentAllowanceOpen = (roster: Roster, datasheet: Datasheet): boolea
     ({ exempt, exempted, enabled }) => exempted < enabled && keywordsSpell(cardKeywords(datasheet), exempt),
   )
 
-/** The Agents of the category that count. */
+/** How many Agents of the category count towards its limit. */
 export const agentsCounted = (roster: Roster, category: AgentCategory): number =>
   agentReading(roster).taken.filter((taken) => taken === category).length - agentExempt(roster, category)

@@ -1,6 +1,6 @@
 import type { Bans } from '@/w40k/data/records'
 
-/** Points at Combat Patrol, Incursion, Strike Force and Onslaught. */
+/** Points caps for Combat Patrol, Incursion, Strike Force and Onslaught. */
 export type SizeCaps = readonly [number, number, number, number]
 
 export interface AllyRule {
@@ -14,12 +14,12 @@ export interface AllyRule {
   keywords?: readonly string[]
   excludeKeywords?: readonly string[]
   excludeUnits?: readonly string[]
-  /** Of the army's own datasheets for these units: its rules reach the allies as they reach those. */
+  /** Keywords of the army's own datasheets for these units. The allies get them, so the army's rules reach them. */
   ownKeywords?: readonly string[]
-  /** The army's own datasheets that may not stand beside these allies. */
+  /** Datasheets of the army itself that can't be in a list with these allies. */
   bans?: Bans
   warlordFromOwnFaction?: true
-  /** Whoever's attached unit has the keyword takes Enhancements from this rule's detachment only. */
+  /** Attached units with this keyword may only have Enhancements from this rule's detachment. */
   enhancementsFromThisDetachmentOnly?: { keyword: string }
   enhancementsBanned?: true
   /** Own units attached to allies count towards the cap. */
@@ -73,7 +73,7 @@ export const DAEMONIC_PACT_ARMIES: readonly string[] = ['chaos-space-marines', '
 export const allyAdmitsArmy = (alliedFactionId: string, armyFactionId: string): boolean =>
   alliedFactionId !== 'chaos-daemons' || DAEMONIC_PACT_ARMIES.includes(armyFactionId)
 
-/** Faction, then detachment or army rule. */
+/** Ally rules by faction, then by detachment or army rule. */
 export type AllyTable = ReadonlyMap<string, ReadonlyMap<string, AllyRule>>
 
 const table = (rows: readonly [faction: string, source: string, rule: AllyRule][]): AllyTable => {
@@ -93,7 +93,7 @@ const deathwatchSupport: AllyRule = {
   label: 'Deathwatch Allies',
   caps: FLAT,
   units: [],
-  // Not the datasheets that every Chapter has.
+  // Leaves out the datasheets that every Chapter has.
   keywords: ['Deathwatch'],
   warlordFromOwnFaction: true,
   enhancementsFromThisDetachmentOnly: { keyword: 'Kill Team' },

@@ -41,7 +41,7 @@ stageFaction('aeldari', {
 const units = (factionId: string | undefined, names: string[], more: Partial<RosterUnit> = {}) =>
   names.map((unitId, at) => ({ uid: `${unitId}${at}`, unitId, alliedFactionId: factionId, ...more }))
 
-/** The findings about allies; the lists are not legal otherwise. */
+/** The errors about allies; the lists have others as well. */
 const findings = (factionId: string, entries: Partial<RosterUnit>[], more: Partial<Roster> = {}) =>
   validateRoster(army(entries, { factionId, factionName: factionId, ...more })).filter((issue) =>
     /^(ally|summoned|borrowed|det-ally)/.test(issue.id),
@@ -140,7 +140,7 @@ test.each<[string, string, Partial<RosterUnit>[], Partial<Roster>, string[]]>([
   expect(findings(factionId, entries, more).map((issue) => issue.id)).toEqual(ids)
 })
 
-test('an own Captain counts with the allies he leads, and takes their detachment’s cards', () => {
+test('a Captain of the army counts with the allies he leads, and may only have their detachment’s Enhancements', () => {
   const entries = [
     ...units('deathwatch', ['Veterans']),
     { uid: 'Captain', attachedToUid: 'Veterans0', enhancementName: 'Crown' },
@@ -153,7 +153,7 @@ test('an own Captain counts with the allies he leads, and takes their detachment
   expect(source?.id).toBe('det-ally-enhancement-source')
 })
 
-test('a card for allies alone does not fall to the army’s own Characters', () => {
+test('an Enhancement for allies only is not for the army’s own Characters', () => {
   stageFaction('drukhari', {
     units: [priced('Archon', 80, ['Character'])],
     detachments: [{ name: "Reaper's Wager", enhancements: [{ name: 'Cowl', restrictedTo: ['harlequins'] }] }],
@@ -184,7 +184,7 @@ test('in the 10th edition a detachment’s daemons are judged by its own rule', 
   expect(findings('world-eaters', entries, more).map((issue) => issue.id)).toEqual(['det-ally-not-listed'])
 })
 
-test('where allies come from', () => {
+test('allies come from the faction’s family and from the chosen detachment', () => {
   const sources = (factionId: string, names: string[] = []) =>
     alliedUnitSources(factionId, names, '11e').map((source) => source.factionId)
   expect(sources('tyranids')).toEqual([])

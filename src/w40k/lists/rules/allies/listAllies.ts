@@ -19,7 +19,7 @@ import {
   SUMMONED_CONTINGENT,
 } from './allies'
 
-/** A rule as a list has it: under the name of what brings it in. */
+/** An ally rule with the name of the detachment or army rule that brings the allies in. */
 export interface ListAllyRule extends AllyRule {
   detachment: string
   fromArmyRule?: true
@@ -50,7 +50,7 @@ export function allyRuleOfDetachment(
   return rules?.get(detachmentName) ?? rules?.get(codexBaseName(detachmentName))
 }
 
-/** The ally rule of a list: that of the detachment chosen first, else that of its army rule. */
+/** The list's ally rule: that of the first chosen detachment with one, else that of its army rule. */
 export function detachmentAllyRule(
   factionId: string,
   detachmentNames: readonly string[],
@@ -71,7 +71,7 @@ export function admittingRule(roster: Roster, ally: string): ListAllyRule | unde
   return rule?.factionId === ally ? rule : undefined
 }
 
-/** The chosen detachments whose rules are for the army's own units, or for an ally: that is the one that brings it in. */
+/** The chosen detachments whose rules apply: all for own units, only the one that brings it in for an ally. */
 export function detachmentsFor(roster: Roster, ally?: string): Detachment[] {
   const chosen = rosterDetachments(roster)
   if (!ally) return chosen
@@ -97,7 +97,7 @@ export const admittedAllies = memoByRecord((roster: Roster): Datasheet[] => {
 
 export interface AllySource {
   factionId: string
-  /** Only what the rule admits is offered. */
+  /** If set, only datasheets that the rule admits are offered. */
   rule?: ListAllyRule
 }
 

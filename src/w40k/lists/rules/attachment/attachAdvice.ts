@@ -53,7 +53,7 @@ export function attachAdviceFor(
 const printingOf = (datasheet: Datasheet) =>
   codexGameOf(datasheet) === 'codex' ? tr('the codex printing') : tr('the current printing')
 
-/** The squad is there, but in the other printing of the rules. */
+/** Advice if the squad is in the list, but in the other printing of the rules (current or new Codex). */
 function printingAdvice(roster: Roster, unit: RosterUnit, datasheet: Datasheet): string | undefined {
   const extension = attachExtendsOf(roster, unit)
   const baseName = (name: string) => norm(codexBaseName(name))

@@ -58,7 +58,7 @@ test.each([
   expect(joinClauseOf(sheet('Joiner', [], {}, text))).toEqual(clause)
 })
 
-test('an ability with a printed list leaves the clause to a later one', () => {
+test('if the first ability has a printed list, the join clause is read from a later one', () => {
   const joiner = sheet(
     'Joiner',
     [],
@@ -85,7 +85,7 @@ test.each([
   expect(proxyClauseOf(sheet('Bodyguard', [], {}, text))).toEqual(clause)
 })
 
-test('structured fields go before the texts and are handed out as copies', () => {
+test('structured fields override the texts, and are returned as copies', () => {
   const text =
     'If a model can be attached to a Mob, it can also be attached to this unit. Up to two Leader units.'
   const squad = sheet('Squad', [], { leaderCap: { max: 3 }, attachProxy: { proxyOf: [] } }, text)
@@ -97,7 +97,7 @@ test('structured fields go before the texts and are handed out as copies', () =>
   expect(joinClauseOf(joiner)?.targets).not.toBe(joiner.attachJoin?.targets)
 })
 
-test('the Leader text gets the targets in place of its printed list', () => {
+test('the printed list in a Leader text is replaced by the targets', () => {
   const targets = { names: ['A'], phrases: ['Any B unit'] }
   const heading = 'This model can lead any one of these units:'
   expect(leaderTextFor('Leads.', targets)).toBe(`Leads.\n${heading}\n• A\n• Any B unit`)
@@ -107,7 +107,7 @@ test('the Leader text gets the targets in place of its printed list', () => {
   )
 })
 
-test('a seated leader shows what its text says beyond the list', () => {
+test('the Leader text of an attached character is shown without its list of units', () => {
   const text = 'Can lead:\n• Squad\nNote:\n- stays'
   expect(settledAttachText(text)).toBe('Note:\n- stays')
   const standard =

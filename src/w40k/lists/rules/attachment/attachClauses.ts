@@ -71,7 +71,7 @@ const MORE_THAN_ONE = form(
 )
 const HAVE_TWO = form(`cannot have two (${WORDS_CURLY}) attached`)
 
-/** The phrases for the units that an "even if" names. "Another Leader" restricts nothing. */
+/** The kinds of units named in an "even if" clause; none for "another Leader", which restricts nothing. */
 function subjectAlternatives(subject: string): string[] {
   const pieces = subject
     .trim()
@@ -105,7 +105,7 @@ function readAllowance(description: string): Allowance | undefined {
   }
 }
 
-/** What lets an attacher stand beside others without counting against the bodyguard's places. */
+/** The rule that lets a unit be attached beside others without using up one of the bodyguard's places. */
 export function attachAllowanceOf(datasheet: Datasheet | undefined): Allowance | undefined {
   const field = datasheet?.attachAllowance
   if (field) {
@@ -118,7 +118,7 @@ export function attachAllowanceOf(datasheet: Datasheet | undefined): Allowance |
   return firstClause(datasheet?.abilities, readAllowance)
 }
 
-// The sentence may run on behind the leader ("…, and then counts as part of it").
+// The sentence may go on after the leader ("…, and then counts as part of it").
 const LED_BY = form(`being led by an? (${WORDS_CURLY})(?:\\s+models?)?\\s*(?:,.*)?$`)
 const EXCLUSIVE_PAIR = form(
   `cannot have both an? (${WORDS_CURLY}) and an? (${WORDS_CURLY}) (?:unit|model)s? joined`,
@@ -212,10 +212,10 @@ function parseProxyClause(datasheet: Datasheet): AttachProxy | undefined {
 const joinClause = memoByRecord(parseJoinClause)
 const proxyClause = memoByRecord(parseProxyClause)
 
-/** A unit that joins another and then counts as part of it. */
+/** The rule of a unit that joins another one and then counts as part of it. */
 export const joinClauseOf = (datasheet: Datasheet | undefined) => datasheet && joinClause(datasheet)
 
-/** A bodyguard that takes the characters of another unit. */
+/** The rule of a bodyguard that accepts the characters of another unit. */
 export const proxyClauseOf = (datasheet: Datasheet | undefined) => datasheet && proxyClause(datasheet)
 
 /** The join clause of a unit that joins rather than leads. */

@@ -20,7 +20,7 @@ import {
 } from './attachClauses'
 import { attachedTo, bodyguardOf, enhancementsTooMany } from './attachment'
 
-/** What a datasheet says about its bodyguards, folded for comparison. */
+/** The bodyguards that a datasheet names, normalised for comparison. */
 const leads = memoByRecord((datasheet: Datasheet) => ({
   names: new Set((datasheet.attachTo ?? []).map(norm)),
   conds: (datasheet.attachToKeywords ?? []).map((cond) => cond.map(norm)),
@@ -28,7 +28,7 @@ const leads = memoByRecord((datasheet: Datasheet) => ({
 
 const foldedKeywords = memoByRecord((datasheet: Datasheet) => datasheet.keywords.map(norm))
 
-/** `bodyguard` takes whoever can lead another unit, and that admits `leader`. */
+/** Whether `bodyguard` accepts the leaders of another unit, and `leader` among them. */
 function admittedByProxy(bodyguard: Datasheet, leader: Datasheet): boolean {
   const proxy = proxyClauseOf(bodyguard)
   if (!proxy?.proxyOf.some((name) => leads(leader).names.has(norm(name)))) return false
@@ -68,12 +68,12 @@ export function candidateBodyguards(roster: Roster, unit: RosterUnit): RosterUni
     if (!bodyguard || (datasheet && !shareCodexGame(bodyguard, datasheet))) return false
     if (join && joinTargetOk(roster, join, { joiner: unit, target })) return true
     if (datasheet && namedBy(bodyguard, datasheet)) return true
-    // Its own book lists no allies; theirs does, where it has the same character.
+    // Its own datasheet names no allies, but the allies' datasheet of the same character does.
     const { alliedFactionId } = target
     const twin = alliedFactionId && unitData(roster, { unitId: unit.unitId, alliedFactionId })
     if (twin && namedBy(bodyguard, twin)) return true
     if (moreNames.includes(norm(bodyguard.name))) return true
-    // A character is no bodyguard by keyword, only by name.
+    // A Character can be a bodyguard only if it is named, not by keyword.
     const keywords = foldedKeywords(bodyguard)
     if (keywords.includes('character')) return false
     return (
@@ -83,7 +83,7 @@ export function candidateBodyguards(roster: Roster, unit: RosterUnit): RosterUni
   })
 }
 
-/** Whether these attachers may all sit on the bodyguard together. */
+/** Whether all these units may be attached to the bodyguard together. */
 export function seatingLegal(
   roster: Roster,
   bodyguard: RosterUnit,
@@ -111,7 +111,7 @@ export function seatingLegal(
   const standsFor = new Set(proxyClauseOf(host)?.proxyOf.map(norm))
   const isHost = (phrase: string) => unitMatchesPhrase(host, phrase) || standsFor.has(norm(phrase))
 
-  /** Whether the attacher counts against none of the bodyguard's places. */
+  /** Whether the unit uses up none of the bodyguard's places. */
   const takesNoPlace = ({ unit, datasheet, support, allowance }: Seat) => {
     if (!allowance) return false
     if (allowance.joins) return !support
@@ -156,7 +156,7 @@ function leadersFit(
   return !noDuplicates || new Set(leaders.map((leader) => leader.unit.unitId)).size === leaders.length
 }
 
-/** The candidates that the unit may join now. */
+/** The bodyguards that the unit may be attached to now. */
 export function eligibleBodyguards(roster: Roster, unit: RosterUnit): RosterUnit[] {
   return candidateBodyguards(roster, unit).filter((bodyguard) => {
     const others = attachedTo(roster, bodyguard.uid).filter((other) => other.uid !== unit.uid)
@@ -167,20 +167,20 @@ export function eligibleBodyguards(roster: Roster, unit: RosterUnit): RosterUnit
   })
 }
 
-/** A unit that joined under a condition on who leads its target, and the condition has gone. */
+/** Whether a unit joined another one because of its leader, and that condition no longer holds. */
 export function joinConditionLost(roster: Roster, unit: RosterUnit): boolean {
   if (!unit.attachedToUid || !joinFor(unitData(roster, unit))?.ledBy) return false
   return !candidateBodyguards(roster, unit).some((target) => target.uid === unit.attachedToUid)
 }
 
-/** A unit that stands with one which its datasheet doesn't name, as lists of an older book have it. */
+/** Whether a unit is attached to one that its datasheet doesn't name, as in lists made with an older book. */
 export function isWronglyAttached(roster: Roster, unit: RosterUnit): boolean {
   const target = bodyguardOf(roster, unit)
   if (!target || !unitData(roster, unit) || !unitData(roster, target)) return false
   return !candidateBodyguards(roster, unit).includes(target)
 }
 
-/** A unit that must join another and finds none. */
+/** Whether a unit must join another one and finds none. */
 export function isUnjoinedMandatory(roster: Roster, unit: RosterUnit): boolean {
   return (
     Boolean(joinFor(unitData(roster, unit))?.mandatory) &&

@@ -3,10 +3,10 @@ import { remember } from '@/basics/remember'
 import type { Datasheet, StatMod } from '@/w40k/data/records'
 import { type KeywordChanges, keywordChangesIn } from '../grants/carriedKeywords'
 
-/** What a character has while it is attached to one kind of unit: by its own card, or by that of the squad. */
+/** Reads what a character has while attached to a certain kind of unit, from its own datasheet or from the squad's. */
 
 interface Attached extends KeywordChanges {
-  /** The keyword of the unit; any unit will do where there is none. */
+  /** The keyword that the unit must have; absent if any unit will do. */
   to?: string
   mod?: StatMod
   abilities: string[]
@@ -33,7 +33,7 @@ const readCard = remember((datasheet: Pick<Datasheet, 'abilities'>): Attached[] 
   ),
 )
 
-/** The changes that hold beside units with these keywords. */
+/** The changes while attached to units with these keywords. */
 export const attachedChanges = (
   datasheet: Pick<Datasheet, 'abilities'>,
   keywords: readonly string[],
@@ -43,7 +43,7 @@ export const attachedChanges = (
 const JOINS_SQUAD =
   /\bAn? (Leader|[A-Z][A-Z' ]*(?: or [A-Z][A-Z' ]*)*) (?:unit|model) that joins this unit in the Declare Battle Formations step (has [^.]+\.)/
 
-/** What the cards of squads give to a character who joins them. */
+/** The abilities that squads give to a character who joins them. */
 const givenBySquads = (
   { keywords }: Pick<Datasheet, 'keywords'>,
   squads: readonly Pick<Datasheet, 'abilities'>[],
@@ -58,7 +58,7 @@ const givenBySquads = (
 
 type Card = Pick<Datasheet, 'abilities' | 'keywords'>
 
-/** The abilities that a character has beside these units, by its own card or by theirs. */
+/** The abilities that a character has while attached to these units, from its own datasheet or theirs. */
 export const abilitiesBeside = (character: Card, units: readonly Card[]): string[] => [
   ...attachedChanges(
     character,

@@ -60,7 +60,7 @@ const names = (units: readonly RosterUnit[]) => units.map((unit) => unit.uid)
 const to = (uid: string, target: string) => ({ uid, attachedToUid: target })
 const squad = (uid: string) => ({ uid, unitId: 'Intercessor Squad' })
 
-test('a squad with its Leader is a candidate, but not eligible', () => {
+test('a squad that already has a Leader is a candidate, but can’t take another one', () => {
   const list = army(['Captain', squad('one'), squad('two'), to('Lieutenant', 'one'), 'Walker'])
   expect(names(candidateBodyguards(list, list.units[0]!))).toEqual(['one', 'two'])
   expect(names(eligibleBodyguards(list, list.units[0]!))).toEqual(['two'])
@@ -84,7 +84,7 @@ test.each<[string, string, string[], boolean]>([
   expect(seatingLegal(list, list.units[0]!, list.units.slice(1))).toBe(legal)
 })
 
-test('a cap by Starting Strength counts the chosen size', () => {
+test('a limit based on Starting Strength uses the chosen size', () => {
   const list = army([{ uid: 'Veterans', tierIndex: 1 }, 'Captain', 'Lieutenant'])
   expect(seatingLegal(list, list.units[0]!, list.units.slice(1))).toBe(true)
 })
@@ -98,12 +98,12 @@ test('an attached unit holds one Enhancement or Upgrade', () => {
   expect(names(eligibleBodyguards(list, list.units[2]!))).toEqual(['two'])
 })
 
-test('by keyword no character is a bodyguard', () => {
+test('a Character is not a bodyguard by keyword', () => {
   const list = army(['Scribe', 'Captain', 'Champions', 'Walker'])
   expect(names(candidateBodyguards(list, list.units[0]!))).toEqual(['Champions'])
 })
 
-test('a joiner follows the leader its text asks for', () => {
+test('a unit that may join only under a certain leader depends on that leader', () => {
   const led = army([squad('one'), to('Techmarine', 'one'), to('Servitors', 'one'), 'Thrall'])
   expect(joinConditionLost(led, led.units[2]!)).toBe(false)
   expect(isUnjoinedMandatory(led, led.units[3]!)).toBe(false)
@@ -120,12 +120,12 @@ test('groups list the joiner, its character and then the bodyguard', () => {
   expect(clusterByAttachment(list, [list.units[1]!]).map(names)).toEqual([['Captain']])
 })
 
-test('two units attached to each other stand once each', () => {
+test('two units attached to each other are listed once each', () => {
   const list = army([to('Captain', 'Drone'), to('Drone', 'Captain'), to('Medic', 'Medic')])
   expect(clusterByAttachment(list, list.units).flat()).toHaveLength(3)
 })
 
-test('attachers stand by role', () => {
+test('attached units are sorted by role', () => {
   const list = army([
     squad('one'),
     to('Servitors', 'one'),
@@ -145,7 +145,7 @@ test('attachers stand by role', () => {
   ])
 })
 
-test('advice names what is missing', () => {
+test('the advice names the units that are missing', () => {
   const eight = ['A', 'B', 'C', 'D', 'E', 'F', 'G', 'H']
   expect(attachAdviceFor(sheet('X', [], { attachTo: eight }), undefined)).toContain('A, B, C, D, E, F…')
   const joins = (target: string) =>

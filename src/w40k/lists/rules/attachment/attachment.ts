@@ -39,7 +39,7 @@ export const bodyguardOf = (roster: Roster, unit: RosterUnit): RosterUnit | unde
 export const attachedTo = (roster: Roster, uid: string) =>
   roster.units.filter((unit) => unit.attachedToUid === uid)
 
-/** The squad in which the unit fights: a bodyguard goes with a command squad, and that with a squad of its own. */
+/** The squad at the end of the chain of attachments: a command squad can itself be attached to another squad. */
 export const squadOf = (roster: Roster, unit: RosterUnit): RosterUnit =>
   chainFrom(unit, (entry) => bodyguardOf(roster, entry)).at(-1)!
 
@@ -54,7 +54,7 @@ const byRole = (roster: Roster, units: readonly RosterUnit[]): RosterUnit[] =>
 export const attachersOf = (roster: Roster, uid: string): RosterUnit[] =>
   byRole(roster, attachedTo(roster, uid))
 
-/** All who fight in the squad, also those who are attached to it through another unit. */
+/** All units attached to the squad, directly or through another unit. */
 export function companionsOf(roster: Roster, squad: RosterUnit): RosterUnit[] {
   const found = new Set([squad])
   for (const { uid } of found) for (const unit of attachedTo(roster, uid)) found.add(unit)
@@ -85,13 +85,13 @@ const attachedUnit = (roster: Roster, unit: RosterUnit) => {
   return roster.units.filter((member) => member.uid === root || member.attachedToUid === root)
 }
 
-/** What these units hold, where they may not have it all as one attached unit. */
+/** The Enhancements and Upgrades of these units, if they are more than one attached unit may have; otherwise empty. */
 export function enhancementsTooMany(roster: Roster, units: readonly RosterUnit[]): HeldEnhancement[] {
   const held = playOf(roster).enhancementEach ? [] : enhancementsHeldBy(units)
   return held.length > 1 ? held : []
 }
 
-/** What keeps the unit from an Enhancement or Upgrade of its own. */
+/** Enhancements and Upgrades in the rest of the attached unit, which keep this unit from having one. */
 export const enhancementsElsewhereInUnit = (roster: Roster, unit: RosterUnit): HeldEnhancement[] =>
   playOf(roster).enhancementEach
     ? []
@@ -104,7 +104,7 @@ export function attachedUnitHasKeyword(roster: Roster, unit: RosterUnit, keyword
   )
 }
 
-/** The attached units among `units`: in each group the attachers first, the bodyguard last. */
+/** Groups units by attachment: in each group the attached ones first, the bodyguard last. */
 export function clusterByAttachment(_roster: Roster, units: readonly RosterUnit[]): RosterUnit[][] {
   const given = new Map(units.map((unit) => [unit.uid, unit]))
   const groups = new Map(units.map((unit): [string, { unit: RosterUnit; depth: number }[]] => [unit.uid, []]))

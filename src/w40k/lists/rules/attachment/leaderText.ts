@@ -28,7 +28,7 @@ export function leaderTextFor(
 
 const listBullet = (line: string | undefined) => line !== undefined && /^[•▪■]\s/.test(line)
 
-/** The Leader text of a character that already sits in its unit: without the list of units. */
+/** The Leader text of a character that is already attached: without the list of units. */
 export function settledAttachText(text: string | undefined): string {
   const lines = (text ?? '').split('\n')
   return lines

@@ -22,7 +22,7 @@ import { cardReading, carriedWeapons } from './cardReading'
 import { cardClauses } from './restrictionClauses'
 import { clauseItems, clausesReachWhole, enhancementOfferableTo, unitSatisfiesClauses } from './restrictions'
 
-/** Cards by name, the first of a name standing. */
+/** Cards by name; if several have the same name, the first one. */
 function byName(cards: readonly Enhancement[]): Map<string, Enhancement> {
   const found = new Map<string, Enhancement>()
   for (const card of cards) if (!found.has(card.name)) found.set(card.name, card)
@@ -80,7 +80,7 @@ function choiceIssues(roster: Roster, upgrades: ReadonlyMap<string, Enhancement>
   return issues
 }
 
-/** What can be wrong with the cards that units hold, in the order in which the player hears of it. */
+/** The errors about Enhancements and Upgrades, in the order in which they are shown. */
 const FAULTS = {
   both: (join: string) =>
     error(
@@ -129,14 +129,14 @@ const FAULTS = {
 
 type Fault = keyof typeof FAULTS
 
-/** A unit that a finding tells of, and how. */
+/** A unit with a fault, and the text that describes it. */
 interface Entry {
   fault: Fault
   uid: string
   text: string
 }
 
-/** `needs` are the items that a card asks for in vain. */
+/** `needs`: the items that the card requires and the unit lacks. */
 type Verdict = 'carrier' | 'upgradeCarrier' | 'keyword' | { needs: string }
 
 /** The items that a card asks for, as the datasheet prints them. */
@@ -249,7 +249,7 @@ function entriesOf(roster: Roster, unit: RosterUnit, cards: Cards): Entry[] {
   }
   const datasheet = fieldedDatasheet(roster, unit)
   if (datasheet && enhancementName) {
-    // Cards of one name in two detachments may be for different models.
+    // Cards with the same name in two detachments may be for different models.
     const source = detachments.find((detachment) => detachment.name === unit.enhancementDetachment)
     const own = source?.enhancements?.find((card) => card.name === enhancementName)
     const card = own ?? enhancements.get(enhancementName)
@@ -277,7 +277,7 @@ export function enhancementIssues(roster: Roster): ValidationIssue[] {
     const [first] = found
     if (!first) return []
     const texts = found.map(({ text }) => text)
-    // What is said of an attached unit has commas of its own.
+    // Texts about attached units contain commas themselves.
     const join = fault === 'attached' ? texts.join('; ') : once(texts).join(', ')
     return [{ ...FAULTS[fault](join), uid: first.uid }]
   })

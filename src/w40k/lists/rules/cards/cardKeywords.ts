@@ -8,26 +8,26 @@ interface Card {
   modelKeywords?: readonly ModelKeyword[]
 }
 
-/** All keywords of a card. The data keeps its faction keywords apart, and rules ask for HARLEQUINS or ULTRAMARINES too. */
+/** All keywords of a datasheet, with the faction keywords, which rules ask for too: HARLEQUINS, ULTRAMARINES. */
 export const cardKeywords = ({ keywords, cardFactionKeywords = [] }: Card): string[] => [
   ...keywords,
   ...cardFactionKeywords,
 ]
 
-/** The same with those of single models: for its enemies, and for rules that name units, the unit has them all. */
+/** All keywords including those of single models: for enemies, and for rules that name units, the unit has them all. */
 export const unitKeywords = (card: Card): string[] => [
   ...cardKeywords(card),
   ...(card.modelKeywords ?? []).map(({ keyword }) => keyword),
 ]
 
-/** The same keywords as `norm` makes them, to look one up. */
+/** The keywords normalised with `norm`, for lookups. */
 export const keywordKeys = remember(
   (card: Card): ReadonlySet<string> => new Set(cardKeywords(card).map(norm)),
 )
 
 const isCharacter = (keyword: string) => norm(keyword) === 'character'
 
-/** The keywords that only some models of the unit carry, and such models are Characters. */
+/** Keywords that only some of the unit's models have, if those models are Characters. */
 export function bearerKeywords({ keywords, modelKeywords = [] }: Card): string[] {
   if (keywords.some(isCharacter)) return modelKeywords.map((row) => row.keyword)
   const characters = new Set(

@@ -57,7 +57,7 @@ export const cardReader = memoByUnit((roster, unit) => {
     return enhancementOfferableTo(data, card, context)
   }
 
-  /** An Upgrade without restrictions is for units that are no Characters. */
+  /** An Upgrade without restrictions is for units that aren't Characters. */
   const mayUpgrade = (card: Enhancement): boolean => {
     const clauses = cardClauses(card)
     if (!data) return false

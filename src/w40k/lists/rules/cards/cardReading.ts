@@ -8,11 +8,11 @@ import type { Roster, RosterUnit } from '../../records'
 import { admittedAllies } from '../allies/listAllies'
 import { phrasesOfFaction, restrictionResolvers, rosterWarlord } from '../warlord'
 
-/** What the army adds to the words of its units, and who of it may bear an Enhancement or Upgrade. */
+/** What the cards of an army are checked against: the phrases that all its units match, and the possible bearers. */
 export const cardReading = memoByRecord((roster: Roster) => {
   const edition = rosterEdition(roster)
   const datasheets = isPatrol(roster) ? rosterPatrolUnits(roster) : (rosterFaction(roster)?.units ?? [])
-  // Some cards are for allies alone: those do not fall to the army's own Characters.
+  // Includes allies, because a card that none of these could bear would be open to every Character.
   const bearers = [...datasheets, ...admittedAllies(roster)]
   return {
     datasheets,

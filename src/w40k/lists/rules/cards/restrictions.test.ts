@@ -25,7 +25,7 @@ test.each([
   expect(restrictionClauses(text)).toEqual(clauses)
 })
 
-test('a bare form needs a capitalised run', () => {
+test('a restriction like “Lord of War only” needs capitalised words', () => {
   expect(bareRestrictionClause('Lord of War only')).toBe('lord of war')
   expect(bareRestrictionClause('of the only')).toBeUndefined()
 })
@@ -44,11 +44,11 @@ describe('units and clauses', () => {
     ['+storm shield', guard, ['storm shield'], true],
     ['-epic_hero', guard, undefined, false],
     ['adeptus astartes', guard, undefined, true],
-  ])('"%s"', (clause, unit, carried, meets) => {
+  ])('a unit is checked against "%s"', (clause, unit, carried, meets) => {
     expect(unitSatisfiesClauses(unit, [clause], ['Adeptus Astartes'], carried)).toBe(meets)
   })
 
-  test('words out of several keywords count only where nobody has them whole', () => {
+  test('words from several keywords count only if no other unit has them as one keyword', () => {
     const loose = sheet('Rider', ['Storm Guard', 'Iron Riders'])
     const reaches = (others: ReturnType<typeof sheet>[]) =>
       clausesReachWhole(loose, ['iron guard'], { extra: [], resolvers: others })
@@ -59,7 +59,7 @@ describe('units and clauses', () => {
   })
 })
 
-test('who is offered an Enhancement', () => {
+test('an Enhancement is offered to the units that its text names', () => {
   const captain = sheet('Captain', ['Character', 'Captain'])
   const medic = sheet('Medic', ['Character'])
   const hero = sheet('Marneus', ['Character', 'Epic Hero', 'Captain'])

@@ -4,11 +4,11 @@ import { bearerKeywords, cardKeywords } from './cardKeywords'
 import { cardClauses, type RestrictedCard } from './restrictionClauses'
 
 /**
- * Who may take an Enhancement or Upgrade, as clauses: "captain/lieutenant", "infantry -epic_hero +storm shield".
- * "/" or "or" parts alternatives, "-" bars a keyword, "+" asks for an item.
+ * Who may take an Enhancement or Upgrade, as clauses: "captain/lieutenant", "infantry -epic_hero +storm shield". "/" or
+ * "or" separates alternatives, "-" excludes a keyword, "+" requires an item.
  */
 
-/** Whoever is tested: a datasheet, or a possible bearer with no more than name and keywords. */
+/** The unit to be checked: a datasheet, or a possible bearer with no more than name and keywords. */
 export interface Bearer {
   name: string
   keywords: readonly string[]
@@ -18,7 +18,7 @@ export interface Bearer {
   weapons?: readonly { name: string }[]
 }
 
-/** The folded words of a text; "non" binds to the word after it. */
+/** The normalised words of a text; "non" is joined with the word after it. */
 function tokens(text: string): string[] {
   const words = normPhrase(text).split(' ').filter(Boolean)
   const found: string[] = []
@@ -51,7 +51,7 @@ function parseAlternative(text: string): Alternative {
 
 const parsed = new Map<string, Alternative[]>()
 
-/** The clauses of the data are few, so each is parsed once. */
+/** Cached, because the data has only a few different clauses. */
 function alternativesIn(clause: string): Alternative[] {
   let found = parsed.get(clause)
   if (!found) {
@@ -88,7 +88,7 @@ type Phrases = readonly string[]
 interface Words {
   own: ReadonlySet<string>
   owned: ReadonlySet<string>
-  /** The folded words of the name, of each keyword and of each further phrase. */
+  /** The normalised words of the name, of each keyword and of each further phrase. */
   sequences: string[][]
 }
 
@@ -104,13 +104,13 @@ function wordsOf(unit: Bearer, extra: Phrases, carried?: readonly string[]): Wor
 const satisfied = ({ own, owned }: Words, alternatives: readonly Alternative[]) =>
   alternatives.some((alternative) => met(alternative, own, owned))
 
-/** The alternative names the unit by whole keywords, not by words out of several. */
+/** Whether the alternative consists of whole keywords of the unit, not of words from several. */
 const whole = ({ words }: Alternative, { sequences }: Pick<Words, 'sequences'>) =>
   !words.length || spelledBy(words, sequences)
 
 const allOf = (clauses: readonly string[]) => clauses.flatMap(alternativesIn)
 
-/** The items that the clauses ask for. */
+/** The items that the clauses require. */
 export const clauseItems = (clauses: readonly string[]): string[] => [
   ...new Set(allOf(clauses).flatMap(({ items }) => items)),
 ]
@@ -122,16 +122,16 @@ export const unitSatisfiesClauses = (
   carried?: readonly string[],
 ): boolean => Boolean(unit && clauses.length && satisfied(wordsOf(unit, extra, carried), allOf(clauses)))
 
-/** Some bearer meets the alternative by whole keywords; then a loose match of another unit does not count. */
+/** Whether a bearer meets the alternative by whole keywords. If so, a loose match of another unit doesn't count. */
 const heldWhole = (alternative: Alternative, bearers: readonly Words[]) =>
   bearers.some((bearer) => met(alternative, bearer.own, bearer.owned) && whole(alternative, bearer))
 
 interface Reach {
-  /** Words that the unit has beside its own. */
+  /** Phrases that count as further keywords of the unit. */
   extra: Phrases
-  /** Whoever else could bear the card. */
+  /** The other possible bearers of the card. */
   resolvers: readonly Bearer[]
-  /** Their words beside their own; those of the unit when absent. */
+  /** Additional phrases of the other bearers; `extra` if absent. */
   resolverPhrases?: Phrases
   carried?: readonly string[]
 }
@@ -168,13 +168,13 @@ function unitNameSatisfies(
 
 export interface OfferContext {
   isEpicHero: boolean
-  /** Words that the unit has beside its own: the army's phrases, conferred keywords, "Character" when upgraded. */
+  /** Phrases that count as further keywords of the unit: the army's, conferred ones, "Character" when upgraded. */
   armyKw: Phrases
   armyPhrases: Phrases
   /** The possible bearers of the faction. */
   resolvers: readonly Bearer[]
   epicHeroes: readonly Bearer[]
-  /** What the unit carries; its printed weapons stand in. */
+  /** What the unit carries; if absent, the weapons printed on its datasheet. */
   carried?: readonly string[]
 }
 
@@ -188,14 +188,14 @@ export function enhancementOfferableTo(
   const someResolver = () => resolvers.some((bearer) => unitSatisfiesClauses(bearer, clauses, armyPhrases))
   if (context.isEpicHero) {
     if (!unit || !clauses.length) return false
-    // A keyword that the detachment gives to the whole army names no hero.
+    // A keyword that the whole army has from its detachment doesn't single out a hero.
     const named =
       unitNameSatisfies(unit, clauses) || unitSatisfiesClauses(unit, clauses, armyPhrases, carried)
     return named && !someResolver()
   }
   const reach = { extra: armyKw, resolvers, resolverPhrases: armyPhrases, carried }
   if (!clauses.length || clausesReachWhole(unit, clauses, reach)) return true
-  // Clauses that nobody of the faction meets restrict nothing.
+  // Clauses that no unit of the faction meets don't restrict anything.
   const someHero = epicHeroes.some(
     (hero) => unitNameSatisfies(hero, clauses) || unitSatisfiesClauses(hero, clauses, armyPhrases),
   )

@@ -28,10 +28,11 @@ const KINDS: readonly [string, (unit: Datasheet) => LeaderGrant[]][] = [
 ]
 
 /**
- * Tells when a text of the game data fell silent, or speaks where it should not. After a change of texts, look at the
- * difference and write the new counts with `npx vitest run src/w40k/lists/rules/grants/builtinGrants.test.ts -u`.
+ * Shows when a text of the game data is no longer recognised, or is recognised by mistake. After a change of texts,
+ * check the difference and write the new counts with `npx vitest run src/w40k/lists/rules/grants/builtinGrants.test.ts
+ * -u`.
  */
-test('what the built-in abilities give, by faction', async () => {
+test('as many effects as before are read from the built-in abilities of each faction', async () => {
   const lines = factions.map(({ id, units }) => {
     const counts = KINDS.map(([kind, read]) => `${kind} ${units.flatMap(read).length}`)
     return `${id}: ${counts.join(', ')}\n`
@@ -57,7 +58,7 @@ function frozen<T>(record: T): T {
   return record
 }
 
-test('the figures of every built-in unit cover its models and leave its record alone', () => {
+test('the stat blocks of every built-in unit cover all its models and leave its record unchanged', () => {
   for (const { id, units } of factions) {
     for (const unit of units) {
       const data = frozen(unit)

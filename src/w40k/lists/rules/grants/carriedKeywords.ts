@@ -51,7 +51,7 @@ export function keywordChangesIn(text: string): KeywordChanges {
 
 const itemKey = (name: string) => lowerKey(name.replace(/\s*\([^()]*\)\s*$/, '')).replace(/^\d+ +/, '')
 
-/** Each keyword once, in the form first met. */
+/** A set of keywords that ignores letter case and keeps the first spelling. */
 class KeywordSet {
   private readonly forms = new Map<string, string>()
   add(keyword: string): void {
@@ -134,7 +134,7 @@ function changedKeywords(printed: readonly string[], { gains, losses }: KeywordC
   return kept
 }
 
-/** The same record when nothing changes. */
+/** Applies the changes; returns the same record if the keywords stay the same. */
 export function withKeywordChanges(datasheet: Datasheet, changes: KeywordChanges): Datasheet {
   if (!changes.gains.length && !changes.losses.length) return datasheet
   const keywords = changedKeywords(datasheet.keywords, changes)
@@ -150,7 +150,7 @@ export const unitAsCarried = (
   tierIndex: number,
 ): Datasheet => withKeywordChanges(datasheet, carriedKeywordChanges(datasheet, comp, tierIndex))
 
-/** The keyword that the picked option confers; the first such option stands in while none is picked. */
+/** The keyword that the picked option confers; while none is picked, that of the first such option. */
 export function equippedKeyword(
   datasheet: Datasheet | undefined,
   comp: UnitComp | undefined,
@@ -166,7 +166,7 @@ export function equippedKeyword(
   return first
 }
 
-/** The keywords that only some models carry, and such models stand in the unit. */
+/** Keywords of single models, if the unit fields those models. */
 export function fieldedModelKeywords(
   datasheet: Datasheet | undefined,
   comp: UnitComp | undefined,
@@ -195,7 +195,7 @@ export function ofFieldedModels(datasheet: Datasheet, comp: UnitComp | undefined
     : { ...datasheet, modelKeywords }
 }
 
-/** A row may name the whole unit. A model of that name that has others beside it is a model all the same: Fabius Bile. */
+/** Keywords of single models. One with the unit's name counts if the unit has other models too, as with Fabius Bile. */
 export function modelKeywordRows(datasheet: Datasheet | undefined): ModelKeyword[] {
   const unit = lowerKey(datasheet?.name ?? '')
   const kinds = datasheet?.composition?.models ?? []

@@ -30,7 +30,7 @@ const HOUSE_FORMS: readonly [RegExp, (found: readonly string[]) => string][] = [
   [/^while (?:the equipped model|the bearer) (?:is leading|leads) a unit,\s*(.*)$/i, ([, rest]) => `${rest}`],
 ]
 
-/** Says in the words of the lead opener what other wordings say. */
+/** Replaces other wordings of "while this model leads a unit" with the standard one. */
 function houseLead(sentence: string): string {
   for (const [pattern, rewrite] of HOUSE_FORMS) {
     const found = pattern.exec(sentence)
@@ -44,7 +44,7 @@ const NAMED_UNIT = new RegExp(
   `^[Ww]hile (?:this (?:model|unit)|the equipped model) (?:is leading|leads) an? (${UNIT_WORD}(?: ${UNIT_WORD})*) unit,\\s*`,
 )
 
-/** Brings the opener of a lead sentence to one form and takes out the unit that it names. */
+/** Normalises the beginning of a sentence about leading a unit, and extracts the unit that it names. */
 export function foldLead(sentence: string): FoldedSentence {
   const lasting = FOR_THE_BATTLE.test(sentence)
   const text = houseLead(sentence.replace(FOR_THE_BATTLE, LEADS_A_UNIT))
@@ -64,7 +64,7 @@ const NEXT_CLAUSE = new RegExp(`${JOINT}(?=${SUBJECT}|${CHANGE})`, 'i')
 const NEXT_VERB = new RegExp(`${JOINT}(?=(?:have|has|gains?|gets?|adds?|moves?)\\b)`, 'i')
 const OWN_SUBJECT = new RegExp(`^${SUBJECT}`, 'i')
 
-/** Cuts a lead sentence into clauses of one effect, each with the opener in front. */
+/** Splits a sentence about leading a unit into clauses with one effect each, all with the same beginning. */
 export function effectClauses(text: string): string[] {
   const opener = OPENER.exec(text)?.[0]
   if (opener === undefined) return [text]

@@ -4,7 +4,7 @@ export const INCH = '["″”]?'
 export const LED = '(?:that unit|it)'
 const MODELS = `(?:(?:every|each) model in ${LED}|models in ${LED}|its models|(?:that|the) unit['’]s models)`
 
-/** Pieces of a form. Those with a group of their own are captured under their name. */
+/** Pieces of a pattern. Those with a capture group are returned under their name. */
 export const PIECES: Readonly<Record<string, string>> = {
   opener: String.raw`while this (?:model|unit) (?:is leading|leads) a unit,\s*`,
   bullet: String.raw`(?:•\s*)?`,
@@ -22,8 +22,8 @@ export const PIECES: Readonly<Record<string, string>> = {
 export type Captures = Readonly<Record<string, string | undefined>>
 
 /**
- * A phrase form over a whole clause, whatever its letter case: `<name>` stands for a piece, the rest is a pattern.
- * Captured pieces are given by name.
+ * A pattern for a whole clause that ignores letter case: `<name>` stands for a piece, the rest is a regular expression.
+ * Returns the captured pieces by name.
  */
 export function form(
   pattern: string,

@@ -28,7 +28,7 @@ const codexConditional = (description: string, sentence: string): boolean =>
   conditionalPreamble(description, sentence) || /\bwhile\b/i.test(textBefore(description, sentence))
 
 export interface Clause extends FoldedSentence {
-  /** The tests of the text before its sentence. */
+  /** Whether the text before the sentence may put a condition on it; for `conditional`, any "while" counts too. */
   preamble: boolean
   conditional: boolean
   description: string
@@ -36,7 +36,7 @@ export interface Clause extends FoldedSentence {
 
 const collapse = (text: string) => text.replace(/\s+/g, ' ').trim()
 
-/** The readers of all kinds ask for the same texts. */
+/** Cached, because the readers of all kinds parse the same texts. */
 const clausesOf = rememberText((description): Clause[] => {
   const sentences = description.replace(/\.\s+/g, '.\u0001').split('\u0001')
   return sentences
@@ -52,7 +52,7 @@ const clausesOf = rememberText((description): Clause[] => {
     })
 })
 
-/** What a reader finds in a clause; where it comes from is added later. */
+/** A grant as found in a clause, before its source is added. */
 export type Found<G extends Grant> = Omit<G, 'source' | 'from'>
 
 export interface Reader<G extends Grant> {
@@ -66,8 +66,8 @@ export interface Reader<G extends Grant> {
 }
 
 /**
- * Reads the grants of one kind off a datasheet. Many datasheets print the same ability, and every derivation of a unit
- * asks again, so what a text gives is remembered.
+ * Makes a reader for the grants of one kind. Results are cached by text, because many datasheets print the same ability
+ * and every calculation for a unit asks again.
  */
 export function grantReader<G extends Grant>({ read, skipsEnhancements, leavesUnitRules, key }: Reader<G>) {
   const known = new Map<string, Found<G>[]>()

@@ -13,7 +13,7 @@ export interface Grant {
   from: string
   /** The only unit, by name or keyword, for which the rule holds. */
   leads?: string
-  /** Read from a rule about "this unit": it holds also when the character stands alone. */
+  /** Read from a rule about "this unit": it also applies while the character is on its own. */
   unitScoped?: true
 }
 

@@ -66,7 +66,7 @@ test.each<[string, string, string, string | undefined]>([
     undefined,
   ],
   ['the bearer of wargear', 'While the bearer leads a unit, X.', `${lead}X.`, undefined],
-])('openers: %s', (_, sentence, text, leads) => {
+])('the beginning of a rule about leading is normalised: %s', (_, sentence, text, leads) => {
   expect(foldLead(sentence)).toEqual({ text, ...(leads ? { leads } : {}) })
 })
 
@@ -185,7 +185,7 @@ test.each<[string, object[]]>([
     'If this model was attached to a unit at the start of the battle, for the rest of the battle, add 1 to the Wounds characteristic of models in that unit.',
     [{ wholeBattle: true, statDelta: { W: 1 } }],
   ],
-])('lead rules are read on any datasheet: %s', (text, grants) => {
+])('rules about leading are read on any datasheet: %s', (text, grants) => {
   expect(given(squad(text))).toEqual(grants)
 })
 
@@ -228,19 +228,19 @@ test.each<[string, object[]]>([
     'Whether or not this model leads a unit, add 1 to the Strength characteristic of ranged weapons equipped by models in this unit.',
     [{ weaponDelta: { s: 1 }, weaponScope: { kind: 'ranged' }, ...ofUnit }],
   ],
-])('rules about "this unit" only on a datasheet that can lead: %s', (text, grants) => {
+])('rules about "this unit" are read only on a datasheet that can lead: %s', (text, grants) => {
   expect(given(leader(text))).toEqual(grants)
   expect(given(squad(text))).toEqual([])
 })
 
-test('a condition earlier in the ability silences what follows about "this unit"', () => {
+test('after a condition, an ability’s rules about "this unit" are ignored', () => {
   const rules =
     'This unit has the Stealth ability. This unit has +1 OC. A 5+ invulnerable save protects this unit.'
   expect(given(leader(rules))).toHaveLength(3)
   expect(given(leader(`While it rains, nothing happens. ${rules}`))).toEqual([])
 })
 
-test('an Enhancement gives abilities, saves and keywords, while its figures come from its card', () => {
+test('an Enhancement’s text gives abilities, saves and keywords; changes of characteristics come from the card’s data', () => {
   const text =
     "Models in the equipped model's unit have the Thunder keyword. Models in the equipped model's unit have a 5+ invulnerable save. Models in the equipped model's unit have the Infiltrators ability. While the equipped model leads a unit, models in that unit have the Stealth ability. While the equipped model leads a unit, add 1 to the Toughness characteristic of models in that unit."
   const donor = donorWithEnhancement(leader(), { name: 'Relic', text, grantsKeywords: ['Thunder'] })
@@ -259,7 +259,7 @@ test('abilities of wargear count only when it is carried', () => {
   expect(donorAsEquipped(armed, new Set(['ability 1']))).toBe(armed)
 })
 
-test('a frozen row takes the place of everything that its ability gives', () => {
+test('a fixed row replaces everything that is read from its ability', () => {
   const field = (name: string, description: string) => ({
     ...sheet(name, ['Character'], {}, `${lead}models in that unit have the Stealth ability.`),
     abilities: [
@@ -299,7 +299,7 @@ test('a grant for a named unit holds for no other', () => {
   expect(leaderAbilityGrants(beacon)).toMatchObject([{ ability: 'Deep Strike', leads: 'KILL TEAM' }])
 })
 
-test('two copies of a character give its changes once, two characters twice', () => {
+test('two copies of a character give its changes once, two different characters give them twice', () => {
   const tough = leader(
     `${lead}add 1 to the Toughness characteristic of models in that unit. ${lead}models in that unit have a 4+ invulnerable save.`,
   )
@@ -310,7 +310,7 @@ test('two copies of a character give its changes once, two characters twice', ()
   }
 })
 
-test('alone, a character keeps only what it has as a unit', () => {
+test('a character on its own keeps only what its rules give to "this unit"', () => {
   const alone = ownUnitGrants(
     leader(`This unit has +1 OC. ${lead}models in that unit have the Stealth ability.`),
   )

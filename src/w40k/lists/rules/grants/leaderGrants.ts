@@ -26,7 +26,7 @@ interface GrantsByKind {
 }
 type Kind = keyof GrantsByKind
 
-/** Takes the place of everything that the readers find in the ability. */
+/** A fixed result that replaces everything that the readers find in the ability. */
 type FrozenRow = { forText: string } & { [K in Kind]?: Found<GrantsByKind[K]>[] }
 
 const againstShooting = (value: number): Found<LeaderSaveGrant>[] => [
@@ -54,7 +54,7 @@ const MELTA_REACH: FrozenRow = {
   forText: 'Melta weapons of that unit reach 6" further',
   stat: [{ weaponDelta: { range: 6 }, weaponScope: { kind: 'ranged', keywords: ['Melta'] } }],
 }
-/** The bearers of these two are no Characters, yet part of the unit that they join. */
+/** The next two belong to units that aren't Characters, but are still part of the unit that they join. */
 const RUNES_OF_BATTLE: FrozenRow = {
   forText: 'Attacks made by this unit have [IGNORES COVER]',
   weapon: [{ keyword: 'Ignores Cover', kind: 'ranged', unitScoped: true }],
@@ -64,7 +64,7 @@ const SECOND_COMPANY_BANNER: FrozenRow = {
   stat: [{ statDelta: { OC: 1 }, unitScoped: true }],
 }
 
-/** By datasheet and ability. The first row whose words stand in the ability's text counts. */
+/** Fixed results by datasheet and ability. The first row whose `forText` occurs in the ability's text applies. */
 const FROZEN_GRANTS: ReadonlyMap<string, FrozenRow[]> = new Map([
   ['big mek in mega armour|kustom force field', [WORN_FIELD]],
   ['big mek on warbike|kustom force field', [WORN_FIELD, LED_FIELD]],
@@ -121,7 +121,7 @@ export const leaderSaveGrants = (datasheet: Sheet): LeaderSaveGrant[] =>
 export const leaderKeywordGrants = (datasheet: Sheet): LeaderKeywordGrant[] =>
   withFrozen(datasheet, 'keyword', parsedKeywordGrants(datasheet))
 
-/** What a unit has from its own rules about "this unit"; the card of a squad lists its abilities and saves itself. */
+/** What a unit has from its own rules about "this unit", except for the abilities and saves on its datasheet. */
 export function ownUnitGrants(datasheet: Sheet) {
   const own = <G extends LeaderGrant>(grants: G[]) => grants.filter((grant) => grant.unitScoped)
   return {
@@ -141,7 +141,7 @@ export function grantHoldsFor({ leads }: Pick<LeaderGrant, 'leads'>, bodyguard: 
   )
 }
 
-/** Grants with the same key are one, whichever of the characters gives them. */
+/** Grants with the same key count as one, even if different characters give them. */
 const forFamily =
   <G extends LeaderGrant>(grantsOf: (datasheet: Sheet) => G[], key: (grant: G) => unknown) =>
   (donors: readonly Sheet[], bodyguard: Bodyguard): G[] => {
@@ -163,7 +163,7 @@ const everyAbilityGrant = forFamily(leaderAbilityGrants, ({ ability, source }) =
 const feelNoPain = ({ ability }: LeaderAbilityGrant) =>
   Number(/^feel no pain (\d)\+$/i.exec(ability)?.[1] ?? 0)
 
-/** Of the Feel No Pain that one rule gives, the unit has the best. */
+/** If one rule gives several values of Feel No Pain, the unit has the best. */
 export const familyAbilityGrants: typeof everyAbilityGrant = (donors, bodyguard) => {
   const grants = everyAbilityGrant(donors, bodyguard)
   return grants.filter(

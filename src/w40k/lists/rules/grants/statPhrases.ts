@@ -51,7 +51,7 @@ function deltas<K extends string>(
   return Object.keys(result).length ? result : undefined
 }
 
-/** Undefined for all weapons, null when the words before "weapons" name none. */
+/** The weapons that the words before "weapons" mean: undefined for all of them, null if the words name none. */
 function scopeOf(qualifier: string | undefined): WeaponScope | undefined | null {
   const text = qualifier?.trim()
   if (!text) return undefined
@@ -75,7 +75,7 @@ const wording = (pattern: string) => form(pattern, NAMED)
 
 type Row = [(clause: string) => Captures | undefined, (found: Captures) => Change | undefined]
 
-/** A row that gives nothing leaves the clause to the next ones. */
+/** If a row gives nothing, the next ones are tried. */
 const BEFORE_SKIPPING: readonly Row[] = [
   [
     wording(
@@ -193,7 +193,7 @@ const SKIP = String.raw`until the end of|until the start of|each time|at the sta
 const SKIPPED = new RegExp(`\\b(?:${SKIP})\\b`, 'i')
 const TAIL_MATTERS = new RegExp(`\\b(?:${SKIP}|while|only|unless|instead|as long as|within|provided)\\b`, 'i')
 
-/** A clause about bodyguard models in the words of one about all models. */
+/** Rewrites a clause about bodyguard models as one about all models. */
 function bodyguardSubject(clause: string): { text: string; bodyguardOnly: boolean } {
   if (!/\bbodyguard models\b/i.test(clause)) return { text: clause, bodyguardOnly: false }
   return {
@@ -204,7 +204,7 @@ function bodyguardSubject(clause: string): { text: string; bodyguardOnly: boolea
   }
 }
 
-/** Takes off a last ", and …" that puts no condition on what stands before it. */
+/** Removes a last ", and …" that puts no condition on the text before it. */
 function withoutTail(clause: string): string {
   const tail = /,\s*and\s(.+)\.$/.exec(clause)
   return tail && !TAIL_MATTERS.test(tail[1] ?? '') ? `${clause.slice(0, tail.index)}.` : clause

@@ -29,10 +29,10 @@ export interface AttachmentModel {
   support: boolean
   attachedBg?: RosterUnit
   bgOptions: AttachOption[]
-  /** Without options: who would fit but is full. */
+  /** If there are no options: names of the units that would fit but are full. */
   bgFullNames: string[]
   bgFullWhy?: string
-  /** With options: the other candidates. */
+  /** If there are options: the candidates that can't take the unit, and why. */
   bgRefused: AttachRefusal[]
   bgAdvice?: string
   attachRole: AttachRole
@@ -42,7 +42,7 @@ export interface AttachmentModel {
 
 export const attachmentOf = memoByUnit((roster, unit): AttachmentModel => {
   const attachedBg = bodyguardOf(roster, unit)
-  // Whoever stands with a unit wrongly has to be able to leave it.
+  // A unit that is wrongly attached must be able to leave.
   const attacher = Boolean(attachedBg) || canAttachUnit(roster, unit)
   const support = isSupportUnit(roster, unit)
   return {
@@ -147,7 +147,7 @@ function listed(texts: readonly string[]): string {
   return texts.length > 1 ? tr('{list} and {last}', { list: texts.slice(0, -1).join(', '), last }) : last
 }
 
-/** A unit with what tells it from others of its name. */
+/** Name of a unit, with the gear that tells it from others of the same name. */
 export const unitLabel = memoOfUnit((roster, unit): string => {
   const cards = [unit.enhancementName, unit.upgradeName].flatMap((name) => (name ? [tgRule(name)] : []))
   const shown = [...unitLoadout(roster, unit).weapons.map(gearShown), ...cards]

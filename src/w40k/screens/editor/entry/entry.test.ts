@@ -84,7 +84,7 @@ test.each<[string, Roster, string, object]>([
   }).toEqual({ refused: [], full: [], why: undefined, advice: undefined, ...expected })
 })
 
-test('whoever is attached can leave, also without a unit to lead', () => {
+test('an attached unit can leave, even if there is no unit that it could lead', () => {
   const roster = army(['Squad', to('Tank', 'Squad')])
   const { attacher, attachedBg, bgOptions } = attachmentOf(roster, find(roster, 'Tank'))
   expect([attacher, attachedBg?.uid, bgOptions]).toEqual([true, 'Squad', []])

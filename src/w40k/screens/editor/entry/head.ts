@@ -27,7 +27,7 @@ import { unitData } from '@/w40k/lists/unitData'
 import { unitLabel } from './attachment'
 import { abilitiesForBodyguard, abilitiesForLeaders, PAIR_LINE_MAX } from './pairLines'
 
-/** What the row of a unit shows: plain values, so that a row is drawn again only when one of them changes. */
+/** What the row of a unit shows: plain values, so that the row re-renders only when one of them changes. */
 export interface UnitHeadModel {
   name: string
   allied: boolean
@@ -40,28 +40,31 @@ export interface UnitHeadModel {
   /** "5 models · Split 5 + 5" */
   count: string
   loadout: string
-  /** What it does for the units that it is attached to, or who they are: headings with their lines. */
+  /**
+   * The abilities that the unit brings to its attached unit, or just the names of the other members: headings with
+   * lines below them.
+   */
   relations: string
-  /** How it stands that it fights alone. */
+  /** Set if it fights alone, which `support` units can't do. */
   alone?: 'support' | 'free'
   points: number
   /** Why this copy costs more than the first. */
   surcharge?: string
-  /** No further copy may go in, and the reason in a few words. */
+  /** The list can take no further copy; `maxLabel` says why. */
   atMax: boolean
   maxLabel?: string
-  /** The units of a box are neither priced nor changed. */
+  /** The unit comes from a box: it has no price and can't be changed. */
   boxFixed: boolean
-  /** Of a character that the player built. */
+  /** Archetype of a character that the player has created. */
   archetype?: string
-  /** Of the player's own picture. */
+  /** Key of the player's own picture. */
   photoKey: string
 }
 
 const POINTER = '↳ '
 const INDENT = '\u2003'
 
-/** Whether a line of the relations stands under a heading; the others are headings. */
+/** Whether a line of `relations` belongs below a heading. The others are headings. */
 export const isEntryLine = (line: string): boolean => line.startsWith(POINTER) || line.startsWith(INDENT)
 
 /** All that the row shows beside the unit's name, as a screen reader says it. */

@@ -7,7 +7,7 @@ import { UPGRADE_MAX_UNITS } from '@/w40k/lists/rules/sizes'
 import { standingOf } from '@/w40k/lists/rules/standing'
 import type { OfferedCard } from './offers'
 
-/** What the player reads where a unit may not take a card. */
+/** Texts that tell the player why a unit can't take a card. */
 
 export function elsewhereText([first]: ReturnType<typeof enhancementsElsewhereInUnit>): string | undefined {
   if (!first) return undefined
@@ -35,7 +35,9 @@ export function boundText(
     : tr('{detachment} lets a {keyword} unit take only its own Enhancements. Not offered: {list}.', words)
 }
 
-/** Upgrades that the list has no more of for the unit: one per army, on the most units, or over the cap. */
+/**
+ * Upgrades that the unit can no longer take: one per army, already on as many units as allowed, or over the list's cap.
+ */
 export type HeldUpgrades = Record<'once' | 'most' | 'cap', readonly OfferedCard[]>
 
 const namesOf = (cards: readonly OfferedCard[]) => cards.map(({ name }) => tgRule(name)).join(tr(' and '))

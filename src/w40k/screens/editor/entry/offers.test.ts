@@ -113,7 +113,7 @@ test.each<[string, unknown, unknown]>([
   expect(given).toEqual(expected)
 })
 
-test('a card for allies does not fall to the Characters of the army itself', () => {
+test('a card for allies isn’t offered to the army’s own Characters', () => {
   const patriarch = unit('patriarch', 'p')
   const roster = army([patriarch], { factionId: 'genestealer-cults', detachmentNames: ['Final Day'] })
   expect(offer(roster, 'p').offered).toEqual([

@@ -14,7 +14,7 @@ import { rosterBattleSize, UPGRADE_MAX_UNITS } from '@/w40k/lists/rules/sizes'
 import { standingOf } from '@/w40k/lists/rules/standing'
 import { blockedText, boundText, elsewhereText, type HeldUpgrades, heldText } from './offerTexts'
 
-/** A card of the list's detachments. */
+/** An Enhancement or Upgrade from the list's detachments. */
 export interface OfferedCard extends Enhancement {
   from: string
 }
@@ -26,15 +26,15 @@ export interface OffersModel {
   enhCap: number
   eligibleForEnh: boolean
   atEnhCap: boolean
-  /** What the unit may take now, with what it holds. */
+  /** What the unit can take now, including what it already has. */
   enhancements: OfferedCard[]
   pickedEnhKey?: string
-  /** Another member of its attached unit holds the one that they may have. */
+  /** Why it can't take an Enhancement: another member of its attached unit has the only one allowed. */
   attachedEnhBlock?: string
-  /** Cards that its ally rule keeps from it. */
+  /** Names the cards that its ally rule doesn't allow. */
   enhBoundNote?: string
   availableUpgrades: OfferedCard[]
-  /** It qualifies for Upgrades and may take none. */
+  /** Why it can't take an Upgrade, although it qualifies for some. */
   upgradeBlocked?: string
   upgradeHeldNote?: string
 }
@@ -62,7 +62,7 @@ const cardPool = memoByRecord((roster: Roster) => {
   }
 })
 
-/** Tells a unit's Enhancement from another of its name. */
+/** Key of the unit's Enhancement, which tells it from another of the same name. */
 function pickKey(roster: Roster, unit: RosterUnit): string | undefined {
   const { enhancementName: name, enhancementDetachment: from } = unit
   if (!name) return undefined
@@ -71,7 +71,7 @@ function pickKey(roster: Roster, unit: RosterUnit): string | undefined {
   return found?.kind === 'Enhancement' ? enhancementCardKey(found.item) : name
 }
 
-/** A card that a unit holds though the list has none such any more: it must be seen to be given up. */
+/** A card that a unit still has although the list no longer offers it. It is shown so that the player can remove it. */
 const strayCard = (name: string | undefined, points?: number, from = ''): OfferedCard | undefined =>
   name === undefined ? undefined : { name, points, from }
 
@@ -99,7 +99,7 @@ function cardBinding(roster: Roster, unit: RosterUnit) {
   return { bound, admits }
 }
 
-/** What both kinds of cards are judged by. */
+/** Everything that decides which Enhancements and Upgrades a unit can take. */
 function lookAt(roster: Roster, unit: RosterUnit) {
   const others = roster.units.filter(({ uid }) => uid !== unit.uid)
   return {
@@ -115,7 +115,7 @@ function lookAt(roster: Roster, unit: RosterUnit) {
 
 type Look = ReturnType<typeof lookAt>
 
-/** Tells the Enhancements that another unit has already; those that a detachment grants are never used up. */
+/** Finds the Enhancements that another unit already has. Those granted by a detachment are never used up. */
 function usedBeside({ roster, others, pool }: Look): (card: OfferedCard) => boolean {
   const usedKeys = new Set(others.flatMap((other) => pickKey(roster, other) ?? []))
   const isOnlyOfName = (card: OfferedCard) =>
@@ -162,7 +162,7 @@ function offeredEnhancements(look: Look) {
   const choosing = mayChoose(look, bearable, fitting)
   return {
     own,
-    // Whatever a unit holds can be given up, also what it may hold no more.
+    // An Enhancement that the unit already has can always be removed, even if it is no longer allowed.
     eligible: choosing || own !== undefined,
     atCap: !hasSlot && !own && !fitting.some((card) => card.granted && !isUsed(card)),
     cards: [
@@ -188,7 +188,7 @@ function offeredUpgrades({ roster, unit, others, pool, slots, elsewhere, admits 
     (!elsewhere.length || Boolean(unit.upgradeName))
   const isOwn = ({ name }: OfferedCard) => name === unit.upgradeName
 
-  /** Why the list has none left for the unit. */
+  /** Why the unit can't take this Upgrade any more; undefined if it can. */
   function shortage(card: OfferedCard): keyof HeldUpgrades | undefined {
     if (isOwn(card) || isOpenPlay(roster)) return undefined
     const holders = others.filter(({ upgradeName }) => upgradeName === card.name).length

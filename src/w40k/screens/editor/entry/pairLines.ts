@@ -9,13 +9,13 @@ import { memoOfUnit } from '@/w40k/lists/memoByUnit'
 import type { Roster, RosterUnit } from '@/w40k/lists/records'
 import { unitData } from '@/w40k/lists/unitData'
 
-/** The abilities for which a leader and its squad are put together, by name. */
+/** Names of the abilities for which players attach a leader to a squad. */
 
 export type PairRule = Pick<AbilityRow, 'name' | 'description'>
 
 export const PAIR_LINE_MAX = 3
 
-/** These rules are about mustering, or say something of others than the unit. */
+/** Rules about building the army, or about other units than this one. */
 const NOT_FOR_THE_PAIR = [
   /\b(?:with|carry|carrying|carries) this ability\b/i,
   /\bwarlord\b/i,
@@ -25,7 +25,7 @@ const NOT_FOR_THE_PAIR = [
   /\barmy faction\b/i,
 ]
 
-/** What the player has to think of: it is used by choice, or only so often. */
+/** Abilities that the player has to remember: they are used by choice, or only so often. */
 const TO_BE_USED =
   /\bonce per (?:battle(?: round)?\b|turn\s*[,)])|\byou (?:can|may) use this ability\b|\bpsychic roll\b/i
 
@@ -47,7 +47,7 @@ const pairRules = (rules: readonly PairRule[], known: ReadonlySet<string>): Pair
       !NOT_FOR_THE_PAIR.some((words) => words.test(description)),
   )
 
-/** Of a leader's rules those that want a decision, where it has such. */
+/** The leader's rules that need a decision, or all of them if none does. */
 function leaderPairRules(rules: readonly PairRule[], known: ReadonlySet<string>): PairRule[] {
   const all = pairRules(rules, known)
   const used = all.filter(({ name, description }) => TO_BE_USED.test(`${name} ${description}`))

@@ -15,7 +15,7 @@ export interface SheetModel {
   grantedKeywords: WeaponKeywordGrant[]
   keywords: string[]
   factionKeywords: string[]
-  /** What only the units attached to it, or the one it is attached to, bring. */
+  /** Keywords that only the other members of its attached unit have. */
   attachedKeywords: string[]
 }
 

@@ -53,7 +53,7 @@ const press = (text: string) =>
     controls.find((control) => control.textContent?.startsWith(text))?.click()
   })
 
-test('models of a large unit are folded, and the first one’s choices go to all', async () => {
+test('the models of a large unit are collapsed, and the first one’s choices can be copied to all', async () => {
   const shown = () => document.body.textContent
   await press('Whip')
   expect(comp?.inst?.Guard).toEqual([{ Whip: 1 }, { Talons: 1 }, { Talons: 1 }])

@@ -29,14 +29,14 @@ import { TypeSlot } from './TypeSlot'
 interface CompositionEditorProps {
   datasheet: Datasheet
   composition: Composition
-  /** The models of the unit at its size. */
+  /** Number of models in the unit. */
   size: number
-  /** The chosen loadout; the printed one without it. */
+  /** The chosen loadout. If absent, the default one. */
   comp?: UnitComp
   buff?: WeaponBuffer
   /** The model type that bears the unit's Enhancement. */
   bearer?: string
-  /** Gets a legal loadout and what its wargear costs. */
+  /** Called with a legal loadout and the points of its wargear. */
   onChange: (comp: UnitComp, wargearPoints: number) => void
 }
 
@@ -117,7 +117,7 @@ function ModelTypes({ editing, folds }: { editing: Editing; folds: boolean }) {
   )
 }
 
-/** Every model that is chosen by itself gets the choices of the first of this type. */
+/** Copies the choices of this type's first model to every model that is equipped one by one. */
 function copyToAll({ composition, comp, commit }: Editing, { name }: CompModel) {
   const picks = comp.inst?.[name]?.[0] ?? {}
   const inst = { ...comp.inst }
@@ -144,7 +144,7 @@ function ModelType({ model, editing, folded, onCopy }: ModelTypeProps) {
       {count > 0 && model.perModel ? (
         <OneByOne model={model} editing={editing} folded={folded} onCopy={onCopy} />
       ) : (
-        // A type that nobody is of yet shows what one of them would carry.
+        // A type without any models previews what one of them would carry.
         <View aria-hidden={count === 0} style={[styles.kit, count === 0 && styles.preview]}>
           <KitSections
             model={model}
@@ -171,7 +171,7 @@ interface TypeCountProps {
   editing: Editing
 }
 
-/** The name of a model type, and how many of the unit's models are of it. */
+/** Name of a model type, and how many of them the unit has. */
 function TypeHead({ model, count, editing }: TypeCountProps) {
   const { name } = model
   const price = editing.factsOf(model).priceOf(name)

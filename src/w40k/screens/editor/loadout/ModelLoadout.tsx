@@ -16,7 +16,7 @@ interface ModelLoadoutProps {
   facts: LoadoutFacts
   /** Leaves out what the model carries anyway. */
   choicesOnly?: boolean
-  /** The picks that the rest of the unit leaves to an option. */
+  /** How often an option can be picked, given the rest of the unit. */
   roomOf?: RoomOf
   onChange: (picks: PickMap) => void
 }

@@ -26,7 +26,7 @@ interface OneByOneProps {
   onCopy?: () => void
 }
 
-/** Models that are chosen one by one. */
+/** Models that are equipped one by one. */
 export function OneByOne({ model, editing, folded, onCopy }: OneByOneProps) {
   const { comp, commit, factsOf } = editing
   const { name } = model
@@ -75,7 +75,7 @@ export function OneByOne({ model, editing, folded, onCopy }: OneByOneProps) {
   })
   return (
     <>
-      {/* What all of them carry stands once above them. */}
+      {/* What all of them carry is listed once, above them. */}
       <KitSections model={{ ...model, weaponGroups: [] }} facts={factsOf(model)} slot={() => null} />
       {models}
     </>

@@ -15,13 +15,13 @@ interface OptionChoiceProps {
   facts: LoadoutFacts
   sharedText?: string
   cap?: string
-  /** Stands before the counter. */
+  /** Shown before the counter. */
   beside?: ReactNode
   onStep: (n: number) => void
   onTap: () => void
 }
 
-/** An option that is counted by steps, or taken and left by a tap. */
+/** An option with a counter, or one that a tap takes or gives up. */
 export function OptionChoice(props: OptionChoiceProps) {
   const { group, option, state, facts, sharedText, cap, beside, onStep, onTap } = props
   const { n, steps, min, max, blocked, kept } = state

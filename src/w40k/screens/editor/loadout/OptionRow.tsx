@@ -12,7 +12,7 @@ import { optionOwnCount } from '@/w40k/lists/loadout/carriedWeapons'
 import { countTag, optionLabelShown, optionWeaponLabelShown } from './optionLabels'
 import { type WeaponBuff, WeaponStats } from './WeaponStats'
 
-/** What the rows of one unit's loadout have in common. */
+/** What all rows of a unit's loadout need to know about it. */
 export interface LoadoutFacts {
   priceOf: (name: string) => number | undefined
   countOf: (weapon: string) => number
@@ -27,14 +27,14 @@ interface OptionRowProps {
   on: boolean
   /** Shown beside the name: the most that may take it. */
   cap?: string
-  /** For an option that is taken or left: a round mark where only one of the slot may be taken. */
+  /** Mark of an option without a counter. It is round if only one option of the slot can be taken. */
   mark?: 'one' | 'any'
   /** It cannot be tapped. */
   still?: boolean
-  /** It cannot be had now. */
+  /** It isn't available at the moment. */
   dim?: boolean
   onPress?: () => void
-  /** Counts it, in place of a mark. */
+  /** Counter shown in place of the mark. */
   control?: ReactNode
 }
 

@@ -16,9 +16,9 @@ import { WeaponStats } from './WeaponStats'
 
 interface SlotProps {
   name?: string
-  /** Beside the name: what is picked of how many. */
+  /** Shown beside the name, such as "1 / 2". */
   count?: string
-  /** More is picked than may be. */
+  /** More is picked than allowed. */
   over?: boolean
   warning?: string
   /** Texts that hold for all of its options. */

@@ -21,7 +21,7 @@ interface WeaponStatsProps {
   buff?: WeaponBuff
 }
 
-/** One profile of a weapon, as the unit of the list has it. */
+/** One profile of a weapon, with what the list changes about it for this unit. */
 export function WeaponStats({ weapon: printed, label, buff }: WeaponStatsProps) {
   const { weapon, boosts } = buff?.(printed) ?? { weapon: printed, boosts: NO_BOOSTS }
   const boosted = Object.keys(boosts).length > 0
@@ -36,7 +36,7 @@ interface ProfileProps {
   boosts: Boosts
 }
 
-/** A loadout holds dozens of these, and a change of it leaves most of them as they are. */
+/** Memoised: a loadout has dozens of these, and a change leaves most of them as they are. */
 const Profile = memo(function Profile({ weapon, label, boosts }: ProfileProps) {
   const { accent } = useFactionTheme().faction
   return (

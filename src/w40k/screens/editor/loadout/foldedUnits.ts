@@ -1,4 +1,4 @@
-/** Datasheets whose many models are chosen one by one: their choices start folded away. */
+/** Datasheets with many models that are equipped one by one. Their choices start collapsed. */
 export const FOLDED_INSTANCE_UNITS: ReadonlySet<string> = new Set(
   (
     'aquilon-custodians attack-bike-squad broadside-battlesuits bullgryn-squad cadian-heavy-weapons-squad ' +

@@ -47,7 +47,7 @@ test.each<[string, unknown, unknown]>([
   expect(moved).toEqual(expected)
 })
 
-test('models that choose together may have any item of a full pool', () => {
+test('models that share their choices can take any item of a full pool', () => {
   const walker = model('Walker', [pool], { fill: true })
   const composition = unit([walker])
   const editor = typeEditor({ composition, size: 2, comp: defaultComp(composition, 2) }, walker, pool, 2)
@@ -69,7 +69,7 @@ function about(picks: PickMap, slot: WeaponGroup, name: string) {
   return { tapped: editor.tap(slot, asked), ...editor.stateOf(slot, asked) }
 }
 
-test('a pick empties the slot that it closes, and takes along what needed the old one', () => {
+test('a pick empties the slot that it closes, and removes what needed the previous pick', () => {
   const cannon = about(start, gun, 'Cannon').tapped
   expect(cannon).toEqual({ Cannon: 1 })
   expect(about(cannon ?? {}, sidearm, 'Pistol').blocked).toBe(true)
@@ -78,7 +78,7 @@ test('a pick empties the slot that it closes, and takes along what needed the ol
   expect(about(cannon ?? {}, gun, 'Rifle').tapped).toEqual({ Rifle: 1, Pistol: 1 })
 })
 
-test('who gives up what had closed a slot gets back what came with the model', () => {
+test('giving up the option that had closed a slot brings back what the model has there by default', () => {
   const sword = group('Sword', ['Sword'], { kind: 'optional', defaults: ['Sword'] })
   const claws = group('Claws', [option('Claws', { clearsGroups: ['Sword'] })], { kind: 'optional' })
   const tap = (picks: PickMap) =>
@@ -95,7 +95,7 @@ test.each<[string, boolean]>([
   expect(blocked).toBe(true)
 })
 
-test('an option says how many may take it, and what it does beside the others', () => {
+test('an option shows how many can take it, and what it does beyond the text that all options share', () => {
   const rare = option('Plasma', { optMax: 1, sizeRules: [{ op: 'atLeast', models: 10, setMax: 2 }] })
   expect([5, 10].map((size) => optionCapShown(rare, size))).toEqual(['max 1 · 2 at 10 models', 'max 2'])
   expect(optionCapShown(option('Relic', { unitMax: 3 }), 5)).toBe('max 3 / unit')
@@ -109,7 +109,7 @@ test('an option says how many may take it, and what it does beside the others', 
   expect(rules).toEqual([undefined, 'Stealth: Hard to hit.'])
 })
 
-test('a choice of several pieces is called as in the line of its unit, which parts no number from its weapon', () => {
+test('an option of several items is named as in its unit’s loadout line, which never breaks between a number and its weapon', () => {
   installCatalog('de', new Map())
   installContent({ t: { [contentKey('Power Fist')]: 'Energiefaust', [contentKey('Talons')]: 'Krallen' } })
   expect(optionLabelShown(option('Relic Gun and Power Fist'))).toBe('Relic Gun und Energiefaust')

@@ -6,10 +6,10 @@ import { dropUnmetRequirements, optionRequirementMet } from '@/w40k/lists/loadou
 import type { PickMap } from '@/w40k/lists/records'
 import { swapPoolMove, swapPoolRange } from './swapPools'
 
-/** What one model may carry, and what a tap makes of it. */
+/** What one model can carry, and how a tap changes it. */
 
 type Picks = Readonly<PickMap>
-/** The picks that limits beyond the model leave to an option. */
+/** How often an option can be picked, given the limits beyond this model. */
 export type RoomOf = (option: WeaponOption) => number
 
 /** The slots that another slot's pick empties. */
@@ -21,7 +21,7 @@ const closedSlots = (model: CompModel, picks: Picks): Set<string> =>
       .flatMap((option) => option.clearsGroups ?? []),
   )
 
-/** Empties the closed slots; a slot that must hold an option, or is open again, gets what it comes with. */
+/** Empties the closed slots. An empty slot gets its default if it must be filled or has just opened again. */
 function settleSlots(model: CompModel, before: Picks, picks: Picks): PickMap {
   const settled = { ...picks }
   const closed = closedSlots(model, picks)
@@ -36,7 +36,7 @@ function settleSlots(model: CompModel, before: Picks, picks: Picks): PickMap {
 
 export interface OptionState {
   n: number
-  /** Counted by steps; otherwise taken or left by a tap. */
+  /** It has a counter; otherwise a tap takes it or gives it up. */
   steps: boolean
   min: number
   max: number
@@ -59,7 +59,7 @@ export function modelEditor(model: CompModel, picks: Picks, roomOf: RoomOf) {
           (now[optKey(option)] ?? 0) + rangedRoom(group, now, option),
         )
       : 0
-  /** A weapon that the model may carry only so often, whatever the slot. */
+  /** Whether the model already has as many of this weapon as it can carry, in other slots. */
   const takenElsewhere = (group: WeaponGroup, { name }: WeaponOption) => {
     const most = model.crossMax?.[name]
     if (most === undefined) return false

@@ -13,7 +13,7 @@ import type { PickMap } from '@/w40k/lists/records'
 
 /** How the choices of a loadout are worded. */
 
-/** Its slot stands above it. */
+/** Leaves out the slot, whose name is shown above the option. */
 export const optionLabelShown = ({ name }: WeaponOption): string => gearShown(titleCaseWeapon(name))
 
 export function optionWeaponLabelShown(option: WeaponOption, weapon: WeaponProfile): string | undefined {
@@ -47,7 +47,7 @@ export function slotSharedText({ options }: WeaponGroup): string | undefined {
     : undefined
 }
 
-/** What taking the option brings beside its weapons. */
+/** What the option gives besides its weapons. */
 export function optionRuleShown(
   datasheet: Pick<Datasheet, 'abilities'> | undefined,
   option: WeaponOption,
@@ -68,7 +68,7 @@ export function optionRuleShown(
   return own && own !== sharedText ? tg(own) : undefined
 }
 
-/** The pick of another slot that closes this one. */
+/** Names the pick in another slot that closes this one: "Not with Cannon in gun". */
 export function slotClosedShown(
   model: CompModel,
   groupName: string,
@@ -88,7 +88,7 @@ export function slotClosedShown(
   return undefined
 }
 
-/** " ×2" after the name of what a model carries several of, unless the name says it. */
+/** Suffix such as " ×2" for what a model carries several of, unless the name already says it. */
 export function countTag(name: string, own: number | undefined, countOf?: (name: string) => number): string {
   const n = tellsNumber(name) ? 1 : (own ?? countOf?.(name) ?? 1)
   return n > 1 ? ` ×${n}` : ''

@@ -4,12 +4,12 @@ import { optKey } from '@/w40k/lists/loadout/nameKeys'
 import type { PickMap } from '@/w40k/lists/records'
 
 /**
- * A slot in which one model carries a fixed number of items: one more of an item means one less of another. What the
- * printed loadout names takes back the picks that are given up.
+ * A slot in which one model carries a fixed number of items: one more of an item means one less of another. Picks that
+ * are given up go back to the items of the default loadout.
  */
 
 type Picks = Readonly<PickMap>
-/** The most picks that an option may have beside the others. */
+/** How often an option can be picked, given the other picks. */
 type CapOf = (option: WeaponOption, picks: Picks) => number
 
 const MOST_STEPS = 64

@@ -5,7 +5,7 @@ import type { UnitComp } from '@/w40k/lists/records'
 import { modelEditor } from './modelPicks'
 import { typeEditor } from './typePicks'
 
-/** The loadout after a tap on something that the editor offers for it; nothing where the tap would change nothing. */
+/** The loadout after a random tap that the editor allows; undefined if the tap would change nothing. */
 export function afterAnyTap(unit: EditedUnit, chance: Chance): UnitComp | undefined {
   const { composition, size, comp } = unit
   const { singleModel } = composition

@@ -8,7 +8,7 @@ import type { PickMap, UnitComp } from '@/w40k/lists/records'
 import type { OptionState } from './modelPicks'
 import { swapPoolMove, swapPoolRange } from './swapPools'
 
-/** What `models` models of one type may carry in a slot that they choose together. */
+/** What the models of one type can carry in a slot that is chosen for all of them together. */
 
 interface TypeOptionState extends OptionState {
   /** All models may take it at once. */
@@ -29,7 +29,7 @@ export function typeEditor(unit: EditedUnit, model: CompModel, group: WeaponGrou
   const placeOf = (option: WeaponOption) => ({ model: model.name, group, key: optKey(option) })
   const roomFor = (option: WeaponOption) => optionSwapRoom(unit, placeOf(option))
 
-  /** The most of the option that the models may carry beside these picks, were there room in the slot. */
+  /** The most of the option that the models can carry along with these picks, however much room the slot has left. */
   function capOf(option: WeaponOption, now: Readonly<PickMap>): number {
     if (!optionRequirementMet(model, now, option)) return 0
     const { unitMax = Number.POSITIVE_INFINITY, optMax } = option
@@ -42,7 +42,7 @@ export function typeEditor(unit: EditedUnit, model: CompModel, group: WeaponGrou
     const n = picks[key] ?? 0
     const counted = multi && several && (option.optMax ?? perModel) > 1
     const cap = capOf(option, picks)
-    // The printed choice of a slot that must be filled is given up by taking another.
+    // In a slot that must be filled, the default option can only be replaced, not reduced.
     const printed = one && option === group.options[0] && effOptMax(option, size) === undefined
     const range = pool
       ? swapPoolRange(pool, picks, key, capOf)
@@ -68,7 +68,7 @@ export function typeEditor(unit: EditedUnit, model: CompModel, group: WeaponGrou
   }
 
   return {
-    /** Models that have nothing in the slot, where each should. */
+    /** Number of models that have nothing in a slot that each of them should fill. */
     unassigned: one && !group.battlegear && models > 1 ? Math.max(0, left) : 0,
     stateOf,
     set,

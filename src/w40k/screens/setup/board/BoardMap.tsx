@@ -22,7 +22,7 @@ import { useSetup } from '../SetupProvider'
 import { boardName, EnlargedBoard } from './EnlargedBoard'
 
 interface BoardMapProps {
-  /** The same record as long as the picture is the same. */
+  /** Must be the same object as long as the picture is the same. */
   board: BattleBoard
   /** How to read the map. */
   captions: readonly string[]
@@ -63,12 +63,14 @@ export function BoardMap({ board, captions }: BoardMapProps) {
 }
 
 interface LaterPictureProps {
-  /** The same record as long as the picture is the same. */
+  /** Must be the same object as long as the picture is the same. */
   picture: Pick<BattleBoard, 'svg' | 'aspect'>
   label: string
 }
 
-/** Drawing takes a while: the page comes first, also one that was built before it is shown, or shown before. */
+/**
+ * Drawing is slow, so the page is shown without the picture first, even if it was built ahead or has been shown before.
+ */
 function LaterPicture({ picture, label }: LaterPictureProps) {
   const [drawn, setDrawn] = useState<typeof picture>()
   useLayoutEffect(() => startTransition(() => setDrawn(picture)), [picture])

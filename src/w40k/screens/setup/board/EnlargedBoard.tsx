@@ -21,7 +21,7 @@ interface EnlargedBoardProps {
 export const boardName = (board: BattleBoard): string =>
   board.kind === 'arena' ? tr('Colosseum') : tr('Terrain Layout {v}', { v: board.layout.v })
 
-/** The map over the whole screen, to zoom into. */
+/** Full-screen map that the player can zoom. */
 export const EnlargedBoard = ({ board, visible, onClose }: EnlargedBoardProps) => (
   <Overlay visible={visible} onRequestClose={onClose}>
     <ZoomableBoard board={board} onClose={onClose} />

@@ -57,7 +57,7 @@ function firstOf(groups: readonly Group[], count: number): Group[] {
   return first
 }
 
-/** By folder and by faction, as on the page of the lists; then those of other editions. */
+/** Lists grouped by folder and faction, as on the page with all lists, and after them those of other editions. */
 function ListRows({ lists, awaited, onPick }: ListRowsProps) {
   const [sort] = useRosterSort()
   const edition = useEditionId()
@@ -101,14 +101,14 @@ function ListRows({ lists, awaited, onPick }: ListRowsProps) {
   ))
 }
 
-/** The page lies behind the sheet, which begins to move with its second frame. */
+/** Waits for two frames: the page behind the sheet changes only once the sheet has begun to close. */
 const onceItMoves = (change: () => void) => whenAnswered(() => whenAnswered(change))
 
 interface ListPickerProps extends PickerProps {
   eyebrow: string
   title: string
   lists: readonly Roster[]
-  /** The one whose lists are looked for first. */
+  /** The edition that a list is needed for. If it has none yet, the player can make one. */
   edition: EditionId
   forPatrol?: boolean
   onPick: (roster: Roster) => void
@@ -176,7 +176,7 @@ export function TheirListPicker(props: PickerProps) {
       eyebrow={tr('BATTLE SETUP · OPPONENT')}
       title={tr('Their Army')}
       onPick={(roster) => {
-        // The button that opened the sheet gives way to the army.
+        // Keeps the keyboard focus in place, as the army replaces the button that opened the sheet.
         const giveBack = keepPlace()
         change(({ choices }) =>
           withOpponentArmy(choices, rosterToShared(roster, choices.opponentName.trim())),

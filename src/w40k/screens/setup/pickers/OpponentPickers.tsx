@@ -39,7 +39,7 @@ function FactionRows({ onClose }: Pick<PickerProps, 'onClose'>) {
   )
 }
 
-/** Stays open for several. */
+/** Stays open, so that several can be picked. */
 export function OpponentDetachmentPicker(props: PickerProps) {
   const { accent } = useSideColours().opponent
   return (
@@ -93,7 +93,7 @@ function Detachments() {
   )
 }
 
-/** A press on the chosen one takes it back. */
+/** A tap on the chosen disposition deselects it. */
 export function OpponentDispositionPicker(props: PickerProps) {
   const { accent } = useSideColours().opponent
   const change = useChangeSetup()

@@ -9,7 +9,7 @@ interface PairingPickerProps extends PickerProps {
   onChange: (key: string) => void
 }
 
-/** Pressing the chosen one takes it back. */
+/** A tap on the chosen pairing deselects it. */
 export function PairingPicker({ value, onChange, ...sheet }: PairingPickerProps) {
   const { accent } = useSideColours().me
   return (

@@ -59,7 +59,7 @@ const askToPlayWithout = (onPress: () => void) =>
     ],
   })
 
-/** Pressing the chosen one takes it back. */
+/** A tap on the chosen mission deselects it. */
 export function SharedMissionPicker(props: PickerProps) {
   const { accent } = useSideColours().me
   const change = useChangeSetup()

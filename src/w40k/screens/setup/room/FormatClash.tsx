@@ -4,7 +4,9 @@ import { useChangeSetup, useSetup } from '../SetupProvider'
 import { useRoom, useRoomSheet } from './RoomProvider'
 import { SettingClash } from './SettingClash'
 
-/** The phones of the room are set to different numbers of players, and would wait for each other for good. */
+/**
+ * Warns that the phones in the room are set to different numbers of players, as they would wait for each other forever.
+ */
 export function FormatClash() {
   const { open } = useRoomSheet()
   const change = useChangeSetup()

@@ -7,14 +7,14 @@ import { Text } from '@/ui/Text'
 import { useSetup } from '../SetupProvider'
 import { useBeginning, useLinkedSetup, useRoom, waitsForList } from './RoomProvider'
 
-/** A link that is kept, but carries nothing right now. */
+/** Shown while the player keeps a link that isn't connected. */
 export function LinkNote() {
   const { rejoin, rejoining, unlink } = useLinkedSetup()
   const code = useSetup(({ choices, battle }) => (battle ? undefined : choices.linkedCode))
   const isForMe = useSetup(waitsForList)
   const isTracked = useBeginning(({ trackedIn }) => trackedIn !== undefined)
   const phase = useRoom((room) => room.phase)
-  // In doubles, it takes only one of them to play on with.
+  // In doubles, one connected opponent is enough to play on.
   const hasOpponent = useRoom(({ seats, myTeam }) => seats.some(({ team, army }) => army && team !== myTeam))
   const isPending = useStore(rejoining, (pending) => pending.code !== undefined)
   if (!code || isTracked || phase === 'connected' || hasOpponent) return null

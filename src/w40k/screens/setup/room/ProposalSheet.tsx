@@ -28,7 +28,7 @@ import { useBeginning, useLinkedSetup } from './RoomProvider'
 
 const NOTHING = () => {}
 
-/** The game as the other player would begin it, to be confirmed. */
+/** Asks the player to confirm the game that the other player wants to begin. */
 export function ProposalSheet() {
   const { beginnings } = useLinkedSetup()
   const { incoming, aside } = useBeginning((beginning) => beginning)
@@ -75,10 +75,10 @@ function Proposal({ proposal }: { proposal: IncomingProposal }) {
           </Text>
         )}
         {moves.length > 0 && <OwnMoves moves={moves} isLeft={movesLeft} />}
-        {/* Once the battle has begun, its agendas and blessings stay as they are. */}
+        {/* Shown here because agendas and blessings can't be changed once the battle has begun. */}
         <CrusadeSection />
       </ScrollView>
-      {/* Small phones only show the moves once the page is scrolled, and the button waits for them. */}
+      {/* On small phones the moves are visible only after scrolling, so this says why the button is disabled. */}
       {moves.length > 0 && !need && (
         <View aria-hidden={!movesLeft} style={!movesLeft && styles.done}>
           <Text variant="bodySm" tone="warning">
@@ -116,7 +116,7 @@ function Proposal({ proposal }: { proposal: IncomingProposal }) {
   )
 }
 
-/** In this phone's language where the other one sent phrases. */
+/** Shown in this phone's language if the other phone sent phrases that can be translated. */
 function Row({ row: { label, value, said }, differs }: { row: SummaryRow; differs: boolean }) {
   return (
     <View style={styles.row}>
@@ -130,7 +130,7 @@ function Row({ row: { label, value, said }, differs }: { row: SummaryRow; differ
   )
 }
 
-/** They stay once they are ticked off: the buttons below would move under a finger that is on its way to them. */
+/** Moves stay listed once they are ticked off, so that the buttons below don't move away from the player's finger. */
 function OwnMoves({ moves, isLeft }: { moves: readonly PreBattleMove[]; isLeft: boolean }) {
   const colours = useSideColours()
   const change = useChangeSetup()
@@ -161,6 +161,6 @@ const styles = themedSheet(() => ({
   row: { flexDirection: 'row', gap: Spacing.two },
   label: { width: '34%' },
   value: { flex: 1 },
-  /** Its room stays: the buttons below would move under a finger. */
+  /** Keeps its space, so that the buttons below don't move under the player's finger. */
   done: { opacity: 0 },
 }))

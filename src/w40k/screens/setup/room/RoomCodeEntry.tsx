@@ -7,7 +7,10 @@ import { AccentButton } from '@/ui/AccentButton'
 import { TextField } from '@/ui/TextField'
 import { useRoomSheet } from './RoomProvider'
 
-/** Takes in the code that another phone shows. `own` is this phone's, where nobody would wait. */
+/**
+ * Field for the code that another phone shows. `own` is this phone's code, which isn't accepted: nobody would wait
+ * there.
+ */
 export function RoomCodeEntry({ own }: { own?: string }) {
   const { join } = useRoomSheet()
   const [typed, setTyped] = useState('')
@@ -23,7 +26,7 @@ export function RoomCodeEntry({ own }: { own?: string }) {
           placeholder={tr('ROOM CODE')}
           autoCapitalize="characters"
           autoCorrect={false}
-          // A pasted code may come with blanks around it.
+          // No `maxLength`, since a pasted code may have spaces around it.
           value={typed}
           onChangeText={(text) => setTyped(tidyRoomCode(text).slice(0, ROOM_CODE_LENGTH))}
           returnKeyType="go"

@@ -18,7 +18,7 @@ import { useStartBattle } from '../useStartBattle'
 /** Whose army a scanned code is. */
 export type ScanTarget = 'opponentArmy' | 'myPartnerArmy' | 'opponentPartnerArmy'
 
-/** What is open of the room. */
+/** The sheet that is open for the room. */
 export type RoomSheet =
   | { kind: 'sync' }
   | { kind: 'scan'; target: ScanTarget }
@@ -36,7 +36,7 @@ interface RoomContextValue {
 
 const RoomContext = createContext<RoomContextValue | null>(null)
 
-/** The other player's army is here, and this one has none yet to send. */
+/** Whether the other player's army has arrived, but this player has none to send yet. */
 export const waitsForList = ({ list, battle, choices }: Setup): boolean =>
   !list && !battle && choices.opponentArmy !== undefined
 
@@ -90,7 +90,7 @@ export function useRoomSheet() {
   const isMet = useRoom(({ seatSizes }) => isJoining || seatSizes.size > 0)
   const lacksOnlyList = useSetup(waitsForList) && isMet
 
-  /** Gives up a room that nobody has come to. */
+  /** Closes the sheet, and gives up the room if nobody has joined it. */
   function close(): void {
     const { phase, code } = room.data.getState()
     if ((isJoining || sheet?.kind === 'sync') && phase !== 'connected') {
@@ -103,17 +103,22 @@ export function useRoomSheet() {
   return {
     sheet,
     open,
-    /** The link stays once its sheet is closed, and swaps the armies as soon as this phone's is picked. */
+    /**
+     * Only this phone's army is missing. The link outlives the sheet, and swaps the armies as soon as one is picked.
+     */
     lacksOnlyList,
     autoSync(): void {
       room.create()
       open({ kind: 'sync' })
     },
-    /** In doubles the player says first whose side they are on. False where this can't be a code. */
+    /**
+     * Joins a room. In doubles, the player first says whose side they are on. Returns false if the text can't be a
+     * code.
+     */
     join(typed: string): boolean {
       const code = tidyRoomCode(typed)
       if (code.length < ROOM_CODE_LENGTH) return false
-      // By its room a game is known everywhere: a second one there would be taken for the first.
+      // A game is identified by its room everywhere, so a second one in the same room would be taken for the first.
       if (battles.data.getState().battles.some(({ roomCode }) => roomCode === code)) {
         close()
         confirm({
@@ -127,7 +132,7 @@ export function useRoomSheet() {
       }
       const isDoubles = setup.data.getState().choices.doubles === true
       if (!isDoubles) room.join(code)
-      // The room that this phone has opened itself is given up, whether or not a seat is taken in the other.
+      // Gives up the room that this phone has opened, even if the player then takes no seat in the other one.
       else if (sheet?.kind === 'sync') room.reset()
       open(isDoubles ? { kind: 'seat', code } : { kind: 'joining' })
       return true

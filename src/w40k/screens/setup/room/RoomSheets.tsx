@@ -5,7 +5,7 @@ import { SeatChoice } from './SeatChoice'
 import { SyncSheet } from './SyncSheet'
 import { WaitingSheet } from './WaitingSheet'
 
-/** All that opens over the setup because of other phones. */
+/** All sheets over the setup that involve other phones. */
 export function RoomSheets() {
   const { sheet } = useRoomSheet()
   return (

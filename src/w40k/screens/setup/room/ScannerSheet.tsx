@@ -32,7 +32,7 @@ import { Waiting } from './Waiting'
 
 const SLOW_MS = 8000
 
-/** Takes in a room's code or an army, by camera or typed. */
+/** Takes a room's code, scanned or typed, or scans an army. */
 export function ScannerSheet() {
   const { sheet, close } = useRoomSheet()
   const { top, bottom } = useSafeAreaInsets()
@@ -82,7 +82,7 @@ function Scan({ target }: { target: ScanTarget }) {
     )
     open(target === 'opponentArmy' && data.getState().list ? { kind: 'show' } : undefined)
   }
-  /** The code with which the other phone shares a list. */
+  /** Reads a list from the code with which the other phone shares it. */
   const takeList = async (text: string) => {
     isDone.current = true
     setReading(true)
@@ -188,7 +188,7 @@ function Joining() {
   )
 }
 
-/** The other phone scans this one in turn. */
+/** Shows this phone's army as a code, for the other phone to scan. */
 function OwnArmy() {
   const { open } = useRoomSheet()
   const setup = useSetup((whole) => whole)
@@ -224,7 +224,7 @@ const styles = themedSheet(() => ({
     gap: Spacing.three,
     padding: Spacing.four,
   },
-  // Held sideways, the code leaves the button no room.
+  // Lets the page scroll: in landscape the code leaves no room for the button.
   long: { flexShrink: 0, flexBasis: 'auto' },
   frame: { width: 240, height: 240, borderWidth: 3, borderRadius: Radius.lg, pointerEvents: 'none' },
   centred: { textAlign: 'center' },

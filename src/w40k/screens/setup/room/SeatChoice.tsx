@@ -7,7 +7,7 @@ import type { Seat } from '@/w40k/battle/link/messages'
 import { useChangeSetup } from '../SetupProvider'
 import { useLinkedSetup, useRoomSheet } from './RoomProvider'
 
-/** Whoever comes to a doubles room says whose side they are on. */
+/** Asks a player who joins a doubles room whose side they are on. */
 export function SeatChoice({ code }: { code: string | undefined }) {
   const { open } = useRoomSheet()
   const { room } = useLinkedSetup()

@@ -4,14 +4,14 @@ import { Text } from '@/ui/Text'
 
 interface SettingClashProps {
   text: string
-  /** What the other device is set to, where this one can be set to it at once. */
+  /** The other device's setting, if this one can adopt it at once. */
   theirs?: string
-  /** Beside the page's own buttons. */
+  /** Less prominent, for use beside the page's own buttons. */
   quiet?: boolean
   onTake: () => void
 }
 
-/** Two devices of one table are set to different things. */
+/** Warns that two devices at the same table have different settings. */
 export function SettingClash({ text, theirs, quiet, onTake }: SettingClashProps) {
   return (
     <>

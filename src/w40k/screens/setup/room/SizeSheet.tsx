@@ -20,7 +20,7 @@ interface SizeSheetProps {
   onKeep: () => void
 }
 
-/** The phones of the room are set to different games. */
+/** Warns that the phones in the room are set to different game sizes. */
 export const SizeSheet = ({ visible, ...sheet }: SizeSheetProps) => (
   <Overlay visible={visible} onRequestClose={sheet.onClose}>
     <Sheet {...sheet} />

@@ -22,7 +22,7 @@ import { useRoom, useRoomSheet } from './RoomProvider'
 import { Waiting } from './Waiting'
 
 const CODE_SIZE = 216
-/** Of the screen's height, so that a phone held sideways shows it whole above the button. */
+/** Share of the screen's height that the code may take, so that it fits above the button in landscape. */
 const CODE_PART = 0.5
 
 /** The room's code for the others at the table, until all armies are here. */
@@ -72,7 +72,7 @@ function Code() {
   )
 }
 
-/** Both may have opened a room, since the other did. */
+/** Field for the other phone's code, in case both have opened a room. */
 function TheirCode() {
   const code = useRoom((room) => room.code)
   return (
@@ -128,7 +128,7 @@ function Synced() {
     others.length < 3
       ? tr('All three armies exchanged: {join}', { join })
       : tr('All four armies exchanged: {join}', { join })
-  // Two players may each stand alone for their side.
+  // In doubles, each side may still be a single player.
   const hasPair = doubles && caps.mine + caps.theirs > 1
   return (
     <>
@@ -193,7 +193,7 @@ const styles = themedSheet(() => ({
   body: { gap: Spacing.three },
   code: { alignItems: 'center', gap: Spacing.two },
   frame: { borderRadius: Radius.sm, overflow: 'hidden', backgroundColor: '#FFFFFF' },
-  /** Read out across the table. */
+  /** Spaced out, as the code is read out across the table. */
   typed: { letterSpacing: 5 },
   seats: { gap: Spacing.one },
   seat: { flexDirection: 'row', alignItems: 'center', gap: Spacing.two },

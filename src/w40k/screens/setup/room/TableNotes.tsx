@@ -6,7 +6,10 @@ import { tableNotes } from '@/w40k/battle/room/table'
 import { useChangeSetup, useSetup } from '../SetupProvider'
 import { SettingClash } from './SettingClash'
 
-/** Where the other phone shows another table. On every step, so that it is settled before anybody deploys. */
+/**
+ * Tells where the linked phones' settings for the table differ. Shown on every step, so that it is settled before
+ * anybody deploys.
+ */
 export const TableNotes = memo(function TableNotes() {
   const change = useChangeSetup()
   const notes = tableNotes(useSetup((setup) => setup))

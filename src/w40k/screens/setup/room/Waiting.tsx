@@ -3,7 +3,7 @@ import { useFactionTheme } from '@/theme/ThemeProvider'
 import { Spacing, themedSheet } from '@/theme/tokens'
 import { Text } from '@/ui/Text'
 
-/** What the player waits for. */
+/** A spinner, and what the player is waiting for. */
 export function Waiting({ text }: { text: string }) {
   const { accent } = useFactionTheme().faction
   return (

@@ -14,7 +14,7 @@ import { Waiting } from './Waiting'
 
 const NOTHING = () => {}
 
-/** While the other player reads what this one has proposed. */
+/** Shown while the other player checks the proposed game. */
 export function WaitingSheet() {
   const { beginnings } = useLinkedSetup()
   const askedAt = useBeginning(({ incoming, askedAt: at }) => (incoming ? undefined : at))

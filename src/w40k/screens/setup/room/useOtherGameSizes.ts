@@ -3,7 +3,7 @@ import { playedGameType } from '@/w40k/battle/setup/setup'
 import { useSetup } from '../SetupProvider'
 import { useRoom } from './RoomProvider'
 
-/** What other phones of the room are set to, where it isn't what this one is. */
+/** Game sizes of other phones in the room that differ from this one's. */
 export function useOtherGameSizes(): GameSize[] {
   const announced = useRoom(({ seatSizes }) => seatSizes)
   const { size, gameType } = useSetup((setup) => ({

@@ -80,7 +80,7 @@ function Arena() {
   return <BoardMap board={board} captions={[tr('Tap the map to enlarge'), tr(KOTC_SETUP_LINES.arenaGuide)]} />
 }
 
-/** Those of Combat Patrol; a die may pick one. */
+/** The layouts of Combat Patrol, one of which can be rolled for. */
 function PatrolLayouts() {
   const change = useChangeSetup()
   const layouts = useSetup(layoutsToChoose)
@@ -158,7 +158,7 @@ const LayoutDie = ({ onPress }: { onPress: () => void }) => (
   <HeaderAction icon="dice" accessibilityLabel={tr('Pick a layout at random')} onPress={onPress} />
 )
 
-/** Only shows layouts: the battle's own follow from the dispositions. */
+/** Picks a pairing just to look at its layouts. The battle's own layouts follow from the dispositions. */
 function Pairing({ value, onChange }: { value: string; onChange: (key: string) => void }) {
   const picker = useSheetOf<'pairing'>()
   const label = allMatchups().find(({ key }) => key === value)?.label
@@ -180,7 +180,7 @@ function Pairing({ value, onChange }: { value: string; onChange: (key: string) =
 
 interface LayoutsProps {
   layouts: readonly TerrainLayout[]
-  /** How the shown one was picked, or empty. */
+  /** How the shown layout was picked at random, or empty. */
   said: string
   onChoose: (letter: TerrainLayout['v']) => void
 }

@@ -15,7 +15,7 @@ import { rosterPatrol } from '@/w40k/lists/formats/patrolLists'
 import { useSetup } from '../SetupProvider'
 import { sectionStyle } from './sectionStyle'
 
-/** What the players still do at the table. */
+/** Checklist of what the players still have to do at the table. */
 export function BeforeFirstTurn() {
   const inColosseum = useSetup((setup) => playedGameType(setup) === 'kotc')
   const reserves = useSetup((setup) =>
@@ -39,7 +39,7 @@ export function BeforeFirstTurn() {
   )
 }
 
-/** "Heading: what to do". A translation may do without the heading. */
+/** Splits "Heading: what to do". A translation may have no heading. */
 function headed(text: string): [heading: string, rest: string] {
   const colon = text.indexOf(':')
   if (colon < 1) return [text, '']

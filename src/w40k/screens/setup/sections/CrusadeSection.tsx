@@ -9,7 +9,7 @@ export function CrusadeSection() {
     force: crusade?.force,
     army: crusade?.army,
     value: choices.crusadeGame,
-    // Who plays a Crusade on paper has a phone that tells nothing of it.
+    // The phone of an opponent who plays their Crusade on paper sends no points.
     linked: choices.linkedCode !== undefined && theirCrusadePoints(choices.opponentArmy) !== undefined,
     locked: battle !== null,
   }))

@@ -17,9 +17,9 @@ import { useChangeSetup, useSetup } from '../SetupProvider'
 
 interface Entrants {
   others: readonly EventPlayer[]
-  /** The organizer's games of the player that nobody has reported. */
+  /** The player's games in the event that nobody has reported yet. */
   unplayed: readonly UnplayedRound[]
-  /** The games for which a battle can still count. Unknown until it is known who plays. */
+  /** The games that a battle can still count for. Undefined if it isn't known which entrant the player is. */
   open?: readonly Pairing[]
 }
 
@@ -32,7 +32,7 @@ const NO_LINK = {
   eventOpponentId: undefined,
 }
 
-/** Whom the player can have played, and for which games a battle still counts. */
+/** Loads whom the player can have played, and which games a battle can still count for. */
 function useEntrants(eventId: string | undefined) {
   const userId = useAuth().user?.id
   const key = eventId && `${eventId}|${userId}`
@@ -65,7 +65,7 @@ export function EventSection() {
   const opponent = others.find(({ id }) => id === eventOpponentId)
   const game = open?.find(({ id }) => id === eventPairingId)
 
-  // The game may have been reported since the link was made: the next battle is another one.
+  // The linked game may have been reported since, in which case this battle is another one.
   const isStale = eventPairingId !== undefined && open !== undefined && !game
   usePageEffect(() => {
     if (isStale) change(eventOpponentId ? pickEventOpponent(eventOpponentId, unplayed) : NO_LINK)

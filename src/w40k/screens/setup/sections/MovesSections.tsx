@@ -20,7 +20,7 @@ function useMoves() {
   return { defender, firstTurn, name, scoutsInTurns, ...moveOrders(setup) }
 }
 
-/** Those that come before the roll-off for the first turn. */
+/** The moves before the roll-off for the first turn. */
 export function DeploymentMoves() {
   const { formations, deploy, redeploy, defender, name } = useMoves()
   return (
@@ -36,7 +36,7 @@ export function DeploymentMoves() {
   )
 }
 
-/** Those that wait for it. */
+/** The moves after the roll-off for the first turn. */
 export function FirstTurnMoves() {
   const { afterFirstTurn: moves, firstTurn, name, scoutsInTurns } = useMoves()
   const onlyScouts = moves.every(({ kind }) => kind === 'scouts')

@@ -52,11 +52,11 @@ import { useSideColours } from '../SideColours'
 import { sectionStyle } from './sectionStyle'
 
 const NAME_MAX = 40
-/** Side by side where both titles have room, else one below the other. */
+/** Side by side if both titles fit, otherwise one below the other. */
 const PAIR = { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.two } as const
 const HALF = { flexGrow: 1, minWidth: '45%', paddingHorizontal: Spacing.two } as const
 
-/** The opponent: typed, or with an army that was taken over. */
+/** The opponent, entered by hand or with an army that was imported. */
 export function OpponentSection() {
   const { accent } = useSideColours().opponent
   const { army, doubles } = useSetup(({ choices }) => ({
@@ -64,9 +64,9 @@ export function OpponentSection() {
     doubles: choices.doubles,
   }))
   const lacks = useSetup(opponentLacks)
-  // It still goes away when the army that was picked there takes the place of its button.
+  // Kept here, so that the sheet can finish closing after the army picked there has replaced its button.
   const lists = useSheetOf<'lists'>()
-  // A linked phone may tell its army meanwhile, and a pick would take its place.
+  // A linked phone may send its army in the meantime, which a pick from this sheet would replace.
   usePageEffect(() => {
     if (army && lists.get().isOpen) lists.close()
   }, [army, lists])
@@ -92,7 +92,7 @@ export function OpponentSection() {
   )
 }
 
-/** The other army may have come from a phone that is set to another edition. */
+/** Warns if another player's army is of a different edition. */
 function EditionNote() {
   const { mine, army } = useSetup((setup) => ({
     mine: rosterEdition(setup.list),
@@ -172,7 +172,7 @@ function TypedOpponent({ wayToLists }: { wayToLists: Way }) {
   const sheet = useSheetOf<keyof typeof SHEETS>()
   const faction = useSetup(({ choices }) => Factions[choices.opponentFactionId])
   const { autoSync, open: openRoom } = useRoomSheet()
-  // A linked phone says itself what its player brings.
+  // A linked phone sends its player's army by itself.
   const isLinkedBattle = useSetup(({ battle }) => battle?.roomCode !== undefined)
   const armyButton = (icon: IconName, title: string, way: Way) => (
     <AccentButton
@@ -260,7 +260,7 @@ function FriendAsOpponent(props: PickerProps) {
 
 const SHEETS = { paste: PastedList, friend: FriendAsOpponent, faction: OpponentFactionPicker }
 
-/** What the opponent plays of their faction. */
+/** The opponent's detachments or Combat Patrol box, and whether their army is Battle Ready. */
 function Details() {
   const { accent } = useSideColours().opponent
   const change = useChangeSetup()

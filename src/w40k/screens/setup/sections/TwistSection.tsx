@@ -50,7 +50,7 @@ export function TwistSection() {
   )
 }
 
-/** Whose choice the twist is; the players say so where points don't. */
+/** Says who chooses the twist. The players enter it if the points don't decide. */
 function Chooser() {
   useThemeRepaint()
   const change = useChangeSetup()

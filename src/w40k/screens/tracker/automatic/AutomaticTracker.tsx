@@ -24,7 +24,7 @@ import { EndOfBattle } from './scores/EndOfBattle'
 import { endPlayed, startEndRun } from './scores/endRun'
 import { CURRENT_SECTIONS, SECTIONS, useAbsentSections } from './sections'
 
-/** A battle that the app leads phase by phase. */
+/** The tracker that leads players through a battle phase by phase. */
 export function AutomaticTracker({ end }: { end: BattleEnd }) {
   const round = useSession((session) => session.round)
   const [viewed, showRound] = useViewedRound(round)
@@ -42,10 +42,10 @@ interface ViewedProps {
   showRound: (round: number) => void
 }
 
-/** Not drawn anew when the router hears of another round. */
+/** Memoised, so that it doesn't re-render when only the round in the address changes. */
 const Viewed = memo(function Viewed({ end, viewed, showRound }: ViewedProps) {
   const { change } = useFlowActions()
-  // Who gives up scores nothing more.
+  // If this phone's player concedes, they score nothing more, so the battle ends without the final score sheets.
   const askEnd = useCallback(
     () =>
       end.askEndAfter((conceded) =>

@@ -3,7 +3,7 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { Boards } from '../scoreboard/Boards'
 import type { SectionProps } from '../view'
 
-/** The scoreboards, with the command points in the players' hands. */
+/** The scoreboards, with buttons that adjust the command points. */
 export function CommandBoards(props: SectionProps) {
   const { adjustCp, ...owns } = useBattleEngine((engine) => ({
     adjustCp: engine.adjustCp,

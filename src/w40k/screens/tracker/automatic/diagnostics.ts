@@ -9,7 +9,7 @@ import { diagnosticsText } from './diagnosticsText'
 
 const SHOWN_LINES = 12
 
-/** What a player can send along with a report of a fault in a battle. */
+/** Shows the sync log, and lets the player share full diagnostics for a bug report. */
 export function showDiagnostics(): void {
   const lines = getSyncLog()
   confirm({
@@ -30,6 +30,6 @@ async function share() {
     sync: getSyncLog(),
     session: battles.data.getState().session,
   })
-  // The player may have changed their mind.
+  // Ignore a cancelled share.
   await shareText(text).catch(() => {})
 }

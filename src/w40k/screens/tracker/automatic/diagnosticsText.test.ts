@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { battle } from '@/w40k/battle/testing'
 import { diagnosticsText } from './diagnosticsText'
 
-test('the shared diagnostics hold the battle, but no code with which it could be joined', () => {
+test('the shared diagnostics contain the battle, but no code that would let others join it', () => {
   const session = battle({ roomCode: 'K7QX2M', linkRoomCode: 'OLD123', opponentName: 'Ana' })
   const sync = ['10:00:01 [ch] join K7QX2M', '10:00:02 closed OLD123']
   const text = diagnosticsText({ at: 'now', update: null, crashes: 'No crashes recorded.', sync, session })

@@ -2,7 +2,7 @@ import type { BattleSession } from '@/w40k/battle/records'
 
 interface Diagnostics {
   at: string
-  /** Of the running update; none in a build that runs what it brought along. */
+  /** Id of the update that is running; null in a build that runs the code it shipped with. */
   update: string | null
   crashes: string
   sync: readonly string[]

@@ -44,7 +44,7 @@ export const SECTIONS = {
   threat: { title: trk('Threat Range'), Body: steadySection(ThreatSection) },
 } as const
 
-/** An earlier round doesn't have them. */
+/** Sections that are hidden while an earlier round is on screen. */
 export const CURRENT_SECTIONS: readonly SectionKey[] = ['phase', 'reactive']
 
 /** The sections that have nothing to show in this battle or round. */

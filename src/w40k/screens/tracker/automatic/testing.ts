@@ -11,14 +11,14 @@ import { createFlowStore } from './flow/flowStore'
 import { PARTS } from './flow/parts'
 
 interface Opening {
-  /** A battle that begins now. Without it, the tracker goes on with the one that the storage holds. */
+  /** Starts a new battle with these fields. Without them, the tracker resumes the one in storage. */
   fields?: Partial<BattleSession>
   roster?: Roster
-  /** What else its page tells it. */
+  /** Other input that the page would give the tracker. */
   scene?: () => Partial<Scene>
 }
 
-/** A battle on a device, and the automatic tracker over it, as its page has them. For tests on false time. */
+/** Opens a stored battle with the automatic tracker, connected as on its page. For tests with fake timers. */
 export async function openTracker(storage: TextStore, { fields, roster, scene }: Opening = {}) {
   const store = createBattleStore(storage)
   store.follow('anon', null)

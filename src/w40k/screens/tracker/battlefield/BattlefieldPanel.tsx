@@ -12,15 +12,15 @@ import type { BattleBoard } from '@/w40k/boards/battleBoard'
 
 interface BattlefieldPanelProps {
   icon: IconName
-  /** Stands for the panel while that is folded away. */
+  /** Shown instead of the content while the panel is collapsed. */
   summary: string
   defaultCollapsed?: boolean
   hold?: HoldHandlers
-  /** A component of its own, so that the pictures are drawn once the panel is open. */
+  /** Must be a component of its own, so that the pictures are drawn only once the panel is open. */
   children: ReactNode
 }
 
-/** The table of a format, with the format's rules. */
+/** The battlefield of a game format, with the format's rules. */
 export function BattlefieldPanel(props: BattlefieldPanelProps) {
   const { icon, summary, defaultCollapsed = false, hold, children } = props
   const { accent } = useFactionTheme().faction
@@ -42,7 +42,7 @@ export function BattlefieldPanel(props: BattlefieldPanelProps) {
   )
 }
 
-// The parts of the panel are remembered: the battle that it reads changes with every tap.
+// The parts of the panel are memoised, because the battle that it reads changes with every tap.
 
 export const BoardPicture = memo(function BoardPicture({ board }: { board: BattleBoard }) {
   return (

@@ -17,7 +17,7 @@ interface KotcBattlefieldProps {
   sides: BySide<SideLook>
   /** The table is seen from its other side. */
   flipped?: boolean
-  /** Where the screen shows the twist nowhere else. */
+  /** Set if the screen shows the twist nowhere else. */
   showTwist?: boolean
   defaultCollapsed?: boolean
   hold?: HoldHandlers

@@ -15,7 +15,7 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import type { BattleChangeRequest } from '@/w40k/battle/engine/link'
 import { useSession } from '../useSession'
 
-/** Asks for this player's word on what the other phone wants to change, and tells how theirs went. */
+/** Asks the player to approve a change that the other phone wants, and tells them if their own request was declined. */
 export function Approval() {
   const { incomingRequest, answerRequest } = useBattleEngine((engine) => ({
     incomingRequest: engine.incomingRequest,

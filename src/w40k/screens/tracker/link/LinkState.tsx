@@ -8,13 +8,13 @@ interface LinkStateProps {
   oppName: string
   connected: boolean
   relinking: boolean
-  /** Offers what can be done while the other phone is not there. */
+  /** Opens the options for a lost connection. */
   onOptions: () => void
-  /** Held: tells what happened on the link. */
+  /** Long press: shows what happened on the link. */
   onHold?: () => void
 }
 
-/** Whether the other phone is there; if not, a tap leads to what can be done about it. */
+/** Whether the other phone is connected; if not, a tap opens the options. */
 export function LinkState({ oppName, connected, relinking, onOptions, onHold }: LinkStateProps) {
   if (connected)
     return (

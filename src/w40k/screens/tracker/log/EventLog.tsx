@@ -21,7 +21,7 @@ import { entryAction } from './entryAction'
 interface EventLogProps {
   view: Players
   hold?: HoldHandlers
-  /** Where the screen keeps the fold. */
+  /** Set if the screen remembers whether the panel is collapsed. */
   collapsed?: boolean
   onCollapsedChange?: (folded: boolean) => void
 }
@@ -50,7 +50,7 @@ const Count = () => (
   </Text>
 )
 
-/** What a tap changes is drawn first, and its entry follows. One that is undone changes at once. */
+/** A new entry is rendered after everything else that a tap changes. An undone one changes at once. */
 function Entries({ view }: Pick<EventLogProps, 'view'>) {
   const log = useSession((session) => session.cpLog)
   const drawn = useDeferredValue(log)
@@ -112,7 +112,7 @@ interface EntriesProps {
   renderEntry: RenderEntry
 }
 
-/** As many as are scrolled to: the list lies in a page that is drawn anew with every tap. */
+/** Rows are added as the player scrolls: the list lies in a page that re-renders with every tap. */
 const PAGE = 12
 const MORE_AHEAD = 200
 
@@ -142,7 +142,7 @@ function WholeLog({
   log,
   renderEntry,
 }: EntriesProps & { open: boolean; onClose: () => void }) {
-  // The window answers the tap at once, and its rows follow.
+  // Deferred, so that the window opens at once and its rows follow.
   const filled = useDeferredValue(open, false)
   return (
     <Dialog visible={open} onClose={onClose} testID="whole-log">

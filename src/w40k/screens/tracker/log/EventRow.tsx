@@ -13,7 +13,7 @@ import { outOfPhaseNote } from '@/w40k/battle/rules/rows/phaseTexts'
 
 interface EventRowProps {
   entry: CpLogEntry
-  /** Whoever did it, where the entry does not say. */
+  /** Name of the player, for entries that don't say who did it. */
   who: string
   tint: string
   action?: 'undo' | 'redo'

@@ -3,7 +3,7 @@ import type { CpKind, CpLogEntry } from '@/w40k/battle/records'
 
 const NEVER_UNDONE: readonly CpKind[] = ['primary', 'secondary', 'undo', 'turn', 'change']
 
-/** What the player can do about an entry of the log. Of two linked phones each has its own entries. */
+/** Whether an entry of the log can be undone or redone. A linked phone can change only its own player's entries. */
 export function entryAction(
   entry: CpLogEntry,
   log: readonly CpLogEntry[],

@@ -39,7 +39,7 @@ const cellsByRound = remember((session: BattleSession) => {
 /** All five rounds at once; a tap on one shows it. */
 export function ScoreSheet({ view, hold }: SectionProps) {
   const { sides, round: current, showRound } = view
-  // A round that is tapped is marked at once; one that begins, together with its row.
+  // A tapped round is highlighted at once, a new round only when its row shows it as played.
   const viewed = Math.min(useLeadingView().viewed, current)
   return (
     <Panel title={tr('Score Sheet')} headerRight={<Hint />} headerRightWraps hold={hold}>
@@ -93,7 +93,7 @@ interface RoundRowProps {
   /** The sides' names. */
   mine: string
   theirs: string
-  /** Of the round that is looked at. */
+  /** Highlight colour, set only for the viewed round. */
   tint?: string
   onRound: (round: number) => void
 }
@@ -159,7 +159,7 @@ const Totals = memo(function Totals({ sides }: { sides: BySide<SideLook> }) {
 
 interface CellsProps {
   cells: readonly (string | number)[]
-  /** Else the middle one is left out. */
+  /** If false, the middle cell is left out. */
   withCards: boolean
   muted?: boolean
 }

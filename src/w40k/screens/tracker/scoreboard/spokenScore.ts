@@ -1,7 +1,7 @@
 import { tr } from '@/i18n/tr'
 import type { SideScore } from '@/w40k/battle/records'
 
-/** What one side has, as a screen reader says it. */
+/** One side's score as a screen reader announces it. */
 export function spokenScore(
   name: string,
   { primary, secondary, cp }: SideScore,

@@ -25,7 +25,7 @@ interface AddCardSheetProps {
   onClose: () => void
 }
 
-/** Where the cards are entered that a side drew at the table. */
+/** Sheet for entering the cards that a side drew at the table. */
 export function AddCardSheet({ side, view, drawnIn, onAdd, onRandom, onClose }: AddCardSheetProps) {
   const { accent } = useFactionTheme().faction
   const battle = useSideCards(side)
@@ -57,7 +57,7 @@ export function AddCardSheet({ side, view, drawnIn, onAdd, onRandom, onClose }: 
   )
 }
 
-/** The opponent's cards are announced with their name. */
+/** Heading of a sheet about a card. For the opponent's cards it includes their name. */
 export const cardEyebrow = (side: Side, { sides }: TrackerView, label: string): string =>
   side === 'me' ? label : sideHeading(sides.opponent.name, label)
 

@@ -10,7 +10,7 @@ import { SheetScrollView } from '@/ui/SwipeSheet'
 import { Text } from '@/ui/Text'
 
 interface CardListProps {
-  /** `buried`: the first round puts it back into the deck. */
+  /** `buried`: a card that can't be kept in the first round and goes back into the deck. */
   cards: readonly { name: string; buried?: boolean }[]
   onPick: (name: string) => void
 }

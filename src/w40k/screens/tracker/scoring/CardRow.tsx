@@ -20,7 +20,7 @@ interface CardRowProps {
   onUndo?: () => void
 }
 
-/** A secondary card in the round that is looked at. */
+/** A secondary card in the viewed round. */
 export function CardRow({ battle, side, round, row, way, onUndo }: CardRowProps) {
   const { name, scored = 0, discarded } = row
   return (
@@ -46,7 +46,7 @@ function subLine(battle: BattleSession, side: Side, round: number, row: Secondar
   return secondaryForm(name, mode) && tr('How it scores')
 }
 
-/** "3/5": a fixed card counts over the whole battle. */
+/** Score and maximum, such as "3/5". For a Fixed card, both are those of the whole battle. */
 function totalOf(battle: BattleSession, side: Side, round: number, { name, scored = 0 }: SecondaryRow) {
   const mode = secondaryModeFor(battle, side)
   return mode === 'fixed'

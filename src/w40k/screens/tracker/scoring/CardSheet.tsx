@@ -37,11 +37,11 @@ interface SheetProps {
 
 interface CardSheetProps extends SheetProps {
   row: SecondaryRow
-  /** Another card is to be drawn in its place. */
+  /** Called after New Orders has discarded the card, to draw another one. */
   onNewOrders: () => void
 }
 
-/** Where the points of a secondary card are entered. */
+/** Sheet for entering the points of a secondary card. */
 export function CardSheet({ side, view, row, onClose, onNewOrders }: CardSheetProps) {
   const { viewed: round, sides } = view
   const { name, scored = 0 } = row
@@ -99,7 +99,7 @@ export function CardSheet({ side, view, row, onClose, onNewOrders }: CardSheetPr
   )
 }
 
-/** Where secondary points without a card are entered. */
+/** Sheet for entering secondary points without a card. */
 export function FreePointsSheet({ side, view, onClose }: SheetProps) {
   const { viewed: round, sides } = view
   const battle = useSideCards(side)

@@ -13,7 +13,7 @@ import { useSession } from '../useSession'
 interface CommandPointsProps {
   side: Side
   name: string
-  /** The round that is looked at. */
+  /** The viewed round. */
   round: number
   /** This phone enters them. */
   editable: boolean

@@ -15,7 +15,7 @@ import { countTicks, pickLine, type ScoringForm, tickLine } from './scoringForm'
 interface FormLinesProps {
   form: ScoringForm
   ticked: TickCounts
-  /** Gets what is ticked, also where it doesn't count now. */
+  /** Receives everything ticked, including boxes that don't count at the moment. */
   onChange: (ticked: TickCounts) => void
 }
 
@@ -76,7 +76,7 @@ interface LineProps {
 
 interface TickedLineProps extends LineProps {
   on: boolean
-  /** One of its block at most. */
+  /** Only one line of its block can be ticked. */
   radio: boolean
   onPress: () => void
 }

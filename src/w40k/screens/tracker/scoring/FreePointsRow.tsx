@@ -7,7 +7,7 @@ import type { SideProps } from '../view'
 import { FreePointsSheet } from './CardSheet'
 import { ScoreRow } from './ScoreRow'
 
-/** The secondary points of a round, where the app knows no cards that they could come from. */
+/** The secondary points of a round, as one number, if the app doesn't know the cards being played. */
 export function FreePointsRow({ side, view, editable }: SideProps) {
   const sheet = useSheetOf<'points'>()
   const vp = useSession((session) => freePointsIn(session, side, view.viewed))

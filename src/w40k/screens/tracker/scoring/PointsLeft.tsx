@@ -12,7 +12,7 @@ interface PointsLeftProps {
   side: Side
   round: number
   card: string
-  /** What the card itself gives: where the limits leave that much, they aren't told. */
+  /** The most that the card itself gives. If the limits leave at least that much, nothing is shown. */
   gives?: number
 }
 

@@ -24,7 +24,7 @@ interface PointsSheetProps {
   action?: ReactNode
 }
 
-/** Where the points of one row are entered. */
+/** Sheet for entering the points of one row. */
 export function PointsSheet(props: PointsSheetProps) {
   const { eyebrow, title, value, cap, onSet, onClose, children, action } = props
   return (

@@ -25,7 +25,8 @@ export function usePrimary({ side, round }: InRound) {
     total: session[side].primary,
     vp: session.primaryByRound[side][round - 1] ?? 0,
     most: missionLimits(session).primary,
-    // Nobody knows what an unknown mission gives at the end of the battle.
+    // In the last round only the battle's limit applies: an unknown mission may give any points for the end of the
+    // battle.
     roundMost: round === LAST_ROUND ? missionLimits(session).primary : primaryRoundMost(session, side),
   }))
   const form = useMemo(() => primaryForm(mission, round), [mission, round])
@@ -38,7 +39,7 @@ interface PrimarySheetProps extends InRound {
   onClose: () => void
 }
 
-/** Where the points of a primary mission are entered. */
+/** Sheet for entering the points of a primary mission. */
 export function PrimarySheet({ owner, onClose, ...inRound }: PrimarySheetProps) {
   const { side, round } = inRound
   const { name, total, vp, most, roundMost, form } = usePrimary(inRound)

@@ -17,7 +17,7 @@ import { CommandPoints } from './CommandPoints'
 import { PrimaryScore } from './PrimaryScore'
 import { SecondaryScores } from './SecondaryScores'
 
-/** What both sides scored in the round that is looked at. */
+/** What both sides scored in the viewed round. */
 export function RoundScoring({ view, hold }: SectionProps) {
   const turn = useSession((session) => session.activeTurn)
   return (
@@ -31,7 +31,7 @@ export function RoundScoring({ view, hold }: SectionProps) {
   )
 }
 
-/** Changes its place with the turn, and nothing else. */
+/** Memoised: a new turn changes only the order of the sides. */
 const SideBlock = memo(function SideBlock({ side, view }: { side: Side; view: TrackerView }) {
   useThemeRepaint()
   const { name, accent, bright } = view.sides[side]

@@ -12,16 +12,16 @@ interface ScoreRowProps {
   name: string
   sub?: string
   vp: number
-  /** What its card has given of what it can. */
+  /** The card's score and maximum, such as "3/5". */
   total?: string
-  /** To where its points are entered. Absent where that is another phone. */
+  /** Opens the sheet for its points. Absent if they are entered on the other phone. */
   way?: Way
   discarded?: boolean
   /** Brings a discarded card back. */
   onUndo?: () => void
 }
 
-/** What scores in a round, with its points. */
+/** A mission or card, with its points in the round. */
 export function ScoreRow(props: ScoreRowProps) {
   const { name, sub, vp, total, way, discarded = false, onUndo } = props
   useThemeRepaint()

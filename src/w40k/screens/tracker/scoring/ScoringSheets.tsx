@@ -38,7 +38,7 @@ function useRow(sheet: ScoringSheet) {
     : undefined
 }
 
-/** In the colours of its side. Not drawn anew as it opens. */
+/** Content of the sheet, in the colours of its side. Memoised, so that it doesn't re-render as the sheet opens. */
 const Content = memo(function Content({ sheet }: { sheet: ScoringSheet }) {
   const { side } = sheet
   const view = useView()
@@ -49,7 +49,7 @@ const Content = memo(function Content({ sheet }: { sheet: ScoringSheet }) {
     recordDraw: engine.recordDraw,
     addOpponentSecondary: engine.addOpponentSecondary,
   }))
-  // A card that goes is there until its sheet has gone.
+  // Keeps a card that has been removed until its sheet has closed.
   const present = useRow(sheet)
   const row = useRef(present)
   if (present) row.current = present

@@ -8,7 +8,10 @@ import { handCanPutBack, manualNewOrdersOffered } from '@/w40k/battle/rules/card
 import type { SecondaryRow } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { bonusUsed } from '@/w40k/battle/rules/ledger'
 
-/** Asks in which way a card leaves the hand. `onNewOrders` runs once another card is to be drawn for it. */
+/**
+ * Asks how the card should leave the hand. `onNewOrders` is called if New Orders replaces it and another card has to be
+ * drawn.
+ */
 export function askDiscard(engine: BattleEngine, side: Side, row: SecondaryRow, onNewOrders: () => void) {
   const { id, name } = row
   const battle = engine.session ?? NO_SESSION

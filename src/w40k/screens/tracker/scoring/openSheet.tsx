@@ -2,7 +2,7 @@ import { createContext, type ReactNode, use } from 'react'
 import type { Side } from '@/battle/sides'
 import { type SheetOf, useSheetOf } from '@/ui/SheetOf'
 
-/** What can lie over the manual tracker: where a side's points and cards are entered. */
+/** The sheets of the manual tracker, on which a side's points and cards are entered. */
 export type ScoringSheet = { side: Side } & (
   | { kind: 'primary' | 'freePoints' }
   /** `id`: of the card's row. */
@@ -12,7 +12,7 @@ export type ScoringSheet = { side: Side } & (
 
 const SheetsContext = createContext<SheetOf<ScoringSheet> | null>(null)
 
-/** Keeps which sheet is open. Only who draws it is drawn anew. */
+/** Keeps track of the open sheet. Only the component that shows it re-renders. */
 export const SheetKeeper = ({ children }: { children: ReactNode }) => (
   <SheetsContext value={useSheetOf<ScoringSheet>()}>{children}</SheetsContext>
 )

@@ -34,13 +34,13 @@ test('a line that refers to another one is bounded by it', () => {
   expect([points(1, 3), points(3, 2), points(0, 3)]).toEqual([3, 13, 0])
 })
 
-test('of a card that scores in both turns only what the turn gives is offered', () => {
+test('a card that scores in both turns offers only the lines of the turn that has ended', () => {
   const points = (ended: 'own' | 'opponent') =>
     secondaryForm('Display of Might', 'tactical', ended)?.blocks[0]?.lines.map(({ vp }) => vp)
   expect([points('own'), points('opponent')]).toEqual([[2], [5]])
 })
 
-test('a card shows what was counted while that gives its score, else what the score tells', () => {
+test('a card shows its stored ticks if they match its score, and otherwise what the score implies', () => {
   const card = form('No Prisoners')
   const counted = { '0-0': 3 }
   expect(pointsOf(card, counted)).toBe(5)
@@ -50,7 +50,7 @@ test('a card shows what was counted while that gives its score, else what the sc
   expect(shownTicks(form('Assassination', 'fixed'), counted, 3)).toBe(counted)
 })
 
-test('of alternatives one counts, and a second tap clears it', () => {
+test('only one of several alternatives can be ticked, and a second tap clears it', () => {
   const mission = primaryForm('Purge and Secure', 2)!
   const first = pickLine(mission, { '1-0': 2 }, 0, 0)
   expect(first).toEqual({ '0-0': 1, '0-1': 0, '1-0': 2 })
@@ -59,7 +59,7 @@ test('of alternatives one counts, and a second tap clears it', () => {
   expect(pointsOf(mission, first)).toBe(3 + 2 * 4)
 })
 
-test('only the points of the end of the battle go past what a round gives', () => {
+test('only points for the end of the battle can go beyond a round’s cap', () => {
   const caps = [4, 5].map((round) => primaryForm('Inescapable Dominion', round)?.cap)
   expect([...caps, primaryForm('Immovable Object', 5)?.cap]).toEqual([15, 45, 15])
   expect(pointsOf(primaryForm('Gather Intel', 5)!, { '0-0': 1, '1-0': 2, '2-0': 1 })).toBe(15 + 5)
@@ -70,7 +70,7 @@ test('only the points of the end of the battle go past what a round gives', () =
   ])
 })
 
-test('who controls two objectives controls one', () => {
+test('ticking the line for two objectives also ticks the line for one', () => {
   const mission = primaryForm('Prepare the Way', 2)!
   const [home, one, two] = ['0-0', '1-0', '1-1']
   const both = tickLine(mission, { [home]: 1 }, 1, 1)

@@ -20,15 +20,15 @@ export interface ScoringForm {
   cap: number
   /** The most that it gives without what is scored at the end of the battle. */
   turnCap?: number
-  /** How far its lines can be counted, where earlier points have lowered the cap. */
+  /** Limit up to which its lines can be counted, if earlier points have lowered `cap`. */
   countCap?: number
   /** Holds what is scored at the end of the battle. */
   endgame?: boolean
 }
 
 /**
- * One block, with the lines that score as that turn ends. They exclude each other, unless the card adds them up or
- * counts items.
+ * The card's scoring as one block; with `ended`, only the lines that score as that turn ends. The lines are
+ * alternatives, unless the card adds them up or counts items.
  */
 export function secondaryForm(name: string, mode: SecondaryMode, ended?: TurnEnd): ScoringForm | undefined {
   const { scoring: all = [], additive } = activeVariant(secondaryInfo(name), mode) ?? {}
@@ -77,8 +77,8 @@ export function tickLine({ blocks }: ScoringForm, counts: TickCounts, b: number,
 }
 
 /**
- * What a card shows as ticked. Of alternatives, and of a single line that counts, the score alone tells it, unless it is
- * `most`, which may have cut what was counted.
+ * What a card shows as ticked. For alternatives that follows from the score. So does the count of a single line, unless
+ * the stored ticks match the score, which `most` may have cut.
  */
 export function shownTicks(
   form: ScoringForm,

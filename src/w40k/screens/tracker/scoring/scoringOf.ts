@@ -6,13 +6,13 @@ import { pointsOf, type ScoringForm } from './scoringForm'
 
 export type ScoringEngine = Pick<BattleEngine, 'scorePrimary' | 'scoreSecondary' | 'unscoreSecondary'>
 
-/** Writes the points of a side in a round as they are entered by hand. The engine keeps them within their caps. */
+/** Stores a side's points in a round as entered by hand. The engine applies the caps. */
 export function scoringOf(
   { scorePrimary, scoreSecondary, unscoreSecondary }: ScoringEngine,
   side: Side,
   round: number,
 ) {
-  // What the end of the battle gives comes on top of the last round.
+  // Points for the end of the battle come on top of the last round's cap.
   const uncapRound = round === LAST_ROUND
   const primary = (vp: number, ticks?: TickCounts) =>
     scorePrimary(Math.max(0, vp), round, side, { uncapRound, ticks })

@@ -8,7 +8,7 @@ const inSheet =
   (...args: Args) =>
     changeInSheet(() => change(...args))
 
-/** Writes the points of a side in a round, for the sheets. */
+/** `scoringOf` for use in a sheet: the page behind it follows only after the tap has been answered. */
 export function useScoring(side: Side, round: number) {
   const engine = useBattleEngine(({ scorePrimary, scoreSecondary, unscoreSecondary }) => ({
     scorePrimary,

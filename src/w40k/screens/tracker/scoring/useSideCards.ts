@@ -19,7 +19,7 @@ const FIELDS = {
   ],
 } as const
 
-/** The battle as far as one side's cards go: the same value until something changes among them. */
+/** The battle reduced to one side's cards. Stays the same object until something about them changes. */
 export function useSideCards(side: Side): BattleSession {
   const fields = useSessionFields<keyof BattleSession>(...FIELDS[side])
   const events = useSession(({ secondaryEvents }) => secondaryEvents.filter((card) => card.side === side))

@@ -20,7 +20,7 @@ import type { StratagemGroup } from './stratagemGroups'
 interface GroupsProps {
   groups: readonly StratagemGroup[]
   sides: BySide<SideLook>
-  /** What stands under each stratagem that can be used from here. */
+  /** Renders the controls below each Stratagem that can be used from here. */
   renderUse?: (stratagem: Stratagem, group: StratagemGroup) => ReactNode
 }
 
@@ -36,7 +36,7 @@ export const StratagemsPanel = ({ hold, children }: StratagemsPanelProps) => (
   </Panel>
 )
 
-/** Stratagems by detachment, of which one is open at a time. */
+/** Stratagems grouped by detachment. The text of one at a time is open. */
 export function StratagemGroups({ groups, sides, renderUse }: GroupsProps) {
   useThemeRepaint()
   const { isOpen, toggle } = useCollapsedGroups()

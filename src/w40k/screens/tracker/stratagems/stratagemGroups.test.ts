@@ -12,7 +12,7 @@ function groupsOf(fields: Parameters<typeof battle>[0], options = {}) {
   return stratagemGroups(armies, options)
 }
 
-test('each army brings its detachments, found whatever their spelling, and the core ones come last', () => {
+test('each army adds its detachments, even if they are written differently, and the core Stratagems come last', () => {
   const theirs = { opponentFactionId: 'imperial-knights', opponentArmy: knights, opponentName: 'Bo' }
   const groups = groupsOf(theirs, { linked: true })
   expect(groups.map(({ key, army, readOnly }) => [key, army?.who, readOnly])).toEqual([
@@ -23,7 +23,7 @@ test('each army brings its detachments, found whatever their spelling, and the c
   expect([groupsSpanBothSides(groups), groupsSpanBothSides(groupsOf({}))]).toEqual([true, false])
 })
 
-test('an army whose data is not there brings nothing, and a format leaves out what it bars', () => {
+test('an army without data adds nothing, and core Stratagems that the format bars are left out', () => {
   const tenth = { ...knights, edition: '10e' as const }
   const groups = groupsOf(
     { opponentFactionId: 'imperial-knights', opponentArmy: tenth, myFactionId: 'constructor' },

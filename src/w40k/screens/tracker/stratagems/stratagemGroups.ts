@@ -9,7 +9,7 @@ import { editionRules } from '@/w40k/lists/play'
 import type { Roster } from '@/w40k/lists/records'
 import type { playerNames } from '../names'
 
-/** An army as far as it brings stratagems. */
+/** An army, described by what determines its Stratagems. */
 export interface StratagemArmy {
   side: Side
   who: string
@@ -29,7 +29,7 @@ export interface StratagemGroup {
   readOnly: boolean
 }
 
-/** The fields of a battle that tell of its armies. */
+/** The fields of a battle that describe its armies. */
 export const ARMIES = [
   'edition',
   'doubles',
@@ -72,14 +72,14 @@ export function battleArmiesForStratagems(
 }
 
 interface GroupOptions {
-  /** Two phones follow the battle, so that this one uses its own side's alone. */
+  /** Two phones track the battle, so this one can use only its own side's Stratagems. */
   linked?: boolean
   readOnlyAll?: boolean
   /** Names of core stratagems that the game is played without. */
   barredCore?: readonly string[]
 }
 
-/** The detachments of each army in their order, and last the core stratagems of the first army's edition. */
+/** A group for each detachment, army by army, and at the end the core Stratagems of the first army's edition. */
 export function stratagemGroups(
   armies: readonly StratagemArmy[],
   { linked = false, readOnlyAll = false, barredCore = [] }: GroupOptions = {},

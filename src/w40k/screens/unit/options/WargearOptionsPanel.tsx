@@ -125,7 +125,7 @@ function Block({ block, ruled }: { block: OptionBlock; ruled: boolean }) {
       ))}
       {sameAs && <Text variant="bodySm">{sameAs}</Text>}
       {statements.map((statement, at) => (
-        // A block that is dimmed as a whole dims nothing in it once more.
+        // Not dimmed again if the whole block is.
         <Statement key={at} statement={statement} dim={statement.unavailable && !unavailable} />
       ))}
     </View>

@@ -1,6 +1,6 @@
 import { tr, trn } from '@/i18n/tr'
 
-/** Who may make a change. Without a subject, the sentence speaks of the unit or of its single model. */
+/** Who can make a change. With `none`, the sentence has no subject and is about the unit or its single model. */
 export type Subject = { kind: 'one' | 'any' | 'none' } | { kind: 'upTo'; n: number }
 
 export const upTo = (n: number): Subject => (n === 1 ? { kind: 'one' } : { kind: 'upTo', n })
@@ -47,7 +47,7 @@ export function addLead(subject: Subject, several: boolean): string {
   }
 }
 
-/** As `addLead`, where one of the choices is carried from the start. */
+/** Like `addLead`, for when one of the choices is carried from the start. */
 export function carryLead(subject: Subject, several: boolean): string {
   switch (subject.kind) {
     case 'one':
@@ -63,7 +63,7 @@ export function carryLead(subject: Subject, several: boolean): string {
   }
 }
 
-/** Some kit is gained in any case, and one of several choices besides. */
+/** For a swap that always gives some items, and one of several choices on top. */
 export function swapAndLead(subject: Subject, removed: string, gained: string): string {
   const values = { removed, gained }
   switch (subject.kind) {

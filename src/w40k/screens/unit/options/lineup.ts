@@ -42,7 +42,7 @@ export function lineupOf(models: readonly OptionModel[], size: number): LineupRo
   })
 }
 
-/** An optional model that is fielded instead of another. */
+/** Note about an optional model that replaces another. */
 function placeNote({ inPlaceOf, fill }: OptionModel, min: number, max: number): string | undefined {
   if (!inPlaceOf || fill || min === max) return undefined
   const model = tgModel(inPlaceOf)
@@ -62,7 +62,7 @@ const teamNote = ({ team }: OptionModel) =>
 
 // ---- Starting kit
 
-/** What models start with; `who` names them where others start with something else. */
+/** What models start with. `who` names them if others start with something else. */
 export interface KitGroup {
   who?: string
   models: string[]
@@ -70,7 +70,7 @@ export interface KitGroup {
   rules: Rule[]
 }
 
-/** The words of a kit item, so that "Bolt pistol and chainsword" equals the two apart. */
+/** The words of a kit item, so that "Bolt pistol and chainsword" equals two separate items. */
 const kitWords = ({ name, count }: KitItem): string[] =>
   name
     .split(/\s*[,&]\s*|\s+and\s+/i)

@@ -134,11 +134,11 @@ test.each<[string, OptionModel[], Partial<WargearOptionsView>, string]>([
     {},
     'Any model can swap Sword for',
   ],
-])('the sentence over the choices of %s', (_, models, more, lead) => {
+])('the sentence above the choices fits %s', (_, models, more, lead) => {
   expect(statements(models, 5, more)[0]?.lead).toBe(lead)
 })
 
-test('an allowance is told once: in the sentence, or in a note', () => {
+test('a shared limit is stated only once, in the sentence or in a note', () => {
   const covered = squad([slot([held('Boltgun'), choice('Melta')], { pools: [allowance(['Melta'])] })])
   expect(statements([covered])[0]?.notes).toEqual([])
   const partly = squad([
@@ -150,7 +150,7 @@ test('an allowance is told once: in the sentence, or in a note', () => {
   })
 })
 
-test('a model that only larger units field is told of, and dimmed', () => {
+test('a model that only larger units can have is listed, but dimmed', () => {
   const gunner = model('Gunner', { optional: true, min: 0, max: 1, bySize: [bounds(10, 1, 0)] })
   const variant = model('Marine with Melta', {
     optional: true,
@@ -196,7 +196,7 @@ test('models that start with the same kit share a line, however it is written', 
   ])
 })
 
-test('a shared allowance of none means that the choice is not there', () => {
+test('a shared limit of 0 means that the choice isn’t available', () => {
   const limit = { withShown: ['Melta'], allowance: 3, bySize: [{ models: 3, max: 0 }] }
   const told = [3, 5].map((size) => sharedAt(limit as never, size, false))
   expect(told).toEqual(['not at this size', 'no more than 3 in total with Melta'])

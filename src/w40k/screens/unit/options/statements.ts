@@ -29,7 +29,7 @@ export interface OptionStatement {
   unavailable: boolean
 }
 
-/** The statements of a model's slots; a slot that another one speaks of gets its title. */
+/** The statements about a model's slots. A slot gets a title if another one refers to it. */
 export function captionedStatements(model: OptionModel, size: number): OptionStatement[] {
   if (model.sameAs) return []
   const named = new Set(
@@ -112,10 +112,10 @@ interface SwapArgs {
   slot: OptionSlot
   /** What the slot holds at the start. */
   start: OptionChoice | undefined
-  /** Choices that change the same things. */
+  /** Choices that replace the same items. */
   group: OptionChoice[]
   size: number
-  /** The models that could make the change. */
+  /** Number of models that could make the change. */
   holders: number
   first: boolean
 }
@@ -203,11 +203,11 @@ function reopened({ addWounds, ...item }: KitItem & { addWounds?: number }): str
   })
 }
 
-/** The sizes of which a unit may field the model. */
+/** The unit sizes that can include this model. */
 const fieldedSizes = (view: WargearOptionsView, model: OptionModel) =>
   view.sizes.map(({ models }) => models).filter((models) => boundsAt(model, models).max > 0)
 
-/** A model type that is the squad's usual model with other kit. */
+/** The statement for a model type that is just the squad's usual model with other kit. */
 export function foldStatement(
   view: WargearOptionsView,
   variant: OptionModel,
@@ -259,7 +259,7 @@ function addedLine({ always }: OptionModel, added: readonly KitItem[]): ChoiceLi
   }
 }
 
-/** Whether a limit somewhere speaks of the model type by its name. */
+/** Whether any limit mentions the model type by its name. */
 function isNamed({ models }: WargearOptionsView, { model, shared }: OptionModel): boolean {
   if (shared.length) return true
   const limits = models.flatMap((other) => [

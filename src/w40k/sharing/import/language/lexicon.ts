@@ -14,36 +14,40 @@ import { nameKey } from '../parsedArmy'
 import { numberedName } from '../weaponTokens'
 import { englishIn, englishOf, type ListReverseIndex, wargearNames } from './nameIndex'
 
-/** The first lines of a list tell its faction. */
+/** Number of lines in which a list's faction is looked for. */
 const HEAD = 20
 
-/** "10 Sisters of Battle" are a squad. */
+/** Matches a squad such as "10 Sisters of Battle". */
 const IS_SQUAD = /^\W*\d{1,2}x?\s/i
 
-/** "Aeldari (Devoted of Ynnead)": their Archon is one of the Ynnari, not of Drukhari. */
+/** Matches a list of Ynnari, whose Archon isn't that of the Drukhari: "Aeldari (Devoted of Ynnead)". */
 const IS_YNNARI = /(?<!\b(?:vs\.?|against) )\b(?:ynnari|ynnead|yvraine)\b/i
 
-/** The words of what a unit is called, and of each thing that it is. */
+/** The words of a unit's name and of each of its keywords. */
 const wordsOf = remember(({ name, keywords }: Datasheet) =>
   [name, ...keywords].map((text) => singularKey(text).split(' ')),
 )
 
 const gearOf = remember((unit: Datasheet) => new Set(wargearNames(unit).map(singularKey)))
 
-/** Whether one of the names by which a line may call a unit is one. `inPart` also finds "Marshal", a Skitarii Marshal. */
+/**
+ * Whether any of the names that a line may mean is that of a unit. With `inPart`, part of a name is enough: "Marshal"
+ * for a Skitarii Marshal.
+ */
 const isUnitOf = (names: readonly string[], factions: readonly Faction[], inPart = false): boolean =>
   names.some((name) => unitNamed(name, factions, inPart ? ['same', 'start', 'part'] : ['same', 'start']))
 
 /**
- * The army that has most of the units, rather one that the list names. All Chapters have a Captain: who tells no other one
- * means Space Marines.
+ * The faction that has most of the units. If several have as many, it is one that the list names, or else Space
+ * Marines, since all Chapters have units such as a Captain.
  */
 function mostlyOf(
   lines: readonly string[][],
   factions: readonly Faction[],
   named: readonly Faction[],
 ): Faction | undefined {
-  // All armies are read here, which takes a phone a while: not for the first letters of a list that is being typed.
+  // This reads the data of all factions, which takes a phone a while. Don't do it for the first letters of a list that
+  // is being typed.
   if (lines.length < 2) return undefined
   const unitsOf = (faction: Faction) =>
     lines.filter((names) => isUnitOf(names, [faction], named.includes(faction)))
@@ -51,12 +55,12 @@ function mostlyOf(
   const most = Math.max(...found.keys())
   const first = found.get(most)!
   const told = named.find((one) => first.includes(one))
-  // One unit shows which of the named armies it is, but no other one.
+  // A single unit can only decide between factions that the list names.
   if (most < (told ? 1 : 2)) return undefined
   return told ?? first.find(({ id }) => id === CHAPTERS[0]) ?? first[0]
 }
 
-/** What lists of an edition may name; without an index, in English. */
+/** The names that lists of an edition may use. Without an index, only the English ones. */
 export function lexiconOf(edition: EditionId, index?: ListReverseIndex): LexiconOf {
   const all = getEditionFactions(edition)
   const byKey = new Map([
@@ -64,12 +68,15 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
     ...all.map((faction) => [wordsKey(faction.name), faction] as const),
   ])
   const factionOf = (key: string) => byKey.get(wordsKey((index && englishOf(index.factions, key)) ?? key))
-  /** "Space Wolves - Deathwatch Support" may name two, "Space Marines (Blood Angels)" are first of all a Chapter. */
+  /**
+   * The factions in a line. "Space Wolves - Deathwatch Support" may name two; in "Space Marines (Blood Angels)", the
+   * Chapter comes first.
+   */
   const factionsIn = (line: string) => {
     const named = namesWithin(line, factionOf).flatMap(({ found, end }, at, names) => {
       const next = names[at + 1]
       if (!next || found.id !== CHAPTERS[0] || !CHAPTERS.includes(next.found.id)) return found
-      // Any Chapter may have "Deathwatch Support".
+      // Any Chapter may have the detachment "Deathwatch Support".
       const isAllied = next.found.id === 'deathwatch' && /^[\s-]?\p{L}/u.test(line.slice(next.end))
       return !isAllied && /^\s*[(:]?\s*$/.test(line.slice(end, next.start)) ? [next.found, found] : found
     })
@@ -80,7 +87,10 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
   )
   const inEnglish = (name: string) => (index && englishIn(index.units, name)) ?? name
 
-  /** "Acolytes" and "Nurgle" may mean several units. A "Daemon Prince" is the one without wings. */
+  /**
+   * Whether a short name means a single unit. "Acolytes" and "Nurgle" don't; a "Daemon Prince" is the one without
+   * wings.
+   */
   const meansOne = (name: string, factions: readonly Faction[]): boolean => {
     const words = singularKey(name).split(' ')
     const isMeant = (unit: Datasheet) =>
@@ -105,12 +115,12 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
     }
     const named = [...new Set(told.flat())]
     const near = alliesOf(named)
-    // "Death Guard Cultists" are a unit, and so is the Inquisition's "Deathwatch Kill Team".
+    // "Death Guard Cultists" is a unit, not a faction, and so is the Inquisition's "Deathwatch Kill Team".
     const isUnit = (names: readonly string[]) =>
       isUnitOf(names, named) || names.some((name) => unitNamed(name, near, ['exact']))
-    // "Terminators - Space Marines" are an army.
+    // "Terminators - Space Marines" names an army, not a unit.
     const tellsBoth = (name: string) => !/\s[–—-]\s/.test(name) && factionsIn(name).length > 0
-    /** Behind a unit's points stands wargear: "Commander (100 pts): T'au flamer". */
+    /** Whether a faction is named before the points. Wargear follows them: "Commander (100 pts): T'au flamer". */
     const tellsInName = (line: string) => {
       const { name, points = SMALLEST_LIST } = unitLine(line) ?? { name: line }
       return points >= SMALLEST_LIST || factionsIn(name).length > 0
@@ -120,13 +130,14 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
         length > 0 && tellsInName(lines[at]!) && !isUnit(namesIn(lines[at]!).filter(tellsBoth)),
     )
     const called = [...new Set(head)].map(namesIn)
-    // "vs Orks" above "Ultramarines" and "Nids vs Tau" tell of the opponent, too: the units show whose list it is.
+    // The opponent's faction may be named, too: "vs Orks" above "Ultramarines", or "Nids vs Tau". The units show whose
+    // list it is.
     const owner = named.find((one) => called.some((names) => isUnitOf(names, [one])))
     const isTitle = (line: string) => titlePieces(unitLine(line)?.name ?? line).some(factionOf)
     const others = factionAt < 0 ? called : head.filter((_, at) => !told[at]!.length).map(namesIn)
     const guess = factionAt < 0 || (!owner && !head.some(isTitle)) ? mostlyOf(others, all, named) : undefined
     const own = guess ? [guess] : named
-    // Below "Orks 1000 points" may stand another list.
+    // A title such as "Orks 1000 points" decides, since another list may follow it.
     const first = told[factionAt]?.[0]
     const faction = guess ?? (isTitle(lines[factionAt] ?? '') ? first : owner) ?? first ?? own[0]
     if (!faction) return undefined
@@ -134,7 +145,7 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
     const detachments = new Set(
       own.flatMap((faction) => (faction.detachments ?? []).map((row) => nameKey(row.name))),
     )
-    // Lines are read several times.
+    // Cached, since each line is read several times.
     const namedWhole = rememberText((name) => unitNamed(inEnglish(name), factions, ['exact', 'same'])?.unit)
     const namedInPart = rememberText((name): Datasheet | undefined => {
       const english = inEnglish(name)
@@ -142,7 +153,7 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
       const ynnari = isYnnari ? unitNamed(`Ynnari ${english}`, own, ['same', 'start'])?.unit : undefined
       if (ynnari || !meansOne(english, own)) return ynnari
       const short = unitNamed(english, own, ['start', 'part'])?.unit
-      // "Melta Rifles" are what Eradicators with them have, and no name for them.
+      // "Melta Rifles" is what Eradicators carry, not another name for "Eradicators with Melta Rifles".
       const isGear = short && singularKey(short.name).endsWith(` with ${singularKey(english)}`)
       return isGear ? undefined : short
     })
@@ -155,9 +166,9 @@ export function lexiconOf(edition: EditionId, index?: ListReverseIndex): Lexicon
         const isGear =
           gearOf(unit).has(singularKey(english)) || (index && localGearOf(unit).has(wordsKey(name)))
         if (isGear || nameKey(unit.name) === nameKey(english)) return isGear || others
-        // "Nobz" are a unit, though Boyz have a Nob.
+        // "Nobz" is a unit, although Boyz have a Nob.
         if (unitNamed(english, factions, ['exact'])) return others && namesModel(unit, english, 'exact')
-        // So are "Terminators" beside a Terminator Assault Squad, and "Infiltrators", though that is a rule, too.
+        // So is "Terminators" beside a Terminator Assault Squad, and "Infiltrators", although that is also a rule.
         return unitNamed(`${singularKey(english)} squad`, factions, ['exact'])
           ? others && namesModel(unit, english)
           : namesModel(unit, english) || namesRule(unit, english)

@@ -17,12 +17,12 @@ async function loadNames(language: string): Promise<LocalNames | undefined> {
 /** The names of the game in another language, to read lists that are written in it. */
 export async function listNamesOf(language: string): Promise<LocalNames | undefined> {
   if (language === 'en') return undefined
-  // A start without a connection may have gone without the pack.
+  // The language pack may be missing after an offline start.
   if (language === dataLanguage() && unitNamesTranslated()) return shownName
   const names = loading.get(language) ?? loadNames(language)
   loading.set(language, names)
   const found = await names
-  // Tried again next time.
+  // Forget a failed download, to try again next time.
   if (!found) loading.delete(language)
   return found
 }

@@ -12,7 +12,7 @@ import { namesWithin, wordsKey } from '../namesWithin'
 import type { ParsedArmy, ParsedUnit, WeaponToken } from '../parsedArmy'
 import type { LocalNames } from './readingRules'
 
-/** Everything that a list may name as the wargear of a unit. */
+/** Every name that a list may use for a unit's wargear. */
 export function wargearNames(datasheet: Datasheet): string[] {
   const names = new Set<string>()
   const add = (name: string) => {
@@ -33,7 +33,10 @@ export function wargearNames(datasheet: Datasheet): string[] {
 
 const optionNames = (node: CrucibleNode): string[] => [node.name, ...node.children.flatMap(optionNames)]
 
-/** Everything that a list may say of a character that the sender built, once it tells the archetype. */
+/**
+ * The names that a list may use for the options of a character that a player has built, if one of the tokens names its
+ * archetype.
+ */
 function characterNames(
   tokens: readonly WeaponToken[],
   factions: readonly Faction[],
@@ -51,17 +54,19 @@ function characterNames(
   return []
 }
 
-/** The English names behind a folded name of the list's language. */
+/** English names by their normalised name in the list's language. */
 type Names = ReadonlyMap<string, readonly string[]>
 
-/** Names that read the same in both languages are left out. */
+/** English names by their translation, unless both are the same. */
 const namesBehind = (english: Iterable<string>, names: LocalNames): Names =>
   groupBy(new Set(english), (name) => {
     const local = wordsKey(names(name) ?? '')
     return local && local !== wordsKey(name) ? local : undefined
   })
 
-/** What has to be known of every faction before the list's own is found. The rest is read of the units that it has. */
+/**
+ * The names that are needed of every faction to find the list's own. The others are read from the units that it has.
+ */
 export interface ListReverseIndex {
   names: LocalNames
   factions: Names
@@ -82,7 +87,7 @@ export const listReverseIndex = (factions: readonly Faction[], names: LocalNames
 
 const indexes = new Map<string, ListReverseIndex>()
 
-/** Built once for each key, which names an edition and a language. */
+/** Cached by `key`, which names an edition and a language. */
 export function listReverseIndexFor(
   key: string,
   factions: readonly Faction[],
@@ -93,7 +98,7 @@ export function listReverseIndexFor(
   return index
 }
 
-/** The English name behind a key, the one among several that is preferred; nothing for a name that is not indexed. */
+/** The English name for a key, or the preferred one if there are several. Undefined for a name that isn't indexed. */
 export function englishOf(names: Names, key: string, preferred?: ReadonlySet<string>): string | undefined {
   const found = names.get(key)
   return found?.find((name) => preferred?.has(name)) ?? found?.[0]
@@ -102,7 +107,7 @@ export function englishOf(names: Names, key: string, preferred?: ReadonlySet<str
 export const englishIn = (names: Names, local: string, preferred?: ReadonlySet<string>): string | undefined =>
   englishOf(names, wordsKey(local), preferred)
 
-/** Names were cut at their commas and at some words: up to three pieces are tried as one. */
+/** Names may have been split at their commas and at certain words, so up to three pieces are tried as one name. */
 function inPieces<T>(
   pieces: readonly T[],
   textOf: (piece: T) => string,
@@ -125,7 +130,7 @@ function inPieces<T>(
 
 const BETWEEN_PARTS = /\s*[(),:+]\s*|\s[–—|/-]\s/
 
-/** The line with what it names in English. */
+/** Replaces the names in a line by the English ones. */
 const partsBack = (line: string, english: (key: string) => string | undefined): string =>
   namesWithin(line, english).reduceRight(
     (text, { start, end, found }) => text.slice(0, start) + found + text.slice(end),
@@ -145,7 +150,7 @@ export function delocalizeArmy(
   const { names } = index
   const gearNames = (name: string) => names(name) ?? joinedGear(name, names, language)
   const dispositions = namesBehind(DISPOSITIONS, names)
-  // The official app has it in the head without a label.
+  // The official app writes it in the header without a label.
   const bare = army.unlabelled?.find((name) => englishIn(dispositions, name))
   const disposition = army.disposition ?? bare
   const factionKeys = new Map(factions.map(({ name }) => [wordsKey(name), name]))
@@ -173,7 +178,10 @@ export function delocalizeArmy(
     factions.flatMap((faction) => faction.units),
     (sheet) => wordsKey(sheet.name),
   )
-  /** Players put the number and picks around the name: "10 Jungz (Kriegsherr)", "Orks (Kriegshorde)". */
+  /**
+   * Translates a unit's line, in which players write the number and picks around the name: "10 Jungz (Kriegsherr)",
+   * "Orks (Kriegshorde)".
+   */
   const lineBack = (line: string): string =>
     partsBack(
       line,
@@ -183,7 +191,7 @@ export function delocalizeArmy(
         englishOf(detachments, key) ??
         englishOf(index.factions, key),
     ).replace(new RegExp(` ${WITH[language]} `, 'i'), ' with ')
-  /** The list's name stays as it is: "Die Boys aus Hamburg". */
+  /** Translates a line of the header, but not the list's name: "Die Boys aus Hamburg". */
   const headBack = (line: string): string =>
     partsBack(line, (key) => englishOf(detachments, key) ?? englishOf(index.factions, key))
   const gearOf = remember((sheets: readonly Datasheet[]) =>
@@ -198,7 +206,7 @@ export function delocalizeArmy(
       sheetsNamed.get(wordsKey(line)) ?? sheetsNamed.get(wordsKey(line.split(BETWEEN_PARTS, 1)[0]!))
     const sheets = named ?? (unsure ? sheetsAbove : [])
     sheetsAbove = sheets
-    // Without its bullet, wargear stands there like a unit.
+    // Wargear that has lost its bullet looks like a unit.
     const name = named || !sheets.length ? line : partsBack(line, (key) => englishOf(gearOf(sheets), key))
     return {
       ...unit,
@@ -219,7 +227,7 @@ export function delocalizeArmy(
             ],
             gearNames,
           ),
-          // A unit may stand below another one like its wargear.
+          // A unit may be listed below another one as if it were wargear.
           (line) => partsBack(line, (key) => englishOf(index.units, key, ownUnits)),
         ),
       }),
@@ -263,7 +271,7 @@ function weaponsBack(
       const parts = name.split(',').flatMap((part) => part.trim() || [])
       return parts.map((part, at) => ({ ...(pieces[at] ?? first), name: part }))
     }
-    // "2 Heavy Bolters" are a choice of their own beside "Heavy bolter".
+    // "2 Heavy Bolters" is an option of its own beside "Heavy bolter".
     const counted = english(`${first.count} ${first.name}`)?.replace(/^\d+\s+/, '')
     return [{ ...first, name: counted ?? name ?? unitBack(first.name) }]
   })

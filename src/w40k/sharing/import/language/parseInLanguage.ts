@@ -10,7 +10,7 @@ import { lexiconOf } from './lexicon'
 import { delocalizeArmy, listReverseIndexFor } from './nameIndex'
 import { type LocalNames, normalizeListText } from './readingRules'
 
-/** Reads a pasted list that may be written in another language. Without names, those of the game stay as written. */
+/** Reads a pasted list that may be written in another language. Without `names`, the game's names aren't translated. */
 export function parseArmyInLanguage(
   pasted: string,
   language: Lang,
@@ -25,7 +25,7 @@ export function parseArmyInLanguage(
   return inEnglish(parseArmy(text, lexicon), language, names, edition)
 }
 
-/** With the game's names in English, as the data has them. */
+/** Translates the game's names to English, as in the game data. */
 function inEnglish(
   { format, army }: ParsedText,
   language: Lang,

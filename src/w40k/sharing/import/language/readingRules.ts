@@ -12,26 +12,26 @@ import { LETTERS } from '@/i18n/naming'
 import { dataLanguage, type Lang, type PluralForms } from '@/i18n/tr'
 import { unquoted } from '@/lists/pastedText'
 
-/** The name of something of the game in a list's language. */
+/** Translates an English name of the game to a list's language. */
 export type LocalNames = (englishName: string) => string | null | undefined
 
 /** How a fixed word of one language's lists is found and written in English. */
 export interface ReadingRule {
   re: RegExp
   to: string | ((...groups: string[]) => string)
-  /** The word differs from the English one, and so tells the language. */
+  /** Whether the word differs from the English one, and so helps to detect the language. */
   telling: boolean
-  /** One of these is in every text that the rule finds, compared in lower case. */
+  /** Every text that the rule matches contains one of these, compared in lower case. */
   words: readonly string[]
 }
 
-/** Pieces of the patterns. White space never reaches into another line. */
+/** Parts of the patterns. White space never matches a line break. */
 const BLANKS = '[ \\u00a0\\u202f]*'
 const SPACE = '[^\\S\\n]'
 const BOLD = '(?:\\*\\*|__)?'
 const LINE = `^(${SPACE}*${BOLD})`
 const LINE_END = `(?=${SPACE}*$)`
-/** Chats, mails and players have marks of their own for the tools' bullets. */
+/** Bullets as the tools write them, and as chats, mails and players change them. */
 const BULLET = `(?:[•◦▪·‣*➤►→–—-]+${BLANKS})?`
 const WORD_END = `(?![${LETTERS}])`
 const DASH = `(${SPACE}-${SPACE})`
@@ -57,7 +57,7 @@ const formsOf = (forms: PluralForms): string[] => [
   ),
 ]
 
-/** How players write them, mostly without brackets: "Boyz 85 Pkt". */
+/** Short forms of "points" that players write, mostly without brackets: "Boyz 85 Pkt". */
 const SHORT_POINTS: Partial<Record<ListLang, readonly string[]>> = { de: ['Pkt', 'Pkte'], es: ['ptos'] }
 
 const LABELS = ['Faction', 'Detachment', 'Battle Size', 'Total', 'Disposition', 'Force Disposition'] as const
@@ -108,7 +108,7 @@ export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] 
   for (const key of ['Enhancement', 'Upgrade'] as const) label(key, `^(${SPACE}*${BULLET})`)
   word('Warlord', DASH, `(?=${SPACE}-${SPACE}|${SPACE}*$)`)
   for (const key of ['Enhancement', 'Upgrade'] as const) label(key, DASH)
-  // The app's own lists name a boxed force behind the size's label.
+  // The app's own lists name a boxed force after the label of the size.
   word('Combat Patrol', `^(${SPACE}*(?:Battle Size:${SPACE}*)?)`, `(?=${COLON})`)
   const colosseum = names?.('King of the Colosseum')
   if (colosseum)
@@ -120,7 +120,7 @@ export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] 
       'gm',
     )
   word('Warlord', `^(${SPACE}*${BULLET})`, LINE_END)
-  // Behind a unit's name: "Boss (Kriegsherr, Krone)", "Boss - Kriegsherr (95 Punkte)".
+  // After a unit's name: "Boss (Kriegsherr, Krone)", "Boss - Kriegsherr (95 Punkte)".
   word('Warlord', `([(,+:]${BLANKS}|${SPACE}[–—-]${SPACE})`, `(?!${SPACE}*[${LETTERS}])`)
 
   const roles = new Map(
@@ -128,7 +128,7 @@ export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] 
       formsFor(key).map((form) => [form.toLowerCase(), key] as const),
     ),
   )
-  // The label agrees with its unit in gender and number; the role behind it is enough.
+  // The label changes with the unit's gender and number, so it is recognised by the role after it.
   add(
     'Attached as',
     [...roles.keys()],
@@ -163,7 +163,7 @@ export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] 
   const written = [...points, ...(SHORT_POINTS[lang] ?? [])]
   add('points', written, `${FIGURE}${BLANKS}${anyOf(written)}${WORD_END}`, '$1 points')
   for (const key of SIZES) word(key, LINE, `(?=${BLANKS}[(\\d])`)
-  // They are names of the game, and are translated with these.
+  // Only for detecting the language: they are translated with the names of the game.
   const dispositions = LIST_DISPOSITIONS[lang] ?? []
   if (dispositions.length) add('', dispositions, `(?:^|-)${SPACE}*${anyOf(dispositions)}${LINE_END}`, '$&')
   return rules
@@ -171,7 +171,7 @@ export function readingRules(lang: ListLang, names?: LocalNames): ReadingRule[] 
 
 const rulesOf = new Map<ListLang, ReadingRule[]>()
 
-/** Those that may find something in a text. */
+/** The rules that could match a text. */
 function inPlay(rules: readonly ReadingRule[], text: string): ReadingRule[] {
   const folded = straightQuotes(text.toLowerCase())
   return rules.filter(({ words }) => words.some((word) => folded.includes(word)))
@@ -180,14 +180,14 @@ function inPlay(rules: readonly ReadingRule[], text: string): ReadingRule[] {
 /** The language in which a pasted list is written. */
 export function detectListLanguage(pasted: string): Lang {
   const text = unquoted(pasted)
-  // Lists of units and points alone may have no word that English ones lack.
+  // A list of units and points alone may look the same in English, so start with the language of the game data.
   let best: { lang: Lang; matches: number } = { lang: dataLanguage(), matches: 0 }
   for (const lang of LIST_LANGS) {
     const rules = rulesOf.get(lang) ?? readingRules(lang)
     rulesOf.set(lang, rules)
     let matches = 0
     for (const { re, telling } of inPlay(rules, text)) if (telling) matches += text.match(re)?.length ?? 0
-    // "85 pkt" may be German or Polish.
+    // "85 pkt" may be German or Polish, so prefer the language of the game data.
     const isEven = matches > 0 && matches === best.matches && lang === dataLanguage()
     if (matches > best.matches || isEven) best = { lang, matches }
   }

@@ -16,9 +16,9 @@ export interface BuiltLoadout {
   wargearPoints: number
   /** 0 when the loadout carries exactly what is listed. */
   distance: number
-  /** What the list names and the loadout lacks, or has fewer of. */
+  /** Listed items that the loadout doesn't have, or not as many times. */
   missing: readonly { name: string; n: number }[]
-  /** What no model of the unit has: it may be no wargear. */
+  /** Listed items that no model of the unit can have. They may not be wargear. */
   unknown: readonly WeaponToken[]
 }
 
@@ -36,7 +36,7 @@ export function buildLoadout(
   return { ...described, wargearPoints: wargearCost(composition, described.comp, datasheet.wargear) }
 }
 
-/** The usual loadout with wargear that costs nothing in the place of what does; nothing where there is no such. */
+/** The default loadout, with options that cost points replaced by free ones. Undefined if it still costs points. */
 export function freeLoadout(
   { wargear = [] }: Datasheet,
   { composition, size }: { composition?: Composition | null; size: number },
@@ -58,8 +58,8 @@ export function freeLoadout(
 }
 
 /**
- * "2 with 2x Plasma rifle" may tell what each of the two has, or their sum, and "2 Skorcha" may be an option's name.
- * What fits tells, else the likelier.
+ * The possible readings, the likeliest first: "2 with 2x Plasma rifle" may give the number for each or the total, and
+ * "2 Skorcha" may be an option's name.
  */
 function readings(tokens: readonly WeaponToken[], { singulars }: KnownGear) {
   const isShared = tokens.some(({ bearers }) => bearers)
@@ -71,7 +71,7 @@ function readings(tokens: readonly WeaponToken[], { singulars }: KnownGear) {
   )
 }
 
-/** "2 inferno pistols" as two of the weapon, for lists that otherwise name weapons and no options. */
+/** Reads "2 inferno pistols" as two of the weapon, for lists that otherwise name weapons instead of options. */
 function spelledOut(tokens: readonly WeaponToken[]): WeaponToken[][] {
   const weapons = tokens.map((token) => {
     const name = withoutNumber(token.name)
@@ -111,24 +111,24 @@ function describedLoadout(
   const comp = withUsualNumbers(composition, size, best!)
   const lacks = [byOption, byWeapon].map((wording) => missingFrom(composition, size, listed, wording, comp))
   const missing = [...names].flatMap(([key, name]) => {
-    // A list may name both an option and what it gives.
+    // A list may name an option or what it gives, so take the smaller shortage.
     const n = Math.min(...lacks.map((lacking) => lacking.get(key) ?? 0))
     return n ? { name, n } : []
   })
   return { comp, distance, missing, unknown }
 }
 
-/** A model that is alone may have so many of one weapon. */
+/** The most of one weapon that a single model is assumed to have. */
 const MOST_ALIKE = 4
 
 /**
- * Of "Havocs with lascannons", whoever may have one has it, but for those who have what else is listed. A "Ravager with
- * disintegrators" has three.
+ * Reads plurals. In "Havocs with lascannons", every model that can have one has it, except those with other listed
+ * weapons. A "Ravager with disintegrators" has three.
  */
 function withPlurals(composition: Composition, size: number, tokens: readonly WeaponToken[]): Described {
   const { gear } = wordings(composition)
   const isMixed = tokens.some(({ count }) => count > 1)
-  // A Hive Tyrant's "talons" are one weapon, and so are "Plasma exterminators" beside "2x Assault bolters".
+  // Some plurals are a single weapon: a Hive Tyrant's "talons", or "Plasma exterminators" beside "2x Assault bolters".
   const isOne = (token: WeaponToken) =>
     size === 1
       ? [...listedGear([token], gear).listed.keys()].some((key) => key.endsWith('s'))
@@ -142,11 +142,11 @@ function withPlurals(composition: Composition, size: number, tokens: readonly We
   for (let count = size > 1 ? size : MOST_ALIKE; plurals.size && count > 1; count--) {
     const counted = tokens.map((token) => (isPlural(token) ? { ...token, count } : token))
     const { comp, missing } = describedLoadout(composition, size, counted, plain.comp)
-    // Not all need have a place.
+    // A plural is only missing if it doesn't fit at all.
     const lacking = missing
       .map(({ name, n }) => ({ name, n: plurals.has(name) ? Math.floor(n / count) : n }))
       .filter(({ n }) => n > 0)
-    // "Lightning claws and 3 chainfists" are 3 chainfists.
+    // Other weapons stay: "Lightning claws and 3 chainfists" still has 3 chainfists.
     const isLackedAnyway = ({ name, n }: (typeof lacking)[0]) =>
       plain.missing.some((other) => other.name === name && other.n >= n)
     if (lacking.every(isLackedAnyway)) return { ...plain, comp, missing: lacking }

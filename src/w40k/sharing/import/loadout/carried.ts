@@ -11,13 +11,13 @@ import { isPickOne } from '@/w40k/lists/loadout/groups'
 import { type KnownNames, knownNames } from '../knownNames'
 import { bareWeaponKey, singularKey, weaponKey, withoutNumber } from './keys'
 
-/** What one model or one pick brings along, by key. */
+/** Number of each item that one model or one pick brings, by key. */
 export type Amounts = ReadonlyMap<string, number>
 
-/** How a list names what an option gives. */
+/** How a list names the gear and the options of models. */
 export interface Wording {
   fixed: ReadonlyMap<CompModel, Amounts>
-  /** Gear of a model that is no weapon: many lists leave it out. */
+  /** A model's gear other than weapons, which many lists leave out. */
   gear: ReadonlyMap<CompModel, readonly string[]>
   options: ReadonlyMap<WeaponOption, Amounts>
   keys: ReadonlySet<string>
@@ -33,13 +33,13 @@ function fixedWeapons(composition: Composition, model: CompModel): Amounts {
   return amounts
 }
 
-/** "Icon of Despair (Aura)" is the icon. */
+/** Ignores a note in brackets: "Icon of Despair (Aura)" is the icon. */
 export const gearKey = (name: string): string => weaponKey(name.replace(/\s*\([^()]*\)$/, ''))
 
 const fixedGear = ({ fixedAbilities = [] }: CompModel): string[] =>
   fixedAbilities.flatMap(({ name }) => gearKey(name) || [])
 
-/** Non-weapon items that the name of an option mentions beside its weapons. */
+/** Items other than weapons that are part of an option's name. */
 function mentionedGear(option: WeaponOption, weapons: Amounts): string[] {
   const pieces = option.name.split(/,|&|\sand\s/i).map((piece) => weaponKey(withoutNumber(piece.trim())))
   if (pieces.length <= weapons.size) return []
@@ -89,7 +89,7 @@ function wordingOf(
       }
     }
     fixed.set(model, weapons)
-    // Where an option of the model gives the same, a list's number rather tells the options.
+    // If an option gives the same item, a number in a list more likely refers to the option.
     const others = fixedGear(model).filter((key) => !own.has(key))
     gear.set(model, others)
     for (const key of [...own, ...others]) keys.add(key)
@@ -101,12 +101,15 @@ function wordingOf(
 /** Everything that a list may name of a unit, by key. */
 export interface KnownGear {
   keys: ReadonlySet<string>
-  /** The same by `singularKey`. */
+  /** The keys by their `singularKey`. */
   singulars: ReadonlyMap<string, string>
   names: KnownNames<string>
-  /** "Servo-arm", where nothing but "Omnissian Power Axe and Servo-arm" has it, leads to that one's key. */
+  /**
+   * Keys of combined weapons by the key of a part that nothing else has: "Servo-arm" for "Omnissian Power Axe and
+   * Servo-arm".
+   */
   joined: ReadonlyMap<string, string>
-  /** What older lists call by a name that nothing has any more, by its key; nothing where every model has it anyway. */
+  /** Current names by the key of a former name that nothing has any more. Empty if every model has the item anyway. */
   renamed: ReadonlyMap<string, readonly string[]>
 }
 
@@ -121,7 +124,10 @@ function renamedOptions({ optionMigrations = [] }: Composition, keys: ReadonlySe
   return renamed
 }
 
-/** "Witchseeker flamer", "Twin storm bolter": words that may stand before a weapon, unless they tell some apart here. */
+/**
+ * Words that lists may add before a weapon ("Witchseeker flamer", "Twin storm bolter"), unless they distinguish weapons
+ * of this unit.
+ */
 function idleWords({ models }: Composition, keys: ReadonlySet<string>): string {
   const wordsOf = (names: readonly string[]) =>
     names.flatMap((name) => plainWords(name).split(' ')).map((word) => word.replace(/s$/, ''))
@@ -157,7 +163,7 @@ export const wordings = remember((composition: Composition) => {
     keys,
     singulars: new Map([...keys].map((key) => [singularKey(key), key])),
     names: knownNames(
-      // "Cutters" are magma cutters, though "2 magma cutters" are an option.
+      // "Cutters" means magma cutters, although "2 magma cutters" is an option.
       [...keys].flatMap((key) => (/^\d/.test(key) ? [] : [[key, key] as const])),
       idleWords(composition, keys),
     ),

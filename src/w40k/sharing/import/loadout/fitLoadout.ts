@@ -8,7 +8,7 @@ import type { PickMap, UnitComp } from '@/w40k/lists/records'
 import type { Amounts, Wording } from './carried'
 import type { Listed, ListedGear } from './listedGear'
 
-/** What it costs to miss a listed item, to carry one too many, and to carry one that is not listed. */
+/** Costs of missing a listed item, of carrying one too many, and of carrying one that isn't listed. */
 const MISSING = 4
 const SURPLUS = 5
 const UNLISTED = 1
@@ -16,13 +16,13 @@ const UNLISTED = 1
 /** How many changes may lead to a loadout, and how many the rules may refuse in a row. */
 const MAX_STEPS = 60
 const MAX_REFUSALS = 8
-/** How many changes that don't help by themselves are looked beyond. */
+/** The most changes without a benefit of their own for which a second change is tried. */
 const MAX_DETOURS = 24
 
-/** Numbers of items by their place in the balance. Place 0 is for everything that is not listed. */
+/** Numbers of items by their index in the balance. Index 0 stands for everything that isn't listed. */
 type Items = readonly (readonly [place: number, n: number])[]
 
-/** What is listed and not yet carried; below 0 what is carried too often. */
+/** How many of each listed item are still to be carried; negative if there are too many. */
 type Balance = number[]
 
 interface Task {
@@ -48,7 +48,8 @@ function taskOf(composition: Composition, size: number, listed: Listed, wording:
   }
   const bearsUnlisted = (model: CompModel) => wording.gear.get(model)!.some((key) => !places.has(key))
   return {
-    // Many lists leave gear out, but of models that fit alike, those without it rather are meant.
+    // Many lists leave gear out. But if several models fit equally well, the one without unlisted gear is more likely
+    // meant.
     likeliest: [...composition.models].sort((a, b) => Number(bearsUnlisted(a)) - Number(bearsUnlisted(b))),
     composition,
     size,
@@ -61,7 +62,7 @@ function taskOf(composition: Composition, size: number, listed: Listed, wording:
 const costAt = (place: number, left: number): number =>
   left > 0 ? left * MISSING : -left * (place === 0 ? UNLISTED : SURPLUS)
 
-/** Takes items from the balance, and tells what that costs. */
+/** Subtracts items from the balance, and returns what that costs. */
 function take(balance: Balance, items: Items, times: number): number {
   let cost = 0
   for (const [place, n] of items) {
@@ -75,7 +76,7 @@ function take(balance: Balance, items: Items, times: number): number {
 
 interface State {
   comp: UnitComp
-  /** What each fielded model type holds. */
+  /** The picks of each model type in the unit. */
   held: ReadonlyMap<CompModel, Readonly<PickMap>>
   balance: Balance
   distance: number
@@ -105,7 +106,7 @@ function stateOf(task: Task, saved: UnitComp): State {
 
 interface Change {
   cost: number
-  /** Puts something that isn't listed in the place of one thing too many: nobody concludes that by itself. */
+  /** The change replaces a surplus item by one that isn't listed, which nothing in the list suggests. */
   unfounded?: boolean
   counts?: Readonly<Record<string, number>>
   picks: readonly (readonly [CompModel, PickMap])[]
@@ -116,7 +117,7 @@ const plus = (picks: Readonly<PickMap>, option: WeaponOption | undefined, n: num
 
 const isUnlisted = (items: Items): boolean => items.length > 0 && items.every(([place]) => place === 0)
 
-/** Models of a type swap one option for another, take one up or lay one down. */
+/** Changes in which models of one type swap an option for another, take one or drop one. */
 function pickChanges({ options }: Task, { comp, held, balance }: State): Change[] {
   const changes: Change[] = []
   const itemsOf = (option: WeaponOption | undefined): Items => (option ? options.get(option)! : [])
@@ -151,13 +152,13 @@ function pickChanges({ options }: Task, { comp, held, balance }: State): Change[
   return changes
 }
 
-/** How many kinds of models may carry it. */
+/** Number of model types that can have the option. */
 const bearersOf = ({ models }: Composition, { name }: WeaponOption): number =>
   models.filter(({ weaponGroups }) =>
     weaponGroups.some((group) => group.options.some((own) => own.name === name)),
   ).length
 
-/** The picks of a type once one model has joined it, with the kit that fits the list best, or has left it. */
+/** The picks of a model type after a model has joined it, with the kit that fits the list best, or has left it. */
 function picksAfter(
   task: Task,
   balance: Balance,
@@ -174,7 +175,7 @@ function picksAfter(
     const least = Math.min(...costs)
     const full = groupPicks(group, picks) > groupCap(group, models)
     const fitting = choices.filter((_, at) => costs[at] === least)
-    // What others may carry too is left to them.
+    // Leave options that other types can have to them.
     if (joins > 0 && least < 0)
       fitting.sort((a, b) => bearersOf(task.composition, a) - bearersOf(task.composition, b))
     const option = isPickOne(group) || least < 0 || full ? fitting[0] : undefined
@@ -185,7 +186,10 @@ function picksAfter(
   return picks
 }
 
-/** Who leaves and who joins when one model becomes another: a weapons team changes places with two plain models. */
+/**
+ * The models that leave and join when one type is exchanged for another. A weapons team replaces two plain models, and
+ * the reverse.
+ */
 function swapped(composition: Composition, from?: CompModel, to?: CompModel): [CompModel, 1 | -1][] {
   const together = (model: CompModel | undefined, other: CompModel | undefined): CompModel[] => {
     if (!model) return []
@@ -198,7 +202,10 @@ function swapped(composition: Composition, from?: CompModel, to?: CompModel): [C
   ]
 }
 
-/** A model of one type becomes one of another; one that comes on top of the unit's size joins or leaves alone. */
+/**
+ * Changes in which a model of one type becomes one of another. A model that doesn't count towards the unit's size joins
+ * or leaves alone.
+ */
 function modelChanges(task: Task, state: State): Change[] {
   const { counts } = state.comp
   const { models } = task.composition
@@ -227,7 +234,7 @@ function modelChanges(task: Task, state: State): Change[] {
   })
 }
 
-/** The loadout after a change; choices of single models are spread anew. */
+/** The loadout after a change. The choices of single models are distributed again. */
 function compAfter({ comp, held }: State, { counts = comp.counts, picks }: Change): UnitComp {
   const weapons = Object.fromEntries([...held, ...picks].map(([model, own]) => [model.name, own]))
   return { counts, weapons }
@@ -236,7 +243,7 @@ function compAfter({ comp, held }: State, { counts = comp.counts, picks }: Chang
 const changesOf = (task: Task, state: State): Change[] =>
   [...pickChanges(task, state), ...modelChanges(task, state)].sort((a, b) => a.cost - b.cost)
 
-/** The loadout after the change that brings it nearest to the list, of those that the rules allow. */
+/** The state after the legal change that brings the loadout closest to the list. Undefined if none helps. */
 function nearer(task: Task, state: State): State | undefined {
   const founded = changesOf(task, state).filter(({ unfounded }) => !unfounded)
   for (const change of founded.slice(0, MAX_REFUSALS)) {
@@ -258,7 +265,7 @@ function nearerByTwo(task: Task, state: State, mayUnfounded: boolean): State | u
   return undefined
 }
 
-/** From a state on, the change that helps most is made, as long as one helps. */
+/** Makes the most helpful change again and again, as long as one helps. */
 function nearest(task: Task, from: State, mayUnfounded = false): State {
   let state = from
   for (let step = 0; step < MAX_STEPS && state.distance > 0; step++) {
@@ -277,7 +284,7 @@ export interface Fit {
   distance: number
 }
 
-/** How many of each listed item a loadout carries too few, by key. */
+/** How many of each listed item a loadout lacks, by key. */
 export function missingFrom(
   composition: Composition,
   size: number,
@@ -290,8 +297,8 @@ export function missingFrom(
 }
 
 /**
- * The legal loadout that carries what is listed, or comes near it. Changes are weighed by plain sums, and only the chosen
- * one is put to the rules.
+ * The legal loadout that has exactly what is listed, or comes closest. Changes are compared by simple sums, and only
+ * the chosen one is checked against the rules.
  */
 export function fitLoadout(
   composition: Composition,
@@ -304,7 +311,7 @@ export function fitLoadout(
   const plain = nearest(task, stateOf(task, guess))
   const lacking = missingIn(plain)
   const wider = lacking ? nearest(task, plain, true) : plain
-  // What isn't listed comes along only where it makes room for what is.
+  // Accept items that aren't listed only if they make room for listed ones.
   const { comp, distance } = missingIn(wider) < lacking ? wider : plain
   return { comp, distance }
 }
@@ -316,8 +323,8 @@ export interface FoundFit extends Fit, ListedGear {
 }
 
 /**
- * "10 Warriors (gauss flayer)" tells what all of them have, and nobody concludes that nine have something else: what isn't
- * `counted` is there as often as usual, where less comes along then that isn't listed.
+ * "10 Warriors (gauss flayer)" means that all of them have it, not that nine have something else. So an item that isn't
+ * `counted` gets its usual number, if that leaves fewer unlisted items.
  */
 export function withUsualNumbers(
   composition: Composition,

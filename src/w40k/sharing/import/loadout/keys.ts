@@ -2,7 +2,7 @@ import { plainWords } from '@/basics/names'
 
 const MODE = /\s*[-–]\s*(?:standard|supercharge|strike|sweep|shooting|melee|profile)\b.*$/
 
-/** The key by which listed wargear is compared. */
+/** The key by which names of wargear are compared. */
 export const weaponKey = (text: string): string =>
   plainWords(
     text

@@ -2,13 +2,13 @@ import type { WeaponToken } from '../parsedArmy'
 import { gearKey, type KnownGear } from './carried'
 import { bareWeaponKey, isProfileName, partsAtAnd, singularKey, weaponKey, withoutNumber } from './keys'
 
-/** How much of what a list names, by key. */
+/** Number of each listed item, by key. */
 export type Listed = ReadonlyMap<string, number>
 
-/** Option names with commas reach us in up to so many pieces. */
+/** The most pieces into which an option's name with commas may have been split. */
 const MOST_PIECES = 4
 
-/** Puts names together again that were cut at their commas, counts or "and". */
+/** Joins names that were split at their commas, counts or "and". */
 function wholeNames(
   tokens: readonly WeaponToken[],
   { keys, singulars }: KnownGear,
@@ -39,7 +39,7 @@ function wholeNames(
     const inName = singulars.has(singularKey(counted)) && (numbered || !singulars.has(singularKey(name)))
     const { bearers = 1, ...rest } = first
     const token = inName ? { ...rest, name: counted, count: bearers } : { ...first, name }
-    // Readers that can't tell offer "A and B" beside "A" and "B".
+    // Parsers that can't decide give "A and B", then "A" and "B". Keep the whole if it is known.
     const parts = partsAtAnd(name)
     const offered =
       parts.length > 1 && parts.every((part, n) => tokens[at + 1 + n]?.name === withoutNumber(part))
@@ -52,18 +52,18 @@ function wholeNames(
 
 export interface ListedGear {
   listed: Listed
-  /** Of which the list tells a number. */
+  /** Keys of the items for which the list gives a number. */
   counted: ReadonlySet<string>
-  /** How the list names each of them, but for what is told by a rule alone. */
+  /** The list's own names of the items, except for those that it only names as a rule. */
   names: ReadonlyMap<string, string>
-  /** What no model of the unit has. */
+  /** Listed items that no model of the unit can have. */
   unknown: readonly WeaponToken[]
 }
 
 /**
- * Counts the known wargear. A weapon that is listed once for each of its profiles, or of its parts, is one weapon.
- * With `forEach`, the number of an item goes for each model that is listed with it. With `numbered`, "2 Skorcha" is
- * rather the option of that name than two of the weapon.
+ * Counts the known wargear. A weapon that is listed once for each of its profiles or parts is a single weapon. With
+ * `forEach`, an item's number applies to each model that is listed with it. With `numbered`, "2 Skorcha" is the option
+ * of that name rather than two of the weapon.
  */
 export function listedGear(
   tokens: readonly WeaponToken[],
@@ -87,7 +87,7 @@ export function listedGear(
       (model || rule
         ? undefined
         : (singulars.get(singularKey(name)) ??
-          // "Melta" is no melta mine.
+          // "Melta" is a meltagun, not a melta mine.
           singulars.get(`${singularKey(name)}gun`) ??
           names.same(name) ??
           names.misspelt(name)))
@@ -102,7 +102,8 @@ export function listedGear(
     const count = token.count * (forEach ? bearers : 1)
     const key = keyOf(token)
     if (!key) {
-      // "Slugga and big choppa" is one option to some tools, and two weapons here. Below models, their wargear follows.
+      // "Slugga and big choppa" is one option in some tools, but two weapons here. Names of models aren't split, since
+      // their wargear follows.
       const parts = (token.model ? [name] : partsAtAnd(name)).map((part) => ({
         ...token,
         name: withoutNumber(part),
@@ -123,7 +124,7 @@ export function listedGear(
     } else add(listed, key, count)
   }
   for (const [key, byName] of profiles) add(listed, key, Math.max(...byName.values()))
-  // What has a rule of its own may stand among the wargear too.
+  // Gear with a rule may also be listed as wargear, so don't count it twice.
   for (const [key, byName] of ruled) listed.set(key, Math.max(listed.get(key) ?? 0, ...byName.values()))
   return { listed, counted, names: said, unknown }
 }

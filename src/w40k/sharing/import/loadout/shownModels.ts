@@ -26,8 +26,8 @@ const hasKit = (model: CompModel, kit: ReadonlySet<string>, withGear: boolean): 
 }
 
 /**
- * Models that are told apart by their weapons, where the list shows them so: "2x Berzerker: Plasma pistol, Chainblade".
- * The sums of all weapons don't say who carries what.
+ * Counts the models that differ by their weapons, if the list shows who has which: "2x Berzerker: Plasma pistol,
+ * Chainblade". Totals of all weapons don't tell that.
  */
 export function shownModels(
   { models }: Composition,
@@ -39,7 +39,7 @@ export function shownModels(
     const keys = new Set(kit.map(({ name }) => bareWeaponKey(name)))
     if (!first || kit.some(({ count }) => count !== first.count)) continue
     const wearer = (withGear: boolean) => models.find((own) => hasKit(own, keys, withGear))
-    // Not all lists name the gear that is no weapon.
+    // Some lists leave out gear other than weapons.
     const model = wearer(true) ?? wearer(false)
     if (model) counts[model.name] = (counts[model.name] ?? 0) + first.count
   }

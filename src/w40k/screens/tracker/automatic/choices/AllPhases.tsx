@@ -7,7 +7,7 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { PrioritiesSheet } from '../../../priorities/PrioritiesSheet'
 import { useSessionFields } from '../../useSession'
 
-/** Opens the order of all phases, where the player orders rows at all. */
+/** Button to the row priorities of all phases, shown if the player uses priorities. */
 export function AllPhases({ accent }: { accent: string }) {
   const sheet = useSheetOf<'priorities'>()
   const { isOn, roster } = useBattleEngine(({ prioritiesOn, ownList }) => ({
@@ -31,5 +31,5 @@ export function AllPhases({ accent }: { accent: string }) {
   )
 }
 
-/** A finger that aims at the rows above must not find this button. */
+/** Distance from the rows above, so that a tap meant for them doesn't hit this button. */
 const APART = { marginTop: Spacing.four } as const

@@ -27,13 +27,13 @@ import { useSession } from '../../useSession'
 import type { LayerProps } from '../layers'
 import { offeredChoice } from './armyChoicePart'
 
-/** Whose choice it is; the player's own need no name where nobody plays beside them. */
+/** Name of the player whose choice it is. Left out for the user's own choices, unless they play with a teammate. */
 export function ownerOf({ side, owner }: OfferedChoice, battle: BattleSession): string | undefined {
   if (owner !== undefined) return owner
   return side === 'opponent' || battle.doubles ? playerNames(battle)[side] : undefined
 }
 
-/** Where a player picks what a rule of the army lets them choose. */
+/** Sheet for a choice that an army rule offers its player. */
 export function ArmyChoiceSheet({ sheet, view, onClose }: LayerProps<'armyChoice'>) {
   const session = useSession((session) => session)
   const offered = useBattleEngine((engine) => offeredChoice(engine.offeredChoices, sheet))

@@ -24,7 +24,7 @@ interface CardChoiceLineProps {
   wayToChoice: Way
 }
 
-/** What is picked for a card, for the card's opened row. */
+/** The choice made for a card, shown in the card's expanded row. */
 export function CardChoiceLine({ row, side, view, wayToChoice }: CardChoiceLineProps) {
   const engine = useBattleEngine()
   const choice = secondaryInfo(row.name)?.choice
@@ -35,7 +35,7 @@ export function CardChoiceLine({ row, side, view, wayToChoice }: CardChoiceLineP
   const { choiceUnits } = engine
   const { accent } = view.sides[side]
   const label = tg(choice.label)
-  // What the other phone chooses, its next state would set again.
+  // A choice that belongs to the other phone can't be changed here: its next update would overwrite it.
   const isHere = choosesHere(engine, side, choice)
   const mayChange = isHere && !view.isPast
   if (!value) {

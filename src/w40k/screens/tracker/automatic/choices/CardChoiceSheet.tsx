@@ -15,7 +15,7 @@ import { GuardBody } from './GuardBody'
 import { ChoiceMap } from './objectives/ChoiceMap'
 import { type BodyProps, UnitBody } from './UnitBody'
 
-/** Where a player picks what a secondary card asks for. */
+/** Sheet for the choice that a secondary card asks a player to make. */
 export function CardChoiceSheet({ sheet, view, onClose }: LayerProps<'cardChoice'>) {
   const engine = useBattleEngine()
   const { side, name } = sheet

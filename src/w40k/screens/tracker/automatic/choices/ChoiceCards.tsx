@@ -16,7 +16,7 @@ import { useSheetWay } from '../flow/TrackerFlow'
 import { ownerOf } from './ArmyChoiceSheet'
 import { choiceId } from './armyChoicePart'
 
-/** The choices that hold, or can be made now, for the panel of the phase. */
+/** The army choices that are in effect or can be made now, for the phase panel. */
 export function ChoiceCards({ view }: { view: TrackerView }) {
   const offered = useBattleEngine((engine) => engine.offeredChoices)
   return offered.map((entry) => (

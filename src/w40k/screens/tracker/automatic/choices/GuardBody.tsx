@@ -37,7 +37,7 @@ export function GuardBody(props: BodyProps) {
   const isEditing = editing !== undefined
   // The back action leads to the map first.
   usePageEffect(() => (isEditing ? takeBack(() => setEditing(undefined)) : undefined), [isEditing])
-  /** A tap has decided: what was typed and is not stored yet counts no more. */
+  /** Set once a tap has picked the guard, so that text still waiting to be stored is ignored. */
   const decided = useRef(false)
   const { board } = useChoiceBoard(view)
   const listed = listedSide(props)

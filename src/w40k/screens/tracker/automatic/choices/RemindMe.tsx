@@ -14,12 +14,12 @@ import { useReminderWishes } from './useReminderWishes'
 
 interface RemindMeProps {
   row: PhaseTrigger
-  /** The key of the list that the row stands in: `priorityList` of the engine. */
+  /** Key of the list that the row belongs to, from the engine's `priorityList`. */
   list: string
   accent: string
 }
 
-/** The switch by which an opened row is made to remind the player, or stops doing so. */
+/** Switch in an expanded row that turns the row's reminder on or off. */
 export function RemindMe({ row, list, accent }: RemindMeProps) {
   const engine = useBattleEngine()
   const wishes = useReminderWishes()
@@ -32,7 +32,7 @@ export function RemindMe({ row, list, accent }: RemindMeProps) {
   const on = !wishes?.muted.has(reminderMuteKey(row, seat)) && (chosen ?? byDefault)
   const toggle = () => {
     if (!on) {
-      // Whoever switches it on has the row in view: it comes up from the next phase on.
+      // The player is looking at the row right now, so its first reminder comes in the next phase.
       change(() => ({ remindedAt: phaseKey(session) }))
       void muteReminder(row, seat, false)
     }

@@ -127,7 +127,7 @@ const LIST = { maxHeight: 460 }
 const ROWS = { gap: Spacing.four }
 const ROW = { gap: Spacing.one }
 const HEAD = { flexDirection: 'row', alignItems: 'center', gap: Spacing.two } as const
-/** Beside a long word in large texts, the buttons have a line of their own. */
+/** Lets the buttons wrap to a line of their own when large text leaves no room beside a long word. */
 const WRAPS = { flexWrap: 'wrap' } as const
 const NAME = { flex: 1, ...wordWidth }
 const AT_END = { marginLeft: 'auto' } as const

@@ -22,13 +22,13 @@ export interface BodyProps {
   side: Side
   view: TrackerView
   accent: string
-  /** As it is stored. */
+  /** The choice in its stored form. */
   value: string | undefined
   onStore: (value: string) => void
   onClose: () => void
 }
 
-/** The units that the card lets pick from. */
+/** The units that the card's choice is made from. */
 export function useUnits(listed: Side, picked?: readonly number[]) {
   const { choiceUnits, markableUnits } = useBattleEngine(({ choiceUnits, markableUnits }) => ({
     choiceUnits,
@@ -43,7 +43,7 @@ export function useUnits(listed: Side, picked?: readonly number[]) {
 export const listedSide = ({ choice, side }: Pick<BodyProps, 'choice' | 'side'>): Side =>
   choice.from === 'owner' ? side : flip(side)
 
-/** Picks units of a list; where there is none, their name is typed. */
+/** Picks units from the army list; if there is none, their name is typed. */
 export function UnitBody(props: BodyProps) {
   const { choice, view, accent, value, onStore, onClose } = props
   const picked = parseUnitChoice(value)
@@ -81,7 +81,7 @@ export function UnitBody(props: BodyProps) {
 
 const TYPING_PAUSE_MS = 700
 
-/** Stored when typing pauses or the field goes: each store is a step of the battle's undo. */
+/** Stores the text only when typing pauses or the field closes, because each write is one undo step of the battle. */
 export function TypedUnit({
   note,
   value = '',

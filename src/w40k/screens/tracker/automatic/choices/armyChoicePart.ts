@@ -34,7 +34,7 @@ function dueChoice({ askedChoices }: Flow, now: Scene) {
   return undefined
 }
 
-/** Cards are drawn, and reminders shown, only after the armies have chosen. */
+/** Whether an army choice still has to be made. Cards are drawn only after it. */
 export const choiceWaits = (flow: Flow, now: Scene): boolean => dueChoice(flow, now) !== undefined
 
 export const armyChoicePart: FlowPart = {

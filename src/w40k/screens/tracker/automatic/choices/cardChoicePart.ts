@@ -11,7 +11,10 @@ import { isCurrent, steppedBack } from './steps'
 
 type Picks = Pick<BattleEngine, 'linked' | 'peerChoiceFor' | 'pickToday'>
 
-/** What is picked for the card; on a linked phone, what its player has just answered for the other one's card. */
+/**
+ * The choice made for the card. On a linked phone, the answer that its player has just given for the opponent's card
+ * comes first.
+ */
 export const pickedFor = (
   { linked, peerChoiceFor, pickToday }: Picks,
   side: Side,
@@ -19,7 +22,10 @@ export const pickedFor = (
 ): string | undefined =>
   (linked && side === 'opponent' && active !== false && peerChoiceFor(name)) || pickToday(side, name, choice)
 
-/** Whether the choice is entered on this phone: by its player, or for the other one, whose phone doesn't ask for it. */
+/**
+ * Whether the choice is entered on this phone: by its own player, or on behalf of an opponent whose phone tracks by
+ * hand and doesn't ask for it.
+ */
 export const choosesHere = (
   { linked, session }: Pick<BattleEngine, 'linked' | 'session'>,
   side: Side,
@@ -41,7 +47,7 @@ function isDue({ engine, session }: Scene, side: Side, row: SecondaryRow): boole
 }
 
 export const cardChoicePart: FlowPart = {
-  // A turn that begins once more asks once more.
+  // After going back into another turn, the cards may ask for their choices again.
   moved: (flow, now, before) =>
     steppedBack(now, before) && now.session.activeTurn !== before.session.activeTurn
       ? { ...flow, askedCards: [] }

@@ -28,7 +28,7 @@ afterEach(() => {
 const swarm = myList('tyranids', [{ name: 'Termagants', uid: 'u1' }])
 const NOTHING: ReminderWishes = { rows: NO_REMINDERS, muted: new Set() }
 
-/** A tracker that lies open over a battle. */
+/** Opens the tracker of a battle. */
 async function tracker(fields: Partial<BattleSession>, roster: Roster = swarm) {
   let reminders = NOTHING
   const game = await openTracker(createMemoryStore(), {
@@ -87,14 +87,14 @@ test.each<Side>(['me', 'opponent'])(
   },
 )
 
-test('two choices that are due together are both asked for, though the first stays open', async () => {
+test('two choices that are due together are both asked for, even if the first isn’t made', async () => {
   const game = await tracker({
     opponentArmy: army('world-eaters', [{ name: 'Khorne Berzerkers' }]),
   })
   expect((await game.all()).slice(0, 2)).toEqual(['Hyper-adaptations', 'Blessings of Khorne'])
 })
 
-test('what the card of a unit lets its player pick is asked for while the unit lives', async () => {
+test('the choice on a unit’s datasheet is asked for only while the unit is alive', async () => {
   const game = await tracker({}, myList('necrons', [{ name: 'The Silent King' }]))
   const nextRound = async () => {
     game.now.endTurn()
@@ -111,7 +111,7 @@ test('what the card of a unit lets its player pick is asked for while the unit l
 const shock = { source: 'core', name: 'Battle-shock Rolls' } as const
 const REMINDED = setReminder(NO_REMINDERS, '', shock, true, false)
 
-test('all that is due in one Command phase comes once, in order', async () => {
+test('every sheet that is due in one Command phase opens once, in order', async () => {
   const deck = ['Burden of Trust', 'A Grievous Blow']
   const game = await tracker({ secondaryMode: 'tactical', manualDraws: true, secondaries: [], deck })
   game.wish({ rows: REMINDED })
@@ -127,7 +127,7 @@ test('all that is due in one Command phase comes once, in order', async () => {
 test.each<[string, (flow: FlowStore) => void]>([
   ['is put away', ({ close }) => close()],
   ['has swapped its card', ({ change }) => change(() => ({ sheet: null }))],
-])('no reminder comes in the place of a sheet that %s, where a tap would dismiss it', async (_, leave) => {
+])('after a sheet that %s, the reminders wait, so that a second tap can’t dismiss them', async (_, leave) => {
   const game = await tracker({})
   game.wish({ rows: REMINDED })
   expect(await game.open()).toBe('Hyper-adaptations')
@@ -158,14 +158,14 @@ test('guards are asked for again in my later turns, and the old ones stay', asyn
   expect(asked).toEqual([[], ['cardChoice Burden of Trust'], [], ['cardChoice Burden of Trust']])
   expect(game.now.session!.secondaryEvents[0]!.choice).toBe('{"centre":0}')
 
-  // The turn was ended too early, and then once more.
+  // Undo a turn that was ended too early, then end it again.
   game.store.undoSession()
   expect(await game.all()).toEqual([])
   game.now.endTurn()
   expect(await game.all()).toEqual(['cardChoice Burden of Trust'])
 })
 
-test('linked: each phone asks for what its player chooses, and an answer goes with its card', async () => {
+test('linked: each phone asks for its own player’s choices, and an answer is dropped with its card', async () => {
   const game = await tracker(
     {
       ...held('A Tempting Target', 'opponent'),
@@ -181,7 +181,7 @@ test('linked: each phone asks for what its player chooses, and an answer goes wi
   game.flow.close()
   expect(await game.all()).toEqual([])
   expect(game.now.peerChoiceFor('A Tempting Target')).toBe('centre')
-  // Another answer shows at once, also while the other phone still tells of the first one.
+  // A changed answer shows at once, even while the other phone still reports the first one.
   game.now.setSecondaryChoice('A Tempting Target', 'nml-left', 'opponent')
   const [row] = roundSecondaries(game.now.session!, 1, 'opponent')
   expect(pickedFor(game.now, 'opponent', { ...row!, choice: 'centre' })).toBe('nml-left')

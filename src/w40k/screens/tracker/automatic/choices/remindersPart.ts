@@ -29,7 +29,7 @@ export function dueReminders(engine: Rows, { rows, muted }: ReminderWishes): Pha
   return list.filter((row) => !muted.has(reminderMuteKey(row, seatOf(engine, row))))
 }
 
-/** Asked several times for each change of the battle. */
+/** Remembered, because it is read several times for each change of the battle. */
 const dueNow = remember(({ engine, reminders }: Parameters<NonNullable<FlowPart['due']>>[1]) =>
   reminders ? dueReminders(engine, reminders) : [],
 )

@@ -4,11 +4,14 @@ import type { Scene } from '../flow/flow'
 
 const placeOf = ({ session }: Scene) => positionIndex(session, session.firstTurn)
 
-/** An undo, or a step to an earlier phase: what had come up there comes up again. */
+/**
+ * Whether the battle has gone back, by an undo or to an earlier phase. Sheets that opened after that point may open
+ * again.
+ */
 export const steppedBack = (now: Scene, before: Scene): boolean => placeOf(now) < placeOf(before)
 
 export const phaseKey = ({ round, activeTurn, phase }: BattleSession): string =>
   `${round}:${activeTurn}:${phase}`
 
-/** Earlier rounds are only corrected. */
+/** Whether the current round is on screen. In earlier rounds scores are only corrected, so nothing opens by itself. */
 export const isCurrent = ({ session, viewed }: Scene): boolean => viewed === session.round

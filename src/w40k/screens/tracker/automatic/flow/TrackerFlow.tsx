@@ -13,7 +13,7 @@ import type { TrackerSheet } from './sheets'
 
 const FlowContext = createContext<FlowStore | null>(null)
 
-/** Keeps the flow of the tracker inside it, from its first drawing to its last. */
+/** Provides the tracker's flow store for as long as the tracker is mounted. */
 export function TrackerFlow({ viewed, children }: { viewed: number; children: ReactNode }) {
   const [store] = useState(() => createFlowStore(PARTS))
   usePageEffect(() => store.stop, [store])
@@ -25,7 +25,7 @@ export function TrackerFlow({ viewed, children }: { viewed: number; children: Re
   )
 }
 
-/** Draws nothing, so that a change of the battle redraws nothing here. */
+/** Renders nothing, so that a change of the battle doesn't re-render the tracker from here. */
 function Watch({ store, viewed }: { store: FlowStore; viewed: number }) {
   const engine = useBattleEngine()
   const { session } = engine
@@ -42,10 +42,10 @@ function useFlowStore(): FlowStore {
   return store
 }
 
-/** Opens and closes the sheets of the tracker, and changes what it keeps. */
+/** Opens and closes the tracker's sheets, and changes its flow state. */
 export const useFlowActions = (): Pick<FlowStore, 'open' | 'close' | 'change'> => useFlowStore()
 
-/** Gives what a button of the page needs that opens a sheet. */
+/** Returns the props with which a button opens a sheet. */
 export function useSheetWay(): (sheet: TrackerSheet) => Way {
   const { data, open } = useFlowStore()
   const draw = (ahead: TrackerSheet | null) =>

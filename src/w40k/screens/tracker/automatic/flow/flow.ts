@@ -4,12 +4,12 @@ import type { RowReminders } from '@/w40k/battle/rules/rows/rowReminders'
 import { NO_SCORES, type ScoresFlow } from '../scores/records'
 import type { TrackerSheet } from './sheets'
 
-/** What the tracker itself keeps while it is open; all that must outlive it is kept in the battle. */
+/** State of the automatic tracker while it is open. Whatever must outlive it is stored in the battle. */
 export interface Flow extends ScoresFlow {
   sheet: TrackerSheet | null
-  /** Built out of sight, for a finger that rests on what opens it. */
+  /** Sheet rendered out of sight while a finger rests on its button. */
   ahead: TrackerSheet | null
-  /** Another one for each that is built ahead or dropped: what nobody opens must go without coming into view. */
+  /** Changes whenever a sheet is built ahead or dropped, so that one nobody opens unmounts without becoming visible. */
   aheadKey: number
   /** The row of the phase whose text is unfolded. */
   openRow: string | null
@@ -34,14 +34,14 @@ export const START: Flow = {
   ...NO_SCORES,
 }
 
-/** Of which rows the player wants to be reminded. */
+/** Which rows the player wants to be reminded of. */
 export interface ReminderWishes {
   rows: RowReminders
   /** For this battle. */
   muted: ReadonlySet<string>
 }
 
-/** What the flow looks at. A new one whenever the battle, the round that is viewed or a preference changes. */
+/** Everything the flow reacts to. Replaced whenever the battle, the viewed round or a preference changes. */
 export interface Scene {
   engine: BattleEngine
   session: BattleSession
@@ -52,25 +52,25 @@ export interface Scene {
 
 export interface Due {
   sheet: TrackerSheet
-  /** What is remembered once it opens, such as that it has come. */
+  /** Flow state to set as it opens, for instance that it has been asked for. */
   flow?: Partial<Flow>
-  /** Opens at once, unless another sheet is just going. */
+  /** Opens without a pause, unless another sheet has just closed. */
   atOnce?: boolean
 }
 
 /**
- * One matter that the tracker sees to by itself: pure functions over the flow and the battle. The parts stand in
- * `PARTS` (parts.ts) in the order in which their sheets come.
+ * One thing that the tracker takes care of by itself, as pure functions of the flow and the battle. `PARTS` (parts.ts)
+ * lists the parts in the order in which their sheets open.
  */
 export interface FlowPart {
-  /** What the battle has waiting when the tracker opens. */
+  /** Called when the tracker opens, to pick up what the battle has waiting. */
   opened?(flow: Flow, now: Scene): Flow
-  /** What follows from a change of the battle. */
+  /** Called after each change of the battle. */
   moved?(flow: Flow, now: Scene, before: Scene): Flow
-  /** What follows when a sheet goes, however it was closed. */
+  /** Called after a sheet was closed with `close`, whether it was answered or dismissed. */
   closed?(flow: Flow, sheet: TrackerSheet, now: Scene): Flow
-  /** The sheet that is due. Asked while none is open. */
+  /** The sheet to open next. Called while none is open. */
   due?(flow: Flow, now: Scene): Due | null
-  /** What the tracker does in the battle by itself. Asked while no sheet is open, before `due`. */
+  /** A change that the tracker makes to the battle by itself. Called while no sheet is open, before `due`. */
   act?(flow: Flow, now: Scene): { flow: Flow; run: (engine: BattleEngine) => void } | null
 }

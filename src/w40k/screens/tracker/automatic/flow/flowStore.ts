@@ -2,12 +2,12 @@ import { createStore } from 'zustand/vanilla'
 import { type Due, type Flow, type FlowPart, type Scene, START } from './flow'
 import type { TrackerSheet } from './sheets'
 
-/** So long one sheet takes to go before the next one comes. */
+/** Time that one sheet gets to close before the next one opens. */
 export const BETWEEN_SHEETS_MS = 220
 
 export type FlowStore = ReturnType<typeof createFlowStore>
 
-/** Owns what the automatic tracker keeps, and lets its parts open their sheets one at a time. */
+/** Holds the automatic tracker's state, and lets its parts open their sheets one at a time. */
 export function createFlowStore(parts: readonly FlowPart[]) {
   const data = createStore<Flow>(() => START)
   let scene: Scene | null = null
@@ -26,7 +26,7 @@ export function createFlowStore(parts: readonly FlowPart[]) {
     timer = undefined
   }
 
-  /** Asked anew when the moment is over, so that what has changed meanwhile counts. */
+  /** Called again after the pause, so that anything that changed in between counts. */
   function nextDue(): Due | null {
     const flow = data.getState()
     if (!scene || flow.sheet) return null
@@ -66,7 +66,7 @@ export function createFlowStore(parts: readonly FlowPart[]) {
   function change(next: (flow: Flow, scene: Scene | null) => Partial<Flow>) {
     const { sheet } = data.getState()
     data.setState(next(data.getState(), scene))
-    // In its place, the next sheet would take a tap that was meant for this one.
+    // Pause first: a sheet that opened at once in the same place could take a tap meant for the old one.
     if (sheet && !data.getState().sheet) wait()
     settle()
   }
@@ -74,7 +74,7 @@ export function createFlowStore(parts: readonly FlowPart[]) {
   return {
     data,
     change,
-    /** Opened by the player, or by another sheet that gives way to it. */
+    /** Opens a sheet for the player, or in place of the current one. */
     open(sheet: TrackerSheet) {
       stopWaiting()
       data.setState({ sheet, ahead: null })
@@ -87,7 +87,7 @@ export function createFlowStore(parts: readonly FlowPart[]) {
         return now ? parts.reduce((next, part) => part.closed?.(next, sheet, now) ?? next, closed) : closed
       })
     },
-    /** To be told of each change of the battle. */
+    /** Must be called on every change of the battle. */
     see(now: Scene) {
       const before = scene
       scene = now

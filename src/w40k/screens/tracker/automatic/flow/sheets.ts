@@ -3,9 +3,11 @@ import type { Side } from '@/battle/sides'
 /** When points of the primary mission are entered; `all`: those of the whole round. */
 export type PrimaryWindow = 'command' | 'turn' | 'endgame' | 'all'
 
-/** What can lie over the automatic tracker. One sheet at a time is open, and `kind` says who draws it (layers.tsx). */
+/**
+ * The sheets of the automatic tracker, of which one at a time is open. layers.tsx has the component for each `kind`.
+ */
 export type TrackerSheet =
-  /** `due`: the entry of the queue that it answers. Without it the player opened the sheet. */
+  /** `due`: id of the due score that the sheet answers; absent if the player opened it. */
   | { kind: 'primary'; side: Side; round: number; window: PrimaryWindow; adjust?: boolean; due?: string }
   | { kind: 'card'; side: Side; name: string; round: number; due?: string }
   | { kind: 'fixedPick' }
@@ -13,7 +15,7 @@ export type TrackerSheet =
   /** Cards drawn by hand; in an earlier round they are only recorded. */
   | { kind: 'draw'; side: Side; earlierRound?: number }
   | { kind: 'newOrders' }
-  /** Tells which card New Orders brought. */
+  /** Shows the card drawn with New Orders. */
   | { kind: 'drawn'; side: Side; name: string }
   | { kind: 'cardChoice'; side: Side; name: string }
   | { kind: 'whenDrawn'; side: Side; name: string }

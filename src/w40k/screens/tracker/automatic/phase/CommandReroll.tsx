@@ -21,7 +21,7 @@ interface CommandRerollProps {
   hide: ReactNode
 }
 
-/** Always at hand for both sides, since it is forgotten most. */
+/** Listed in every phase for both sides, since it is the Stratagem that players forget most. */
 export function CommandReroll({ stratagem, seat, view, hide }: CommandRerollProps) {
   const side = useSession(({ activeTurn }) => (seat === 'acting' ? activeTurn : flip(activeTurn)))
   const { linked, usedByThem, dismissTrigger } = useBattleEngine((engine) => ({

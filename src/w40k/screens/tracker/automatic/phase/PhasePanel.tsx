@@ -23,13 +23,13 @@ import { HiddenRows, RowList } from './RowList'
 import { actingPlaces, isNothingFlagged } from './rowItems'
 import { useActingRows } from './usePhaseRows'
 
-/** What the side in turn may or must do in the phase. */
+/** What the player whose turn it is may or must do in this phase. */
 export function PhasePanel({ view, hold }: SectionProps) {
   const [folded, toggle] = useTrackerFold('phase')
   const side = useSession<Side>((session) => (isLinked(session) ? 'me' : session.activeTurn))
   const { phase, activeTurn } = useSessionFields('phase', 'activeTurn')
   const toAct = useBattleEngine((engine) => engine.triggers.length)
-  // A linked phone shows what its own player can do, also in the other one's phase.
+  // Titled after the player whose turn it is, even if a linked phone lists what its own player can do.
   const { name, accent } = view.sides[activeTurn]
   return (
     <Panel
@@ -96,7 +96,7 @@ function Rows({ side, phase, view }: RowsProps) {
   )
 }
 
-/** The cards that the app has dealt for the turn, as far as they are still held. */
+/** The cards that the app dealt for this turn and that are still in hand. */
 function DealtCards({ side }: { side: Side }) {
   const names = useSession((session) => {
     const isDealt =

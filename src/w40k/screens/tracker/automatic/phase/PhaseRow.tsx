@@ -33,7 +33,7 @@ interface PhaseRowProps {
   hold?: HoldHandlers
 }
 
-/** One row of the phase, with what its side can do with it. Drawn anew only when something in it changes. */
+/** One row of the phase with its actions. Re-renders only when something in it changes. */
 export const PhaseRow = memo(function PhaseRow(props: PhaseRowProps) {
   const { item, seat, side, view, hold } = props
   useThemeRepaint()
@@ -97,7 +97,7 @@ function RuleRow(props: PhaseRowProps & { row: PhaseTrigger; hide: ReactNode }) 
       spent={spent}
       barred={barred ? tr('NOT ROUND {round}', { round }) : undefined}
       payer={side}
-      // What has to be rolled for is never folded away.
+      // Battle-shock has to be rolled for, so its row can't be collapsed.
       open={open || isShock}
       onToggle={isShock ? undefined : toggle}
       hold={hold}
@@ -117,7 +117,7 @@ function RuleRow(props: PhaseRowProps & { row: PhaseTrigger; hide: ReactNode }) 
   )
 }
 
-/** Puts a row away for good, where the player orders the rows. */
+/** Hides a row for good. Shown if the player uses priorities. */
 function HideRow({ seat, row }: { seat: Seat; row: PriorityRow }) {
   const { isOn, list, scope } = useBattleEngine((engine) => ({
     isOn: engine.prioritiesOn,

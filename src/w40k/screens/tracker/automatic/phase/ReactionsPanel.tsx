@@ -14,7 +14,7 @@ import type { SectionProps } from '../../view'
 import { HiddenRows, RowList } from './RowList'
 import { hasReactions, useReactingRows } from './usePhaseRows'
 
-/** What can be answered to the side in turn; on a linked phone also what the other player can use. */
+/** What can be used in response to the current turn; on a linked phone also what the opponent can use. */
 export function ReactionsPanel({ view, hold }: SectionProps) {
   const [folded, toggle] = useTrackerFold('reactive')
   const rows = useReactingRows()

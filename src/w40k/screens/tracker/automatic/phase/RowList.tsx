@@ -19,16 +19,16 @@ import { useHiddenRows } from './usePhaseRows'
 
 interface RowListProps {
   items: readonly RowItem[]
-  /** Under which the player's order of these rows is kept. */
+  /** Key under which the player's order of these rows is stored. */
   list: string
   seat: Seat
   side: Side
   view: TrackerView
-  /** They are the other phone's. */
+  /** The rows belong to the other phone. */
   readOnly?: boolean
 }
 
-/** The rows of a panel. Where the player orders them, each can be held and moved. */
+/** The rows of a panel. With priorities on, the player can hold and move them. */
 export function RowList({ items, list, ...common }: RowListProps) {
   const [layoutLocked] = useLayoutLock()
   const { prioritiesOn, priorityScope } = useBattleEngine(({ prioritiesOn, priorityScope }) => ({
@@ -60,7 +60,7 @@ export function RowList({ items, list, ...common }: RowListProps) {
   )
 }
 
-/** The rows that the player has put away. */
+/** The rows that the player has hidden, behind a line that expands. */
 export function HiddenRows({ seat }: { seat: Seat }) {
   const isOn = useBattleEngine((engine) => engine.prioritiesOn)
   return isOn ? <FoldedRows seat={seat} /> : null

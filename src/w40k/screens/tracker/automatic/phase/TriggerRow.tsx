@@ -29,7 +29,7 @@ export interface RowActions {
 
 interface TriggerRowProps extends RowActions {
   row: PhaseTrigger
-  /** It answers the other player's turn. */
+  /** Used in response to something in the opponent's turn. */
   reactive?: boolean
   /** A stratagem that was used as often as it can be. */
   spent?: boolean
@@ -115,11 +115,11 @@ type DoProps = Pick<
   'title' | 'accessibilityLabel' | 'disabled' | 'onPress'
 >
 
-/** What the row is there for. The tick beside it only puts the row away. */
+/** The row's main button. The tick beside it only dismisses the row. */
 const Do = (props: DoProps) => <AccentButton size="sm" variant="outline" style={styles.do} {...props} />
 
 interface SpendProps {
-  /** Of the stratagem: a screen reader goes from button to button. */
+  /** Name of the Stratagem, repeated in each button's label, since screen readers jump from button to button. */
   name: string
   cost: number
   price: number
@@ -131,7 +131,7 @@ interface SpendProps {
 
 const MOST_ADDED = 3
 
-/** Other rules can make a stratagem cheaper or dearer. */
+/** Spends the command points. The player can adjust the cost, as other rules may change it. */
 function Spend({ name, cost, price, adjust, onAdjust, payer, onSpend }: SpendProps) {
   const affordable = useSession((session) => price <= session[payer].cp)
   const [adjusting, setAdjusting] = useState(false)
@@ -244,12 +244,12 @@ const styles = themedSheet(() => ({
   bar: { width: 4, borderRadius: 2 },
   body: { flex: 1, minWidth: 0, gap: Spacing.two },
   head: { flexDirection: 'row', alignItems: 'center', gap: Spacing.three },
-  /** The buttons stand below: beside them the tags would be cut. */
+  /** With large text, the buttons wrap below the tags, which would be cut off beside them. */
   largeHead: { flexWrap: 'wrap', justifyContent: 'flex-end', rowGap: Spacing.two },
   texts: { flex: 1, minWidth: 0, gap: Spacing.one },
   largeTexts: { width: '100%', gap: Spacing.one },
   tags: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: Spacing.one },
-  // Its frame takes of the gaps beside it, and not of the name.
+  // Lets the button's frame extend into the gaps beside it instead of taking room from the name.
   do: { minWidth: 58, minHeight: 34, marginHorizontal: -5 },
   sign: {
     minWidth: 34,

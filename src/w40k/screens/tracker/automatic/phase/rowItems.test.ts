@@ -36,7 +36,7 @@ const ON = { ...NO_PRIORITIES, on: true }
 
 const keys = (items: { key: string }[]) => items.map(({ key }) => key)
 
-test('what must be done comes first, then what can be paid for, whether players order the rows or not', () => {
+test('what must be done is listed first, then what costs command points, with and without priorities', () => {
   expect(keys(actingItems(engine(), OFFERS))).toEqual(USUAL)
   expect(keys(actingItems(engine(ON), OFFERS))).toEqual(USUAL)
   const first = withPriority(ON, 'mine', row('waaagh'), 7)
@@ -44,7 +44,7 @@ test('what must be done comes first, then what can be paid for, whether players 
   expect(keys(actingItems(engine(), { ...OFFERS, acts: false, newOrders: false }))).not.toContain('strike')
 })
 
-test('a Command Re-roll put away for the phase or for good is not listed, and can be shown again', () => {
+test('a Command Re-roll dismissed for the phase or hidden for good isn’t listed, and a hidden one can be shown again', () => {
   expect(keys(actingItems(engine(NO_PRIORITIES, ['command-reroll']), OFFERS))).not.toContain('command-reroll')
   const hidden = engine(hideRow(ON, 'mine', COMMAND_REROLL_ROW))
   expect(keys(actingItems(hidden, OFFERS))).not.toContain('command-reroll')
@@ -54,7 +54,7 @@ test('a Command Re-roll put away for the phase or for good is not listed, and ca
   expect(hiddenItems(hidden, 'reacting', OFFERS)).toEqual([])
 })
 
-test('the Command Re-roll alone flags nothing, and the stratagems have a place of their own in the usual order', () => {
+test('a phase with only the Command Re-roll counts as empty, and the Stratagems are grouped unless priorities are on', () => {
   const items = actingItems(engine(), OFFERS)
   const { first, paid, others } = actingPlaces(items, false)
   expect([first, paid, others].map(keys)).toEqual([

@@ -12,16 +12,16 @@ import {
   type RowPriorities,
 } from '@/w40k/battle/rules/rows/rowPriorities'
 
-/** Whether the side in turn uses a row, or the other one. */
+/** Whether a row is used by the player whose turn it is, or by the one who reacts. */
 export type Seat = 'acting' | 'reacting'
 
-/** What a panel of the phase lists: rows of the rules, and the controls that are ordered like rows. */
+/** An entry of a phase panel: a row of the rules, or a control that is ordered like one. */
 export type RowItem = { key: string; row: PriorityRow } & (
   | { kind: 'trigger' | 'quick'; trigger: PhaseTrigger }
   | { kind: 'newOrders' | 'reroll' }
 )
 
-/** Under which the battle notes that the Command Re-roll has been put away for the phase. */
+/** Ids under which the battle notes that the Command Re-roll was dismissed for the phase. */
 export const REROLL_ID: Record<Seat, string> = {
   acting: 'command-reroll',
   reacting: 'command-reroll-reaction',
@@ -71,7 +71,7 @@ const REROLL: Record<Seat, RowItem> = {
 const rowsShown = ({ prioritiesOn, priorityOrder }: Engine, list: string, items: RowItem[]): RowItem[] =>
   prioritiesOn ? items.filter(({ row }) => !isHidden(priorityOrder, list, row)) : items
 
-/** What the side in turn can do: Battle-shock, stratagems, the Command Re-roll, then its other rules. */
+/** What the player whose turn it is can do: Battle-shock, Stratagems, the Command Re-roll, then their other rules. */
 export function actingItems(engine: Engine, { acts, newOrders, reroll: offered }: Offers): RowItem[] {
   const { triggers, quickStratagems, priorityList, priorityOrder, prioritiesOn, dismissedHere } = engine
   const rules = ofTriggers('trigger', triggers)
@@ -90,8 +90,8 @@ export function actingItems(engine: Engine, { acts, newOrders, reroll: offered }
 }
 
 /**
- * Where the rows stand in their panel. In the usual order the stratagems have a place of their own; where the player
- * orders the rows, all stand together.
+ * Splits the rows into the parts of their panel. By default the Stratagems have a part of their own; with priorities
+ * on, all rows form one list.
  */
 export function actingPlaces(items: readonly RowItem[], prioritiesOn: boolean) {
   const isFirst = ({ key }: RowItem) => !prioritiesOn && key === BATTLE_SHOCK_ID
@@ -103,11 +103,11 @@ export function actingPlaces(items: readonly RowItem[], prioritiesOn: boolean) {
   }
 }
 
-/** The Command Re-roll is there in each phase, and says nothing of this one. */
+/** Whether the phase has nothing of its own to list. The Command Re-roll doesn't count, since every phase has it. */
 export const isNothingFlagged = (items: readonly RowItem[], prioritiesOn: boolean): boolean =>
   prioritiesOn ? !items.length : items.every(({ kind }) => kind === 'reroll')
 
-/** What the other side can answer with. */
+/** What the other player can react with. */
 export function reactingItems(engine: Engine, offered: boolean): RowItem[] {
   const { reactiveTriggers, priorityList, priorityOrder, prioritiesOn, dismissedHere } = engine
   const controls = offered && !dismissedHere(REROLL_ID.reacting) ? [REROLL.reacting] : []
@@ -127,7 +127,7 @@ export const theirItems = ({ opponentStratagems, priorityList, priorityOrder, pr
 export interface HiddenItem {
   key: string
   row: PriorityRow
-  /** Under which it was hidden. */
+  /** Key of the list in which it was hidden. */
   list: string
 }
 

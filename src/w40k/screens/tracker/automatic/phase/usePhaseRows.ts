@@ -19,7 +19,7 @@ export const COMMAND_REROLL = CORE_STRATAGEMS.find(({ name }) => name === 'Comma
 
 const reroll = COMMAND_REROLL !== undefined
 
-/** What the side in turn can do in the phase. */
+/** What the player whose turn it is can do in the phase. */
 export function useActingRows(): RowItem[] {
   const newOrders = useSession(newOrdersState) !== undefined
   const acts = useSession((session) => !isLinked(session) || session.activeTurn === 'me')
@@ -28,20 +28,20 @@ export function useActingRows(): RowItem[] {
 
 const reactions = remember((engine: BattleEngine) => reactingItems(engine, reroll))
 
-/** What the other side can answer with; on a linked phone, what the other player can do stands apart. */
+/** What the other player can react with. On a linked phone, what the opponent can use is kept apart in `theirs`. */
 export const useReactingRows = () => ({
   items: useBattleEngine(reactions),
   theirs: useBattleEngine(theirItems),
 })
 
-/** Made outside a selector, which has to give the same rows each time it is asked. */
+/** Computed outside a selector, which would have to return the same rows on every call. */
 export function useHiddenRows(seat: Seat): HiddenItem[] {
   const engine = useBattleEngine()
   const newOrders = useSession(newOrdersState) !== undefined
   return hiddenItems(engine, seat, { newOrders, reroll })
 }
 
-/** Also where all of them are hidden. */
+/** True even if all reactions are hidden. */
 export const hasReactions = remember((engine: BattleEngine): boolean =>
   [reactions(engine), theirItems(engine), hiddenItems(engine, 'reacting', { newOrders: false, reroll })].some(
     ({ length }) => length > 0,

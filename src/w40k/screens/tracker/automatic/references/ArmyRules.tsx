@@ -17,7 +17,7 @@ import type { SteadySectionProps } from '../../steadySection'
 import { ARMIES, battleArmiesForStratagems, type StratagemArmy } from '../../stratagems/stratagemGroups'
 import { useSessionFields } from '../../useSession'
 
-/** The armies of both sides, as far as their rules go. */
+/** Faction, edition and detachments of every army in the battle. */
 export function useArmies(): StratagemArmy[] {
   const battle = useSessionFields(...ARMIES, ...NAMED)
   const mine = useBattleEngine(({ ownList }) => ownList)
@@ -27,7 +27,7 @@ export function useArmies(): StratagemArmy[] {
 const factionOf = ({ edition, factionId = '' }: StratagemArmy) =>
   getFactionData(edition ?? UNNAMED_EDITION, factionId)
 
-/** The army rules of this side; a partner of the same faction has the same. */
+/** The army rules of the player's own side. Two players of the same faction share one entry. */
 export function armyRuleGroups(armies: readonly StratagemArmy[]): { who: string; rules: ArmyRule[] }[] {
   const mine = armies.filter(({ side }) => side === 'me')
   return mine

@@ -14,7 +14,7 @@ import { useBattleBoard } from '../../battlefield/useBattleBoard'
 import type { SteadySectionProps } from '../../steadySection'
 import { useSession } from '../../useSession'
 
-/** The table, with what its format says of it. */
+/** The battlefield, with the rules of the game format for it. */
 export function Battlefield({ view: { sides }, hold }: SteadySectionProps) {
   const isKotc = useSession(isKotcGame)
   const isPatrol = useSession(isPatrolGame)

@@ -11,7 +11,7 @@ import { AGENDAS, CRUSADE_BLESSINGS, type CrusadeRule } from '@/w40k/data/crusad
 import type { SteadySectionProps } from '../../steadySection'
 import { useSession } from '../../useSession'
 
-/** What the player keeps for this battle of a Crusade. */
+/** The Agendas and blessings that the player has chosen for this Crusade battle. */
 export function CrusadeSection({ hold }: SteadySectionProps) {
   const game = useSession((session) => session.crusadeGame)
   return game ? <CrusadeBattlePanel game={game} hold={hold} /> : null
@@ -55,7 +55,7 @@ export function CrusadeBattlePanel({ game, hold }: { game: Kept; hold?: HoldHand
   )
 }
 
-/** A name that this version doesn't know stands alone. */
+/** A rule that this version doesn't know is shown by name only. */
 const Rules = ({ names, table }: { names: readonly string[]; table: readonly CrusadeRule[] }) =>
   names.map((name) => {
     const text = table.find((rule) => rule.name === name)?.text

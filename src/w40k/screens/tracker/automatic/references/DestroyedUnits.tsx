@@ -51,10 +51,12 @@ function Count() {
   )
 }
 
-/** Whoever marks several units in a row finds each of them where it was. */
+/** Pause before marked rows move, so that a player who marks several units finds each of them in its place. */
 const REST_MS = 2000
 
-/** The destroyed ones stand last. A row is marked where it was tapped, and moves once no more are marked. */
+/**
+ * Destroyed units are listed last. A row is marked where it was tapped, and moves once the player has stopped marking.
+ */
 function Units({ sides }: Pick<SteadySectionProps['view'], 'sides'>) {
   const { units, modelsLost, toggle } = useBattleEngine((engine) => ({
     units: engine.markableUnits,
@@ -79,7 +81,7 @@ function Units({ sides }: Pick<SteadySectionProps['view'], 'sides'>) {
 interface UnitRowProps {
   unit: MarkableUnit
   accent: string
-  /** How many of its models. */
+  /** Number of its models lost. */
   lost: number
   onToggle: BattleEngine['toggleUnitDestroyed']
 }
@@ -93,7 +95,7 @@ const UnitRow = memo(function UnitRow({ unit, accent, lost, onToggle }: UnitRowP
   return (
     <Pressable
       accessibilityRole="button"
-      // Until the row is first seen, browsers may not know what it holds.
+      // Set explicitly: browsers may not know the row's content until it first scrolls into view.
       accessibilityLabel={[whose, tg(label), losses, state].filter(Boolean).join(', ')}
       accessibilityState={{ selected: dead }}
       // A second tap would take it back before the row has moved away.
@@ -111,7 +113,7 @@ const UnitRow = memo(function UnitRow({ unit, accent, lost, onToggle }: UnitRowP
   )
 })
 
-/** Stands at the height of the name. */
+/** The wrapper centres the tag vertically beside the name. */
 const Mark = ({ colour, label }: { colour: string; label: string }) => (
   <View>
     <Tag small color={colour} label={label} />

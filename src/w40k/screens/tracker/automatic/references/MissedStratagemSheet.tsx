@@ -10,7 +10,7 @@ import { positionLabel } from '@/w40k/battle/rules/rows/phaseTexts'
 import { useFlowActions } from '../flow/TrackerFlow'
 import type { LayerProps } from '../layers'
 
-/** In which phase of the round a forgotten stratagem was used. */
+/** Asks in which phase of the round a forgotten Stratagem was used. */
 export function MissedStratagemSheet({ view, onClose }: LayerProps<'missedStratagem'>) {
   const { change } = useFlowActions()
   const positions = useBattleEngine((engine) => engine.earlierPositions)

@@ -33,7 +33,7 @@ export const StratagemSection = ({ hold }: SteadySectionProps) => (
   </StratagemsPanel>
 )
 
-/** The phase for which uses are recorded, while its round is looked at. */
+/** The earlier phase for which uses are being recorded, while its round is on screen. */
 const useLatePosition = (view: TrackerView): BattlePosition | undefined =>
   useFlow(({ lateAt }) => (lateAt?.round === view.viewed ? lateAt : undefined))
 
@@ -72,7 +72,7 @@ function Stratagems() {
 interface UseProps {
   view: TrackerView
   engine: BattleEngine
-  /** Where it was used, if not where the battle stands. */
+  /** Phase in which it was used, if not the current one. */
   position: BattlePosition | undefined
   stratagem: Stratagem
 }
@@ -98,7 +98,7 @@ function ArmyUse({
   )
 }
 
-/** A core stratagem can be open to both players. */
+/** Both players may be able to use a core Stratagem, so each can get a button. */
 function CoreUse({ view, engine, position, stratagem }: UseProps) {
   const { session, linked } = engine
   if (!session) return null
@@ -128,12 +128,12 @@ function CoreUse({ view, engine, position, stratagem }: UseProps) {
   )
 }
 
-/** Barred for both by the moment, not by what one of them has or did. */
+/** Whether the timing bars both players, and not one player's command points or earlier uses. */
 const saysTheSame = (a: StratagemVerdict, b: StratagemVerdict): boolean =>
   [a, b].every(({ usable, block }) => !usable && block !== 'cp' && !block?.startsWith('used')) &&
   a.label === b.label
 
-/** Opens and ends the recording of what was forgotten. */
+/** Starts and stops recording a forgotten Stratagem. */
 function MissedOne({ view, late }: { view: TrackerView; late: BattlePosition | undefined }) {
   const { change } = useFlowActions()
   const wayToMissed = useSheetWay()({ kind: 'missedStratagem' })

@@ -6,7 +6,7 @@ import { FeatureRefButton } from '../../../army/ArmyRefButton'
 import type { SteadySectionProps } from '../../steadySection'
 import { useSessionFields } from '../../useSession'
 
-/** The way to the simulator, with the armies of the battle. */
+/** Button that opens the combat simulator with the battle's armies. */
 export function ThreatSection({ view: { sides }, hold }: SteadySectionProps) {
   const { image } = useFeatureArt('threat-range')
   const wayTo = useWayTo()

@@ -8,7 +8,7 @@ test.each<[PhaseId, boolean]>([
   ['charge', true],
   ['shooting', false],
   ['command', false],
-])('a battle that moves to the %s phase: stratagems are still recorded for Shooting: %s', (phase, stays) => {
+])('a battle in the %s phase still records Stratagems for Shooting: %s', (phase, stays) => {
   const lateAt = { round: 2, activeTurn: 'me', phase: 'shooting' } as const
   const now = { session: battle({ round: 2, phase }) } as Scene
   expect(latePart.moved?.({ ...START, lateAt }, now, now).lateAt).toEqual(stays ? lateAt : null)

@@ -1,7 +1,7 @@
 import { positionIndex } from '@/w40k/battle/rules/positions'
 import type { FlowPart } from '../flow/flow'
 
-/** Recording for an earlier phase ends where the battle goes back to it. */
+/** Stops recording for an earlier phase if the battle goes back to that phase. */
 export const latePart: FlowPart = {
   moved(flow, { session }) {
     const { lateAt } = flow

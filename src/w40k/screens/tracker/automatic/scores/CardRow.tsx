@@ -28,13 +28,13 @@ interface CardRowProps {
   side: Side
   view: TrackerView
   row: SecondaryRow
-  /** The other phone keeps this card. */
+  /** The card belongs to the other phone. */
   readOnly: boolean
   open: boolean
   onToggle: () => void
 }
 
-/** A secondary card in the round that is looked at, with all that its player can do with it. */
+/** A secondary card in the viewed round, with everything its player can do with it. */
 export function CardRow(props: CardRowProps) {
   const { side, row, view, readOnly, open, onToggle } = props
   const wayTo = useSheetWay()
@@ -142,7 +142,7 @@ function Buttons({ side, row, view, readOnly, isInHand }: CardRowProps & { isInH
   )
 }
 
-/** What can still be done for a card in hand: the swap of a new card, and New Orders. */
+/** Ways to replace a card in hand: the free swap of a newly drawn card, and New Orders. */
 function Offers({ side, row: { name, roundDrawn } }: Pick<CardRowProps, 'side' | 'row'>) {
   const swap = useFreeSwap(name, side)
   const { newOrders, used } = useBattleEngine((engine) => ({

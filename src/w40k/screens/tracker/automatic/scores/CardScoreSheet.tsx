@@ -29,8 +29,8 @@ import { PointsPad, Total } from './PointsPad'
 import { SideSheet } from './SideSheet'
 
 /**
- * Where a secondary card is scored, from its printed lines or as a number. When its time has come, the sheet opens by
- * itself and also asks what becomes of the card; put away, it stays in the hand.
+ * Scores a secondary card, by its printed lines or as a number. When the card is due, the sheet opens by itself and
+ * also asks whether to keep or discard the card; if it is dismissed, the card stays in hand.
  */
 export function CardScoreSheet({ sheet, view, onClose }: LayerProps<'card'>) {
   const { side, name, round, due } = sheet
@@ -47,12 +47,13 @@ export function CardScoreSheet({ sheet, view, onClose }: LayerProps<'card'>) {
   const form = cardSheetForm(battle, sheet, asked?.ended)
   const base = form?.base ?? 0
   const scored = scoredWith(battle, sheet)
-  /** The turn is played again, and its end has given points before. */
+  /** Whether the turn is being played again, and its end has already given points. */
   const isAgain = due !== undefined && form !== undefined && (scored ?? 0) > base
 
   const [points, setPoints] = useState(scored ?? 0)
   const [ticked, setTicked] = useState<TickCounts>(form?.ticked ?? {})
-  // What falls due is added to the points of the round's other turn.
+  // A due score is added to the points of the round's other turn, so the sheet opens with the card's lines, not with
+  // the number.
   const [adjusts, setAdjusts] = useState(points > 0 && !(due && form))
   const [anyway, setAnyway] = useState(false)
 

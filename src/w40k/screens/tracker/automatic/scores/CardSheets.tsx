@@ -25,9 +25,9 @@ import { newOrdersCards } from './newOrders'
 import { actingSide } from './queue'
 import { SideSheet, whose } from './SideSheet'
 
-/** The sheets on which cards come and go. */
+/** The sheets on which cards are drawn, swapped and replaced. */
 
-/** One of the two cards that the opponent has chosen for the battle. */
+/** Records one of the two Fixed secondary missions that the opponent has chosen for the battle. */
 export function FixedPickSheet({ view, onClose }: LayerProps<'fixedPick'>) {
   const add = useBattleEngine((engine) => engine.addOpponentSecondary)
   const battle = useSession((session) => session)
@@ -115,7 +115,7 @@ export function DrawSheet({ sheet, view, onClose }: LayerProps<'draw'>) {
   )
 }
 
-/** The card that the stratagem New Orders replaces. */
+/** Asks which card the Stratagem New Orders replaces. */
 export function NewOrdersSheet({ view, onClose }: LayerProps<'newOrders'>) {
   const { open } = useFlowActions()
   const newOrders = useBattleEngine((engine) => engine.newOrders)
@@ -147,7 +147,7 @@ export function NewOrdersSheet({ view, onClose }: LayerProps<'newOrders'>) {
   )
 }
 
-/** The card that New Orders brought. */
+/** Shows the card drawn with New Orders. */
 export const DrawnSheet = ({ sheet: { side, name }, view, onClose }: LayerProps<'drawn'>) => (
   <SideSheet
     side={side}
@@ -162,7 +162,7 @@ export const DrawnSheet = ({ sheet: { side, name }, view, onClose }: LayerProps<
   </SideSheet>
 )
 
-/** The free swap that some cards offer when they are drawn. Put away, the card is kept. */
+/** Offers the free swap that some cards allow when they are drawn. Dismissing the sheet keeps the card. */
 export function WhenDrawnSheet({ sheet, view, onClose }: LayerProps<'whenDrawn'>) {
   const { side, name } = sheet
   const swap = useFreeSwap(name, side)
@@ -199,7 +199,7 @@ export function WhenDrawnSheet({ sheet, view, onClose }: LayerProps<'whenDrawn'>
   )
 }
 
-/** Swaps a card that allows it, and asks for the one that was drawn at the table instead. */
+/** Swaps a card for free. If cards are drawn at the table, it then asks for the new one. */
 export function useFreeSwap(name: string, side: Side): () => void {
   const { open, change } = useFlowActions()
   const swapSecondary = useBattleEngine((engine) => engine.swapSecondary)
@@ -207,12 +207,12 @@ export function useFreeSwap(name: string, side: Side): () => void {
   return () => {
     swapSecondary(name, side)
     if (byHand) open({ kind: 'draw', side })
-    // Closed in the usual way, the sheet would keep the card.
+    // Not `close`, which would decline the swap and keep the card.
     else change(() => ({ sheet: null }))
   }
 }
 
-/** A card that goes back into the deck, for another one or for none. */
+/** Puts a card back into the deck, with or without a replacement. */
 export function SwapSheet({ sheet, view, onClose }: LayerProps<'swap'>) {
   const { side, name, choosing = false } = sheet
   const { open } = useFlowActions()

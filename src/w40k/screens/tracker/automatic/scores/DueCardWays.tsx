@@ -17,11 +17,11 @@ interface DueCardWaysProps {
   ended: Side | undefined
   onKeep: () => void
   onClose: () => void
-  /** The first of them. */
+  /** The first option: the button that scores the card. */
   children: ReactNode
 }
 
-/** What can become of a card whose time to score has come. */
+/** The options for a card that is due: score it, keep it or discard it. */
 export function DueCardWays({ side, name, ended, onKeep, onClose, children }: DueCardWaysProps) {
   const engine = useBattleEngine()
   const { isFixed, isBackSoon, isLast, pays } = useSession((session) => ({

@@ -11,7 +11,7 @@ export function EndOfBattle({ onEnd }: { onEnd: (conceded?: Side) => void }) {
   }))
   usePageEffect(() => {
     if (!isOver) return
-    // Where no record can be made the battle goes on, and can be ended again.
+    // Reset first: if the battle can't be recorded, it goes on and can be ended again.
     change(() => ({ endRun: null }))
     onEnd(conceded)
   }, [isOver, conceded, change, onEnd])

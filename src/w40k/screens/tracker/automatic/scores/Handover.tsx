@@ -3,7 +3,7 @@ import { Text } from '@/ui/Text'
 import type { TrackerView } from '../../view'
 import { useFlow } from '../flow/TrackerFlow'
 
-/** Says on whose sheets the phone changes hands: on the first of a player, and on the last before it. */
+/** Says when the phone changes hands: on a player's first sheet, and on the last one before it. */
 export function Handover({ due, view }: { due: string | undefined; view: TrackerView }) {
   const { spot, next } = useFlow(({ dueScores }) => {
     const at = dueScores.findIndex(({ id }) => id === due)

@@ -11,7 +11,7 @@ import { useSession } from '../../useSession'
 import { useSheetWay } from '../flow/TrackerFlow'
 import { newOrdersState } from './newOrders'
 
-/** The stratagem New Orders among what a side can use in its Command phase. */
+/** Row for the Stratagem New Orders, listed with what a side can use in its Command phase. */
 export function NewOrdersRow({ hold }: { hold?: HoldHandlers }) {
   const wayTo = useSheetWay()
   const state = useSession(newOrdersState)
@@ -21,7 +21,7 @@ export function NewOrdersRow({ hold }: { hold?: HoldHandlers }) {
   return (
     <View style={[styles.row, used && styles.used]}>
       <View style={[styles.bar, { backgroundColor: used ? Palette.textMuted : STRAT_TURN.your.tag }]} />
-      {/* The button beside it is the one that is read out. */}
+      {/* Hidden from screen readers, which read the button beside it. */}
       <Pressable {...hold} accessible={false} tabIndex={-1} {...(!used && way)} style={styles.texts}>
         <Text variant="subheading" tone={used ? 'muted' : undefined}>
           {tr('New Orders')}

@@ -20,7 +20,7 @@ export const PointsPad = ({ value, max, onChange }: PointsPadProps) => (
   />
 )
 
-/** "4 / 15 VP" under the lines that make it. */
+/** Total such as "4 / 15 VP", shown under the scoring lines. */
 export const Total = ({ value, cap }: { value: number; cap: number }) => (
   <View style={styles.total}>
     <Text variant="hero" tone="accent">

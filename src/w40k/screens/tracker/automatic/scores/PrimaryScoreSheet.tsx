@@ -27,10 +27,10 @@ import { SideSheet } from './SideSheet'
 
 type Props = LayerProps<'primary'>
 
-/** Where the points of a primary mission are entered: those of one window, or of a whole round. */
+/** Sheet for primary mission points, either of one scoring window or of a whole round. */
 export function PrimaryScoreSheet(props: Props) {
   const { window, adjust } = props.sheet
-  // What is entered on one of its forms does not go over to another.
+  // Keyed, so that what is entered on one form doesn't carry over to another.
   return <Sheet key={`${window}-${adjust}`} {...props} />
 }
 

@@ -23,7 +23,7 @@ import { useSheetWay } from '../flow/TrackerFlow'
 import { wholeRound } from './queue'
 import { ScoreButton } from './ScoreButton'
 
-/** Both sides' primary missions, with what they scored in the round that is looked at. */
+/** Both sides' primary missions, with their score in the viewed round. */
 export function PrimarySection({ view, hold }: SteadySectionProps) {
   const { sides, opponentName } = view
   const [folded, toggle] = useTrackerFold('primary')
@@ -89,7 +89,7 @@ function Summary() {
   )
 }
 
-/** Once there is something to correct here. */
+/** Tells the player that scores can be corrected, once there are any. */
 function Hint({ sides }: { sides: readonly Side[] }) {
   const { viewed, isPast } = useView()
   const hasScores = useSession(({ primaryByRound, secondaryEvents }) =>

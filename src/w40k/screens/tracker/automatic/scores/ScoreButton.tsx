@@ -8,20 +8,20 @@ import { Tag } from '@/ui/Tag'
 
 interface ScoreButtonProps {
   name: string
-  /** The points of the round, once there are any to correct. */
+  /** Points scored in the round; absent if nothing has been entered. */
   scored?: number
-  /** Absent where the points are entered on another phone. */
+  /** Absent if the points are entered on the other phone. */
   way?: Way
 }
 
-/** At the end of a row: scores it, or shows what it has scored. */
+/** Button at the end of a row that opens its score sheet and shows what has been scored. */
 export function ScoreButton({ name, scored, way }: ScoreButtonProps) {
   const { accent } = useFactionTheme().faction
   const isScored = scored !== undefined
   const points = tr('{scored} VP', { scored: scored ?? 0 })
   if (!way)
     return isScored ? (
-      // In a box of its own the tag stands in the middle of the row.
+      // The wrapper centres the tag vertically in the row.
       <View>
         <Tag accent label={points} />
       </View>

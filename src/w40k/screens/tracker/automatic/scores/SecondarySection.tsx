@@ -23,7 +23,7 @@ import { type TrackerView, useView } from '../../view'
 import { useSheetWay } from '../flow/TrackerFlow'
 import { CardRow } from './CardRow'
 
-/** Both sides' secondary cards of the round that is looked at. */
+/** Both sides' secondary cards in the viewed round. */
 export function SecondarySection({ hold }: SteadySectionProps) {
   const [folded, toggle] = useTrackerFold('secondary')
   /** One card at a time shows its text. */

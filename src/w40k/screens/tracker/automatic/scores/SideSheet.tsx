@@ -14,12 +14,12 @@ interface SideSheetProps {
   eyebrow: string
   title: string
   caption?: string
-  /** The way out without a choice. */
+  /** Label of the button that closes the sheet without a choice. */
   leave?: string
   /** A press beside the sheet closes it too. */
   closesBeside?: boolean
   onClose: () => void
-  /** Beside the way out. */
+  /** Shown beside the `leave` button. */
   action?: ReactNode
   children?: ReactNode
 }
@@ -56,12 +56,12 @@ export function SideSheet(props: SideSheetProps) {
   )
 }
 
-/** "BO · ": before what a sheet about the opponent's cards says. */
+/** Prefix such as "BO · " for sheets about the opponent's cards. */
 export const whose = (side: Side, { opponentName }: TrackerView): string =>
   side === 'me' ? '' : `${opponentName.toUpperCase()} · `
 
 const styles = themedSheet(() => ({
-  // Where they don't fit beside each other, the way out stands above.
+  // If they don't fit side by side, the `leave` button goes above the action.
   actions: {
     flexDirection: 'row',
     flexWrap: 'wrap',

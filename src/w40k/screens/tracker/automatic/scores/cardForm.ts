@@ -12,9 +12,9 @@ import type { SheetOf } from '../flow/sheets'
 type Card = Pick<SheetOf<'card'>, 'side' | 'round' | 'name'>
 
 export interface CardForm extends ScoringForm {
-  /** What the round holds of its other turn: a Fixed mission scores in both. */
+  /** Points from the round's other turn, since a Fixed mission scores in both. */
   base: number
-  /** What was ticked at the end of this very turn before. */
+  /** What was ticked when this same turn ended before. */
   ticked: TickCounts
 }
 
@@ -24,7 +24,7 @@ const scoredRow = (battle: BattleSession, { side, round, name }: Card) =>
 export const scoredWith = (battle: BattleSession, card: Card): number | undefined =>
   scoredRow(battle, card)?.scored
 
-/** What the round holds beside that which is ticked for the turn that has ended. */
+/** The card's points in the round that don't come from the turn that has just ended. */
 function baseOf(
   battle: BattleSession,
   card: Card,
@@ -35,13 +35,13 @@ function baseOf(
   const row = scoredRow(battle, card)
   if (!row?.scored) return 0
   const scored = { ...row, ...card }
-  // The cap may have cut what both turns give.
+  // If the ticks of both turns explain the score, count the other turn's ticks: the cap may have cut the sum.
   return !form.blocks[0]?.alt && pointsOf(form, cardTicks(battle, scored)) === row.scored
     ? pointsOf(form, otherTicks(battle, scored, ended))
     : Math.max(0, row.scored - pointsOf(form, ticked))
 }
 
-/** `ended`: whose turn has just ended, where its points are due. */
+/** `ended`: whose turn has just ended, if the card is due because of that. */
 export function cardSheetForm(battle: BattleSession, card: Card, ended?: Side): CardForm | undefined {
   const { side, round, name } = card
   const printed = secondaryForm(
@@ -59,7 +59,7 @@ export function cardSheetForm(battle: BattleSession, card: Card, ended?: Side): 
 interface Answer {
   base: number
   points: number
-  /** Absent where the points are entered as a number: then what was ticked stays. */
+  /** Absent if the points are entered as a number; the earlier ticks are then kept. */
   ticks?: TickCounts
   ended?: Side
 }

@@ -27,7 +27,9 @@ interface Discard {
   pays: boolean
 }
 
-/** Behind the bin of a card's row. In an earlier round a card can only be put back that was never drawn. */
+/**
+ * Opened by the bin icon in a card's row. In an earlier round, it only offers to put back a card that was never drawn.
+ */
 export function askDiscard(engine: Engine, { side, row, view, canPutBack, pays }: Discard) {
   const { sides, isPast } = view
   const name = tg(row.name)
@@ -72,7 +74,7 @@ export function askDiscard(engine: Engine, { side, row, view, canPutBack, pays }
   })
 }
 
-/** For a card whose time to score has come. Asks only where the discard pays nothing. */
+/** Discards a card that is due for scoring. Asks first only if the player gains no command point for it. */
 export function discardDueCard(
   engine: Engine,
   { side, name, pays }: { side: Side; name: string; pays: boolean },

@@ -9,7 +9,7 @@ import { choiceWaits } from '../choices/armyChoicePart'
 import type { FlowPart } from '../flow/flow'
 import { actingSide } from './queue'
 
-/** What the tracker asks of new cards. */
+/** What the tracker asks about newly drawn cards. */
 
 /** Asks in each Command phase for the cards that were drawn at the table. */
 export const handDraws: FlowPart = {
@@ -37,7 +37,7 @@ export const handDraws: FlowPart = {
   },
 }
 
-/** Tells which card New Orders brought. */
+/** Shows the card drawn with New Orders. */
 export const newOrdersCard: FlowPart = {
   moved(flow, { session }, { session: before }) {
     const came = session.secondaryEvents.find(
@@ -52,7 +52,7 @@ export const newOrdersCard: FlowPart = {
   due: ({ drawn }) => drawn && { sheet: { kind: 'drawn', ...drawn }, flow: { drawn: null } },
 }
 
-/** Offers the swap that a new card allows. A sheet that is put away keeps the card. */
+/** Offers the free swap that some new cards allow. Dismissing the sheet keeps the card. */
 export const offeredSwaps: FlowPart = {
   closed: (flow, sheet) =>
     sheet.kind === 'whenDrawn' ? { ...flow, declined: { name: sheet.name, side: sheet.side } } : flow,

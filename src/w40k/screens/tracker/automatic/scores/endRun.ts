@@ -9,15 +9,18 @@ import type { EndRun } from './records'
 
 /** The last sheets: what each primary mission gives at the end of the battle. */
 
-/** A battle is to end. Once both sides have had their sheets, `EndOfBattle` ends it; a sheet put away calls that off. */
+/**
+ * Starts ending the battle. `EndOfBattle` ends it once both sides have answered their final sheets; dismissing one
+ * calls it off.
+ */
 export const startEndRun = (flow: Flow, conceded?: Side): Flow =>
   flow.endRun ? flow : { ...flow, endRun: { conceded, scored: [] } }
 
-/** The last phase is over. What its turn still owes comes first. */
+/** Ends a battle whose last phase is over, after asking for any scores that its turn still owes. */
 export const endPlayed = (flow: Flow, scene: Scene | null): Flow =>
   startEndRun(scene ? withUnanswered(flow, scene) : flow)
 
-/** To be noted before the sheet closes, since the flow hears of the changed battle only after that. */
+/** Must be called before the sheet closes, since the flow learns of the changed battle only afterwards. */
 export const scoredAtEnd = (flow: Flow, side: Side): Flow =>
   flow.endRun ? { ...flow, endRun: { ...flow.endRun, scored: [...flow.endRun.scored, side] } } : flow
 

@@ -7,7 +7,7 @@ import { NEW_ORDERS_CP } from '@/w40k/battle/rules/cards/secondaryHand'
 import { roundSecondaries, type SecondaryRow } from '@/w40k/battle/rules/cards/secondaryRounds'
 import { actingSide } from './queue'
 
-/** The stratagem that replaces a card, as the tracker offers it. */
+/** When the tracker offers New Orders, the Stratagem that replaces a secondary card. */
 
 /** The cards that it can replace. */
 export function newOrdersCards(battle: BattleSession): SecondaryRow[] {
@@ -17,7 +17,7 @@ export function newOrdersCards(battle: BattleSession): SecondaryRow[] {
     : []
 }
 
-/** For its row in the Command phase: absent where it has no place. */
+/** State of its row in the Command phase; undefined if the row isn't shown. */
 export function newOrdersState(battle: BattleSession): 'usable' | 'used' | undefined {
   const side = actingSide(battle)
   const acts = !isLinked(battle) || battle.activeTurn === 'me'
@@ -26,7 +26,7 @@ export function newOrdersState(battle: BattleSession): 'usable' | 'used' | undef
   return newOrdersCards(battle).length > 0 && battle[side].cp >= NEW_ORDERS_CP ? 'usable' : undefined
 }
 
-/** Why a card's own button for it can't be pressed; nothing where it can. */
+/** Why a card's own New Orders button is disabled; undefined if it isn't. */
 export function newOrdersBar(battle: BattleSession, side: Side): 'phase' | 'points' | undefined {
   if (battle.phase !== 'command' || battle.activeTurn !== side) return 'phase'
   return battle[side].cp < NEW_ORDERS_CP ? 'points' : undefined

@@ -19,11 +19,11 @@ type PrimarySheet = SheetOf<'primary'>
 
 export interface PrimaryForm extends ScoringForm {
   mission: string
-  /** What the mission gives in the whole round. The battle may have room for less. */
+  /** The most that the mission gives in the whole round. The battle's limit may leave room for less. */
   countCap: number
-  /** The most that the whole round can hold. */
+  /** The most that can still count in the round, given the points of the other rounds. */
   roundCap: number
-  /** What the round holds of other windows, as far as it counts. */
+  /** Points already scored in the round's other windows, as far as they count. */
   base: number
 }
 
@@ -44,7 +44,7 @@ export function primarySheetForm(battle: BattleSession, { side, round, window }:
   }
 }
 
-/** All that is ticked, also what counts only once another round is corrected. */
+/** Points of everything ticked, including those that count only once another round is corrected. */
 export const tickedPoints = (form: PrimaryForm, ticks: TickCounts): number =>
   pointsOf({ ...form, cap: Math.max(0, form.countCap - form.base) }, ticks)
 

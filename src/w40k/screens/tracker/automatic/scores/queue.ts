@@ -51,13 +51,13 @@ function dueScores(
   return [...spots].map(([key, spot]) => {
     const isPrimary = key === PRIMARY_AT_COMMAND || key === PRIMARY_AT_TURN_END
     const card = isPrimary ? undefined : key.replace(OTHER_SIDE, '')
-    // The same also once the link has ended, when this phone asks both players.
+    // The id stays the same after the link has ended, when this phone asks both players.
     const id = [turnOf(battle), window, spot.side, card].join('|')
     return { id, round, spot, window, ended, card }
   })
 }
 
-/** Once the other rounds have given all that the battle counts, there is nothing to enter. */
+/** False once the other rounds have used up the battle's limit, so that there is nothing left to enter. */
 const hasPrimaryRoom = (battle: BattleSession, side: Side, window: DueScore['window']): boolean =>
   primaryRoundCap(battle, { round: battle.round, side, window }) > 0
 
@@ -77,14 +77,14 @@ function turnEndScores(battle: BattleSession): DueScore[] {
     if (!hasPrimaryRoom(battle, side, 'turn')) return false
     const mission = primaryInfo(missionOf(battle, side))
     if (mission) return primaryBlocksAt(mission, round, 'turn').length > 0
-    // Without its table, a score stands for the whole round, whenever it was entered.
+    // Without the mission's scoring table, one score covers the whole round, whenever it was entered.
     return !primaryInRound(battle, side, round) && round >= editionRules(rosterEdition(battle)).primaryFrom
   }
   const prompts = turnEndPrompts(battle, isLinked(battle), isPrimaryDue)
   return dueScores(battle, 'turn', endOfTurnQueue(prompts, actingSide(battle)).spots)
 }
 
-/** A card that has left the hand meanwhile is done, and so is what the battle has gone back behind. */
+/** A score is no longer due if its card has left the hand, or if the battle has gone back to before it fell due. */
 function isStillDue(battle: BattleSession, { round, spot, window, ended, card }: DueScore): boolean {
   const moment = { round, activeTurn: ended, phase: window === 'turn' ? 'end' : window } as const
   if (positionIndex(moment, battle.firstTurn) > positionIndex(battle, battle.firstTurn)) return false
@@ -92,14 +92,14 @@ function isStillDue(battle: BattleSession, { round, spot, window, ended, card }:
   return card === undefined || roundSecondaries(battle, round, spot.side).some(isHeld)
 }
 
-/** A sheet goes with its score: what is entered on it would count for another moment. */
+/** Closes the open sheet if its score is no longer due: anything entered there would count for the wrong moment. */
 function withoutLateSheet(flow: Flow, battle: BattleSession): Flow {
   const { sheet, dueScores } = flow
   const due = sheet && 'due' in sheet && dueScores.find(({ id }) => id === sheet.due)
   return due && !isStillDue(battle, due) ? { ...flow, sheet: null } : flow
 }
 
-/** Whether the battle knows an answer, be it one without points, or has no room for one. */
+/** Whether the score has been answered, even with no points, or there is no room left for it. */
 function isEntered(battle: BattleSession, { round, spot: { side }, window, ended, card }: DueScore): boolean {
   if (card !== undefined) {
     const at = { round, side, name: card }
@@ -111,7 +111,7 @@ function isEntered(battle: BattleSession, { round, spot: { side }, window, ended
   return isAnswered(battle, at) || primaryBaseFor(battle, at) >= primaryRoundCap(battle, at)
 }
 
-/** What the turns owe through which the other phone has led the battle. */
+/** Scores owed for the turns that the other phone has played through while this one asked for nothing. */
 function missedScores(battle: BattleSession): DueScore[] {
   const { unaskedFrom, firstTurn, roomCode, linkRoomCode } = battle
   if (!unaskedFrom) return []
@@ -127,20 +127,20 @@ function missedScores(battle: BattleSession): DueScore[] {
     .filter(({ card }) => card === undefined || unaskedFrom.hand.includes(card))
 }
 
-/** What has fallen due and nobody has answered, as when the app was closed meanwhile. */
+/** Scores that fell due and were never answered, for instance because the app was closed. */
 function unansweredScores({ dueScores, putAway }: Flow, { session }: Scene): DueScore[] {
   const known = new Set([...dueScores, ...putAway].map(({ id }) => id))
   const due = [...missedScores(session), ...(session.phase === 'end' ? turnEndScores(session) : [])]
   return due.filter((score) => !known.has(score.id) && !isEntered(session, score))
 }
 
-/** Asks for it. */
+/** Adds the unanswered scores to the queue. */
 export function withUnanswered(flow: Flow, scene: Scene): Flow {
   const due = unansweredScores(flow, scene)
   return due.length ? { ...flow, dueScores: [...flow.dueScores, ...due] } : flow
 }
 
-/** Asks for what the phase still owes; null where the battle can move at once. */
+/** Queues the scores that the phase still owes; null if the battle can move on at once. */
 function askBeforeLeaving(flow: Flow, scene: Scene): Flow | null {
   if (flow.leaving) return flow
   const { session } = scene
@@ -148,7 +148,7 @@ function askBeforeLeaving(flow: Flow, scene: Scene): Flow | null {
   return due.length ? { ...flow, leaving: 'asked', dueScores: [...flow.dueScores, ...due] } : null
 }
 
-/** Moves the battle one phase on, now or after the scores that this one still owes. */
+/** Moves the battle to the next phase, after asking for any scores that this one still owes. */
 export function advance({ change }: Pick<FlowStore, 'change'>, engine: Pick<BattleEngine, 'advancePhase'>) {
   let isFree = false
   change((flow, scene) => {
@@ -159,7 +159,7 @@ export function advance({ change }: Pick<FlowStore, 'change'>, engine: Pick<Batt
   if (isFree) engine.advancePhase()
 }
 
-/** A battle that was to go on, or to end, stays: what is due by then is asked for when it is led on again. */
+/** Cancels a pending phase change or end of the battle. Scores due by then are asked for at the next attempt. */
 const staying = (flow: Flow): Flow =>
   flow.leaving || flow.endRun ? { ...flow, dueScores: [], leaving: null, endRun: null } : flow
 
@@ -173,13 +173,16 @@ const isDueNow = (
   { ended, window, ...due }: DueScore,
 ): boolean => due.round === round && ended === activeTurn && phase === (window === 'turn' ? 'end' : window)
 
-/** To be noted before the sheet closes, since the flow hears of the changed battle only after that. */
+/** Must be called before the sheet closes, since the flow learns of the changed battle only afterwards. */
 export const answered = (flow: Flow, id: string | undefined): Flow => ({
   ...flow,
   dueScores: flow.dueScores.filter((due) => due.id !== id),
 })
 
-/** Another window has led the battle on, and has asked there for what fell due. Here comes what nobody has answered. */
+/**
+ * Another browser window has changed the battle and asked for the scores due there. This one asks only for those that
+ * nobody has answered.
+ */
 const ledElsewhere = (flow: Flow, now: Scene): Flow => {
   const { sheet } = flow
   const isDue = sheet !== null && 'due' in sheet
@@ -200,11 +203,11 @@ export const scoreQueue: FlowPart = {
     if (isSameTurn && session.phase === before.phase) return { ...flow, dueScores: dueBefore, putAway }
 
     const next: Flow = { ...flow, dueScores: dueBefore, putAway, leaving: null }
-    // The other phone can end its turn from any phase; what that owes this one is asked all the same.
+    // The other phone can end its turn from any phase; this one then still asks for the scores it owes.
     if (!isSameTurn) return isAhead(session, before) ? withUnanswered(next, now) : next
     if (session.phase === 'end') {
       const due = turnEndScores(session)
-      // Those of the Command phase give way.
+      // Drops the unanswered scores of this turn's Command phase.
       const earlier = dueBefore.filter(
         ({ round, ended }) => turnOf({ round, activeTurn: ended }) !== turnOf(session),
       )
@@ -218,7 +221,8 @@ export const scoreQueue: FlowPart = {
     const due = 'due' in sheet && flow.dueScores.find(({ id }) => id === sheet.due)
     if (!due) return flow
     const next = answered(flow, due.id)
-    // Whoever cancels looks at the table once more. A card that is put away stays in the hand.
+    // Cancelling a primary sheet keeps the battle in its phase, so that the player can check the table. A card whose
+    // sheet is dismissed stays in hand.
     if (due.card === undefined && isDueNow(session, due)) return staying(next)
     return { ...next, putAway: [...flow.putAway, due] }
   },
@@ -238,7 +242,7 @@ function sheetFor(battle: BattleSession, { id, round, spot, window, card }: DueS
   const { side } = spot
   if (card !== undefined) return { kind: 'card', side, name: card, round, due: id }
   const at = { round, side, window }
-  // A score for the whole round stands for it.
+  // The round already has a score for all its windows at once, so that one is adjusted.
   return isAnswered(battle, at) && windowPointsOf(battle, at) === undefined
     ? { ...wholeRound(side, round, primaryInRound(battle, side, round)), due: id }
     : { kind: 'primary', side, round, window, due: id }

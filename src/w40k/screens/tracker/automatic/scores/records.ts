@@ -5,7 +5,7 @@ import type { QueueSpot } from '@/w40k/battle/rules/cards/scoringWindows'
 export interface DueScore {
   id: string
   round: number
-  /** Its place among those of its player. */
+  /** Its position among the due scores of its player. */
   spot: QueueSpot
   window: 'command' | 'turn'
   /** Whose turn it was. */
@@ -14,29 +14,29 @@ export interface DueScore {
   card?: string
 }
 
-/** The last sheets of a battle that is to end. */
+/** State of the final score sheets, while the battle is being ended. */
 export interface EndRun {
   conceded?: Side
-  /** Who has scored in this run. */
+  /** Sides that have answered their final sheet. */
   scored: readonly Side[]
-  /** Nobody is left to be asked. */
+  /** All sides have answered. */
   isOver?: boolean
 }
 
-/** What the tracker keeps of scores and cards. */
+/** The tracker's state for scores and cards. */
 export interface ScoresFlow {
   /** The next one first. */
   dueScores: readonly DueScore[]
-  /** Those whose sheet went without an entry. */
+  /** Due scores whose sheet was dismissed without an entry. */
   putAway: readonly DueScore[]
-  /** The battle leaves its phase once nothing is due (`asked`); it is on its way (`left`). */
+  /** `asked`: the battle moves on once no score is due any more; `left`: it is moving on. */
   leaving: 'asked' | 'left' | null
   endRun: EndRun | null
   /** The turn for which a player was asked for the cards drawn at the table. */
   drawAsked: string | null
-  /** The card that New Orders brought, until the player is told. */
+  /** The card drawn with New Orders, until the player has been told. */
   drawn: { name: string; side: Side } | null
-  /** The cards whose swap has been offered. Offered again after an undo, it would bar the way further back. */
+  /** Cards whose swap has been offered. Offering it again after an undo would get in the way of undoing further. */
   askedSwaps: readonly string[]
   /** A card whose swap was declined. */
   declined: { name: string; side: Side } | null

@@ -39,7 +39,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-/** A battle with its tracker. Without fields it is the one that the storage holds. */
+/** Opens a battle with its tracker; without `fields`, the battle in `storage`. */
 async function play(fields?: Partial<BattleSession>, storage = createMemoryStore()) {
   let viewed = 0
   const tracker = await openTracker(storage, {
@@ -64,7 +64,7 @@ async function play(fields?: Partial<BattleSession>, storage = createMemoryStore
       tap(() => {
         for (let time = 0; time < times; time++) advance(tracker.flow, tracker.engine)
       }),
-    /** What opens by itself. */
+    /** The sheet that has opened by itself. */
     async sheet() {
       await vi.advanceTimersByTimeAsync(250)
       return kept().sheet
@@ -78,7 +78,7 @@ async function play(fields?: Partial<BattleSession>, storage = createMemoryStore
         scorePrimarySheet(tracker.flow, tracker.engine, { sheet, points, ticks })
       }),
     vp: (side: Side = 'me') => tracker.session[side].primary,
-    /** A phase back and into the End phase again. */
+    /** Goes back to the Fight phase, and into the End phase again. */
     async endAgain() {
       await tap(() => tracker.engine.goToPhase('fight'))
       await tap(() => tracker.engine.goToPhase('end'))
@@ -110,7 +110,7 @@ test('a window that opens again replaces its own points: after a phase back, a r
   await game.tap(() => game.engine.undoLast())
   expect(game.vp()).toBe(9)
 
-  // The first entry undone: only the Command phase is left, and takes nothing with it.
+  // The undo leaves only the Command phase's points, and scoring the turn again doesn't replace them.
   const fresh = await play({ phase: 'fight' })
   await fresh.tap(() => fresh.engine.scoreWindow(4, { round: 2, side: 'me', window: 'command' }, {}))
   await fresh.next()
@@ -124,7 +124,7 @@ test('a window that opens again replaces its own points: after a phase back, a r
   expect(fresh.vp()).toBe(9)
 })
 
-test('a window keeps what the caps have left of its points', async () => {
+test('each window keeps its own points, whatever the caps cut from the total', async () => {
   const others = { primary: 40, secondary: 0, cp: 0 }
   const game = await play({ round: 4, me: others, primaryByRound: { me: [15, 15, 10], opponent: [] } })
   const enter = (vp: number, window: 'command' | 'turn') =>
@@ -145,7 +145,7 @@ test('a window keeps what the caps have left of its points', async () => {
     await full.tap(() => full.engine.scoreWindow(vp, { round: 2, side: 'me', window }, ticks))
   expect(full.vp()).toBe(13)
 
-  // What was typed in for the round stays under it, also where that makes as much as the ticks do.
+  // A number typed in for the round is kept underneath a window's points, even if both come to what the ticks give.
   const typed = await play({ primaryMission: 'Purge and Secure' })
   const turn = { round: 2, side: 'me', window: 'turn' } as const
   await typed.tap(() => typed.engine.scoreWindow(8, { ...turn, window: 'command' }, { '0-0': 2 }))
@@ -154,7 +154,7 @@ test('a window keeps what the caps have left of its points', async () => {
   await typed.tap(() => typed.engine.scoreWindow(0, turn, {}))
   expect(typed.vp()).toBe(7)
 
-  // What the end of the battle gave stands beside the cap of the last round.
+  // Points for the end of the battle come on top of the last round's cap.
   const last = await play({ round: 5, primaryMission: 'Unstoppable Force' })
   for (const [vp, window] of [
     [15, 'turn'],
@@ -167,7 +167,7 @@ test('a window keeps what the caps have left of its points', async () => {
   await last.tap(() => last.engine.scorePrimary(5, 5, 'me', { uncapRound: true, ticks }))
   await last.tap(() => last.engine.scoreWindow(18, { round: 5, side: 'me', window: 'turn' }, {}))
   expect(last.vp()).toBe(20)
-  // However many objectives that was for.
+  // Also if the points for the end of the battle were for several objectives.
   const patrol = await play({ round: 5, gameType: 'combat-patrol', primaryMission: 'Purification' })
   await patrol.tap(() => patrol.engine.scorePrimary(25, 5, 'me', { uncapRound: true, ticks: { '0-0': 5 } }))
   await patrol.tap(() => patrol.engine.scoreWindow(10, { round: 5, side: 'me', window: 'turn' }, {}))
@@ -189,7 +189,7 @@ test('points beyond the limit of the battle count once an earlier round is corre
   expect(again.vp()).toBe(39)
 })
 
-test('a score for the whole round takes the place of its windows, and is what they show from then on', async () => {
+test('a score for the whole round replaces those of its windows, and is what their sheets adjust from then on', async () => {
   const game = await play({ phase: 'fight' })
   await game.next()
   await game.sheet()
@@ -202,7 +202,7 @@ test('a score for the whole round takes the place of its windows, and is what th
   expect([game.vp(), await game.sheet()]).toEqual([9, null])
 })
 
-test('what was ticked for the whole round is ticked for whoever goes on by hand, and is not asked for once more', async () => {
+test('what was ticked for the whole round is kept when players change the tracker, and isn’t asked for again', async () => {
   const game = await play({})
   const ticks = { '0-0': 1, '1-0': 1 }
   await game.tap(() => game.flow.open(wholeRound('me', 2, 0)))
@@ -220,13 +220,13 @@ test('what was ticked for the whole round is ticked for whoever goes on by hand,
   }
 })
 
-test('what an earlier version has asked for is not asked for once more', async () => {
+test('a score that an earlier version of the app has asked for isn’t asked for again', async () => {
   const windowPoints = { '2|me|turn': null } as unknown as BattleSession['windowPoints']
   const { storage } = await play({ phase: 'end', windowPoints })
   expect(asked(await play(undefined, storage))).toEqual([])
 })
 
-test('a line that was ticked by hand and cleared again is asked for', async () => {
+test('a line that was ticked and cleared again in the manual tracker is still asked for', async () => {
   const game = await play({ tracking: 'manual', round: 5, phase: 'end', primaryMission: 'Unstoppable Force' })
   for (const count of [1, 0])
     await game.tap(() =>
@@ -261,13 +261,13 @@ test('a Command phase asks for each score once, and ends after the last', async 
   }
   expect([sheets, game.session.phase]).toEqual([['primary', 'Dawn', 'Dusk'], 'movement'])
 
-  // Back in it, a jump to another phase asks again; one to the end of the turn asks for that alone.
+  // After going back to the Command phase, a jump to another phase asks for its scores again.
   await game.tap(() => game.engine.goToPhase('command'))
   await game.tap(() => game.engine.goToPhase('movement'))
   expect(game.kept().dueScores).toHaveLength(3)
 })
 
-test('who cancels the points of a mission stays in the phase, and is asked again', async () => {
+test('a player who cancels the sheet of their mission stays in the phase, and is asked again', async () => {
   const game = await play({})
   for (const window of ['command', 'turn']) {
     for (let time = 0; time < 2; time++) {
@@ -284,7 +284,7 @@ test('who cancels the points of a mission stays in the phase, and is asked again
   expect([game.vp(), game.session.activeTurn]).toEqual([8, 'opponent'])
 })
 
-test('a sheet that the player opens takes no due one with it', async () => {
+test('closing a sheet that the player has opened leaves the due scores in the queue', async () => {
   const cards = { me: 'Centre Ground', opponent: 'Outflank' }
   const game = await play({
     phase: 'fight',
@@ -313,7 +313,7 @@ test('a sheet that the player opens takes no due one with it', async () => {
   expect(await game.sheet()).toMatchObject({ kind: 'card', side: 'opponent', name: 'Assassination' })
 })
 
-/** Hears where the battle stands on the other phone. */
+/** Receives the battle's position from the other phone. */
 const hear = (game: Awaited<ReturnType<typeof play>>, position: BattlePosition) =>
   game.tap(() =>
     game.store.updateSession((session) =>
@@ -330,7 +330,7 @@ const hear = (game: Awaited<ReturnType<typeof play>>, position: BattlePosition) 
     ),
   )
 
-/** Hears that the other phone leaves the battle. */
+/** Receives the news that the other phone has left the battle. */
 const part = (game: Awaited<ReturnType<typeof play>>, how: Parting, reached?: BattlePosition) =>
   game.tap(() =>
     game.store.updateSession((session) => partingOutcome({ session, link: IDLE_LINK }, how, reached).patch),
@@ -354,7 +354,7 @@ test.each<[string, Side]>([
   ['first', 'opponent'],
   ['second', 'me'],
 ])(
-  'what the %s turn of a round owes to the other player is asked, also where their tracker was closed',
+  'points due to the other player in the %s turn of a round are asked for, even if their tracker was closed',
   async (_, firstTurn) => {
     const mine = { round: firstTurn === 'me' ? 3 : 2, activeTurn: 'me', phase: 'command' } as const
     const open = await play(theirTurn(firstTurn))
@@ -374,14 +374,14 @@ test.each<[string, Side]>([
   },
 )
 
-test('who has slept through a turn of their own is asked for all of it, but not for cards they never saw', async () => {
+test('a player whose phone missed a whole turn of theirs is asked for all of it, but not for cards they never saw', async () => {
   const game = await play(theirTurn('opponent'))
   await hear(game, { round: 3, activeTurn: 'opponent', phase: 'movement' })
   expect(asked(game)).toEqual(['2 Assassination', '2 command', '2 turn', '2 Assassination', '2 Outflank'])
   expect(game.session.secondaries).toHaveLength(4)
 })
 
-test('no score that was missed is lost by what is entered and what falls due meanwhile', async () => {
+test('missed scores stay in the queue while others are entered and fall due', async () => {
   const game = await play({
     ...theirTurn('opponent'),
     secondaryMode: 'fixed',
@@ -401,7 +401,7 @@ test('no score that was missed is lost by what is entered and what falls due mea
   expect(asked(game)).toEqual([...missed, '3 Assassination'])
 })
 
-test('who goes on by hand enters there also what had fallen due', async () => {
+test('scores that had fallen due aren’t asked for any more once the player has gone on in the manual tracker', async () => {
   const game = await play(theirTurn('opponent'))
   game.leave()
   await hear(game, { round: 2, activeTurn: 'me', phase: 'command' })
@@ -413,7 +413,7 @@ test('who goes on by hand enters there also what had fallen due', async () => {
   expect(asked(await play(undefined, game.storage))).toEqual([])
 })
 
-test('a turn that the other phone has ended is asked for also where its player was let go back into theirs', async () => {
+test('a turn that the other phone has ended is asked for, even if this phone learns of it by approving a step back', async () => {
   const game = await play({ roomCode: 'R', phase: 'fight' })
   const position = { round: 2, activeTurn: 'me', phase: 'movement' } as const
   const request = { id: 'rq', kind: 'rewind', title: '', from: 'Bo', lines: [], position } as const
@@ -423,7 +423,7 @@ test('a turn that the other phone has ended is asked for also where its player w
   expect([game.session.activeTurn, asked(game)]).toEqual(['opponent', ['2 turn']])
 })
 
-test('a sheet goes with the turn’s end that it belongs to, where the other player was let go back', async () => {
+test('approving the other player’s step back closes the sheet for the turn’s end that it undoes', async () => {
   const game = await play(theirTurn('me'))
   await hear(game, { round: 2, activeTurn: 'opponent', phase: 'end' })
   expect(await game.sheet()).toMatchObject({ kind: 'card', name: 'Assassination' })
@@ -447,7 +447,7 @@ const turnEnd: Partial<BattleSession> = {
   ],
 }
 
-test('who closes the app in the middle of the scoring is asked for the rest, and for nothing twice', async () => {
+test('after the app was closed in the middle of the scoring, only the unanswered scores are asked for', async () => {
   const game = await play(turnEnd)
   const due = (tracker: typeof game) => tracker.kept().dueScores.map(({ card, spot }) => card ?? spot.side)
   await game.next()
@@ -458,7 +458,7 @@ test('who closes the app in the middle of the scoring is asked for the rest, and
 
   const again = await play(undefined, game.storage)
   expect(due(again)).toEqual(['Outflank', 'Assassination'])
-  // Put away, they are asked for no more; what is undone is, once the turn is to end.
+  // A dismissed score isn't asked for again; an undone one is, when the turn is about to end.
   const outflank = { ...kept, name: 'Outflank' }
   await again.sheet()
   await again.tap(() => {
@@ -509,7 +509,7 @@ test.each<[string, (engine: BattleEngine) => void, (engine: BattleEngine) => voi
   expect([asked(game), game.session.phase]).toEqual([['2 Centre Ground'], 'end'])
 })
 
-test('a Fixed mission that is scored by hand once its sheet was put away is not asked for again', async () => {
+test('a Fixed mission that the player scores after dismissing its sheet isn’t asked for again', async () => {
   const game = await play({ phase: 'end', secondaries: ['Assassination'], ticks: { '2|me|turn': {} } })
   expect(await game.sheet()).toMatchObject({ name: 'Assassination' })
   await game.close()
@@ -518,7 +518,7 @@ test('a Fixed mission that is scored by hand once its sheet was put away is not 
   expect([asked(game), game.session.activeTurn]).toEqual([[], 'opponent'])
 })
 
-test('a turn’s end that is played again can give a Fixed mission less, also nothing', async () => {
+test('playing the end of a turn again can lower a Fixed mission’s score, even to 0', async () => {
   const game = await play({ phase: 'fight', secondaries: ['Assassination'] })
   const end = async (points: number) => {
     await game.endAgain()
@@ -539,7 +539,7 @@ test('a turn’s end that is played again can give a Fixed mission less, also no
   expect(game.session.activeTurn).toBe('opponent')
 })
 
-test('what the cap has cut of a Fixed mission’s second turn takes nothing from the first one', async () => {
+test('clearing a Fixed mission’s second turn, which the cap had cut, takes nothing from the first one', async () => {
   const card = { side: 'me', round: 2, name: 'A Grievous Blow' } as const
   const game = await play({ secondaries: [card.name] })
   const end = async (ended: Side, count: number) => {
@@ -552,7 +552,7 @@ test('what the cap has cut of a Fixed mission’s second turn takes nothing from
   expect([await end('me', 2), await end('opponent', 2), await end('opponent', 0)]).toEqual([8, 15, 8])
 })
 
-test('a battle that was to go on or to end stays where a score is undone between two sheets', async () => {
+test('undoing a score between two sheets cancels the phase change or the end of the battle', async () => {
   const game = await play({
     secondaryMode: 'tactical',
     secondaries: ['Dawn'],
@@ -601,7 +601,7 @@ test.each([
   },
 )
 
-test('New Orders tells which card it brought', async () => {
+test('the player is shown the card that New Orders has drawn', async () => {
   const game = await play({
     secondaryMode: 'tactical',
     secondaries: ['Outflank'],
@@ -616,7 +616,7 @@ test('New Orders tells which card it brought', async () => {
 })
 
 test.each(['Immovable Object', 'A Mission of Our Own'])(
-  'a sheet scores the round in which it fell due, whatever round is viewed: %s',
+  'a scoring sheet scores the round in which it became due, whichever round is viewed: %s',
   async (primaryMission) => {
     const scored = { primary: 3, secondary: 0, cp: 0 }
     const primaryByRound = { me: [3], opponent: [] }
@@ -645,7 +645,7 @@ test.each([
 test.each([
   ['the other rounds have given all', [0, 25, 25]],
   ['the round has its points, as from its Command phase', [0, 10, 5, 10]],
-])('a mission that players bring along is not asked for once %s', async (_, rounds) => {
+])('a mission of the players’ own isn’t asked for once %s', async (_, rounds) => {
   const game = await play({
     edition: '10e',
     round: 4,
@@ -671,7 +671,7 @@ test.each(['command', 'fight'] as const)(
   },
 )
 
-test('the end of the battle asks each side once, also after a restart, and again for what was undone', async () => {
+test('the final sheets ask each side once, even after a restart, and again after an undo', async () => {
   const last = {
     round: 5,
     phase: 'end',
@@ -695,7 +695,7 @@ test('the end of the battle asks each side once, also after a restart, and again
   await finish(again)
   expect(await again.sheet()).toMatchObject({ ...asked, side: 'opponent' })
   await again.score(0)
-  // The concession of the first attempt went with it.
+  // The concession of the first attempt was dropped with it.
   expect(again.kept().endRun).toMatchObject({ isOver: true, conceded: undefined })
   expect(again.vp()).toBe(5)
 
@@ -717,11 +717,11 @@ test.each([
   })
   await part(game, how)
   await game.tap(() => game.flow.change((flow) => startEndRun(flow)))
-  // What the end of the battle gives was scored there, unless they have left before.
+  // An opponent who ended the battle has scored its end on their own phone; one who abandoned it hasn't.
   expect(game.kept().endRun?.isOver === true).toBe(isOver)
 })
 
-test('what both phones have asked for by the time the link ends is not asked for once more', async () => {
+test('scores that both phones have asked for by the time the link ends aren’t asked for again', async () => {
   const theirEnd: Partial<BattleSession> = {
     roomCode: 'R',
     phase: 'end',
@@ -740,7 +740,7 @@ test('what both phones have asked for by the time the link ends is not asked for
     await game.close()
     return game
   }
-  // That phone has been gone for long, and its player may not have been asked.
+  // If this player ends the link, the other phone may have been gone for long without asking its player.
   const left = await open()
   await left.tap(() => left.engine.goSolo())
   await left.next()
@@ -755,7 +755,7 @@ test('what both phones have asked for by the time the link ends is not asked for
   expect(await game.sheet()).toMatchObject({ side: 'opponent', window: 'all', adjust: true })
 })
 
-test('turns that the opponent had played to the end of the battle count once, though this phone is behind', async () => {
+test('scores of an opponent who has played to the end of the battle count once, even if this phone is behind', async () => {
   const game = await play({
     roomCode: 'R',
     round: 4,
@@ -771,7 +771,7 @@ test('turns that the opponent had played to the end of the battle count once, th
   expect(await game.sheet()).toMatchObject({ side: 'opponent', round: 4, window: 'all', adjust: true })
 })
 
-test('who undoes a score of the last turn is asked for it again before the battle ends', async () => {
+test('a score of the last turn that was undone is asked for again before the battle ends', async () => {
   const game = await play({ round: 5, phase: 'fight', activeTurn: 'opponent' })
   await game.next()
   await game.sheet()
@@ -781,7 +781,7 @@ test('who undoes a score of the last turn is asked for it again before the battl
   expect(asked(game)).toEqual(['5 turn'])
 })
 
-test('a line of the end of the battle that the whole round has scored is not asked for again', async () => {
+test('an end-of-battle line that was ticked for the whole round isn’t asked for again', async () => {
   const game = await play({
     round: 5,
     phase: 'end',
@@ -795,7 +795,7 @@ test('a line of the end of the battle that the whole round has scored is not ask
   expect([game.vp(), game.kept().endRun?.isOver]).toEqual([5, true])
 })
 
-test('cards drawn at the table are asked for once a turn; a swap that is put away keeps the card', async () => {
+test('cards drawn at the table are asked for once a turn, and dismissing the offered swap keeps the card', async () => {
   const deck = ['Outflank', 'Bring it Down']
   const game = await play({
     phase: 'end',
@@ -815,12 +815,12 @@ test('cards drawn at the table are asked for once a turn; a swap that is put awa
   await game.close()
   expect([await game.sheet(), game.session.secondaries]).toEqual([null, deck])
 
-  // The undo goes past the answer.
+  // The undo skips the declined swap and takes back the card.
   await game.tap(() => game.engine.undoLast())
   expect([await game.sheet(), game.session.secondaries]).toEqual([null, ['Outflank']])
 })
 
-/** What is ticked on each sheet, in the order in which they have to come. */
+/** The ticks for each sheet, in the order in which the sheets must open. */
 type Answers = Record<string, TickCounts>
 
 test.each<[string, string, Answers, Record<Side, number[]>]>([
@@ -830,17 +830,17 @@ test.each<[string, string, Answers, Record<Side, number[]>]>([
     {
       '1|me|turn': { '0-0': 1 },
       '1|opponent|turn': { '1-0': 2 },
-      // Three objectives, one of them twice: 11, and 2 more.
+      // 11 for three objectives, one of which also scores the second line, and then 2 more.
       '2|me|command': { '0-0': 3, '0-1': 1 },
       '2|me|turn': { '0-0': 1 },
-      // 10, and of 10 more what the round has left.
+      // 10, and then as much of 10 more as the round has room for.
       '2|opponent|command': { '0-0': 2 },
       '2|opponent|turn': { '0-0': 1 },
       // 18, of which a round takes 15.
       '3|me|command': { '0-0': 4, '0-1': 3 },
       '3|opponent|command': { '0-0': 1 },
       '3|opponent|turn': {},
-      // Of two objectives one is the home objective: 8.
+      // 8: of two objectives, only the one that isn't the home objective scores the second line.
       '4|me|command': { '0-0': 2, '0-1': 3 },
       '4|opponent|turn': { '1-0': 1 },
       '5|me|turn': { '0-0': 2 },
@@ -876,7 +876,7 @@ test.each<[string, string, Answers, Record<Side, number[]>]>([
     },
     { me: [3, 14, 10, 4, 12], opponent: [4, 13, 2, 15, 11] },
   ],
-])('a whole battle adds up as by hand: %s against %s', async (mine, theirs, answers, rounds) => {
+])('a whole battle adds up to the right totals: %s against %s', async (mine, theirs, answers, rounds) => {
   const game = await play({ round: 1, primaryMission: mine, opponentPrimaryMission: theirs })
   const asked: string[] = []
   while (!game.kept().endRun?.isOver && asked.length < 30) {

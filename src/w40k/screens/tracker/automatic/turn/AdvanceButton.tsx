@@ -11,7 +11,10 @@ import type { TrackerView } from '../../view'
 import { useFlowActions } from '../flow/TrackerFlow'
 import { advance } from '../scores/queue'
 
-/** Leads the battle on, phase by phase, to its end; in an earlier round it leads the view back. */
+/**
+ * Moves the battle to the next phase, and in the end finishes it. While an earlier round is on screen, it shows the
+ * next one.
+ */
 export function AdvanceButton({ view, tint }: { view: TrackerView; tint: string }) {
   const flow = useFlowActions()
   const { canAdvance, advancePhase, isOver } = useBattleEngine((engine) => ({
@@ -39,12 +42,12 @@ export function AdvanceButton({ view, tint }: { view: TrackerView; tint: string 
       style={isLarge ? WHOLE : WIDE}
       title={ends ? tr('End Battle') : titles[isPast ? 'round' : next]}
       left={<Icon name={ends ? 'check' : 'chevron-right'} size={16} color={inkOn(tint)} />}
-      // It means another phase then.
+      // After the first tap the button stands for another phase, so a double tap must not skip one.
       onPress={singleTap(press)}
     />
   )
 }
 
 const WIDE = { flex: 1 }
-/** The buttons beside it go below. */
+/** With large text, the button takes the whole line, and the others wrap below it. */
 const WHOLE = { flexBasis: '100%', flexGrow: 1 } as const

@@ -10,7 +10,7 @@ import { useBattleEngine } from '@/w40k/battle/BattleEngineProvider'
 import { PHASES, phaseShort, phaseTitle } from '@/w40k/battle/rules/rows/phaseTexts'
 import { useSession } from '../../useSession'
 
-/** The phases of the turn. Those that the battle has reached can be gone to. */
+/** The phases of the turn. The player can jump to any that the battle has reached. */
 export function PhaseStrip({ tint, isPast }: { tint: string; isPast: boolean }) {
   useThemeRepaint()
   const current = useSession((session) => session.phase)

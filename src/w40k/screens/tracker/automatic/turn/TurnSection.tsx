@@ -24,7 +24,7 @@ import { undo } from '../scores/queue'
 import { AdvanceButton } from './AdvanceButton'
 import { PhaseStrip } from './PhaseStrip'
 
-/** Where the battle stands, and how it goes on. */
+/** The current turn and phase, with the button that moves the battle on. */
 export function TurnSection({ view, hold }: SectionProps) {
   useThemeRepaint()
   const { sides, isPast } = view
@@ -82,7 +82,7 @@ function Link({ view }: { view: TrackerView }) {
   ) : null
 }
 
-/** Reads the phase by itself, so that the next one draws no more of the section than it changes. */
+/** Subscribes to the phase itself, so that a new phase re-renders the clock and not the whole section. */
 function Clock({ view: { sides, round, isPast } }: { view: TrackerView }) {
   const { activeTurn, startedAt, phase } = useSessionFields('activeTurn', 'startedAt', 'phase')
   return (
@@ -115,7 +115,7 @@ function Undo() {
   ) : null
 }
 
-/** Says that the view is not the battle, and leads back. */
+/** Says that an earlier round is on screen, and leads back to the current one. */
 const PastRound = ({ view: { viewed, round, showRound } }: { view: TrackerView }) => (
   <Pressable accessibilityRole="button" hitSlop={6} onPress={() => showRound(round)} style={styles.row}>
     <Icon name="spark" size={14} color={Palette.warning} />

@@ -6,7 +6,7 @@ test.each([
   ['still gone', { linked: true, connected: false }, true],
   ['back', { linked: true, connected: true }, false],
   ['given up', { linked: false, connected: false }, false],
-])('the options of a link that is %s', (_, engine, stay) => {
+])('the options of a lost link stay open only while it is lost: %s', (_, engine, stay) => {
   const now = { engine } as Scene
   const flow = linkPart.moved?.({ ...START, sheet: { kind: 'link' } }, now, now)
   expect(flow?.sheet !== null).toBe(stay)

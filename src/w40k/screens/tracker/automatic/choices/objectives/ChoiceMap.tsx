@@ -6,7 +6,7 @@ import type { TrackerView } from '../../../view'
 import { FlipRow, ObjectiveMap, type ObjectivePicks, TerrainObjectivePicker } from './ObjectiveMap'
 import type { ObjectiveScope } from './objectives'
 
-/** The board as the maps of the tracker show it: all are turned together. */
+/** The board as the tracker's maps show it; flipping one map flips them all. */
 export function useChoiceBoard({ sides }: Pick<TrackerView, 'sides'>) {
   const [flipped, flip] = useTrackerFold('mapFlip')
   return { board: useBattleBoard(sides, flipped), flipped, flip }
@@ -15,11 +15,13 @@ export function useChoiceBoard({ sides }: Pick<TrackerView, 'sides'>) {
 interface ChoiceMapProps extends ObjectivePicks {
   view: Pick<TrackerView, 'sides'>
   scope?: ObjectiveScope
-  /** The home objectives of a board too. */
+  /** Include the board's home objectives. */
   all?: boolean
 }
 
-/** Where objectives are picked, or with no `onPick` shown: on the battle's board, or in outline. */
+/**
+ * Map on which objectives are picked, or only shown if there is no `onPick`. An outline stands in for an unknown board.
+ */
 export function ChoiceMap({ view, scope, all, ...picks }: ChoiceMapProps) {
   const { board, flipped, flip } = useChoiceBoard(view)
   // The arena looks the same from both ends, and is never turned.

@@ -17,7 +17,7 @@ export interface ObjectivePicks {
   /** Texts drawn in the markers, by objective. */
   marked?: ReadonlyMap<string, string>
   accent: string
-  /** None for a map that only shows. */
+  /** Absent if the map is read-only. */
   onPick?: (id: string) => void
 }
 
@@ -68,7 +68,7 @@ export function ObjectiveMap({ scope, flipped, ...picks }: ObjectiveMapProps) {
 
 interface TerrainObjectivePickerProps extends ObjectivePicks {
   board: BattleBoard
-  /** The home objectives too. */
+  /** Include the home objectives. */
   all?: boolean
 }
 
@@ -134,11 +134,11 @@ interface FlipRowProps {
   flipped: boolean
   accent: string
   onPress: () => void
-  /** Whose edge is at the top, if it is one's. */
+  /** Whether the Attacker's or the Defender's edge is at the top; absent if it is neither. */
   top?: 'A' | 'D'
 }
 
-/** Turns the maps of the tracker over. */
+/** Button that flips the tracker's maps. */
 export function FlipRow({ flipped, accent, onPress, top }: FlipRowProps) {
   useThemeRepaint()
   const isLarge = useLargeText()

@@ -10,10 +10,10 @@ export interface ObjectiveMarkerState {
 export const markerStateFor = (chosen: boolean, badge?: string): ObjectiveMarkerState =>
   badge ? { kind: 'badge', badge } : { kind: chosen ? 'chosen' : 'idle' }
 
-/** The picture is a square of so many units, and drawn as large. */
+/** Side of the square marker, in SVG units and on screen. */
 export const MARKER_TILE = 44
 
-/** In a square of 24: the outline, then eyes and nose, which the even-odd rule leaves open. */
+/** A skull in a 24 × 24 box: the outline, then eyes and nose, which the even-odd rule cuts out. */
 export const SKULL_PATH = [
   'M12 2C6.8 2 3 5.8 3 10.7C3 13.6 4.3 15.8 6.4 17.1L6.8 20.2C6.9 21.3 7.7 22 8.8 22H15.2C16.3 22 17.1 21.3 17.2 20.2L17.6 17.1C19.7 15.8 21 13.6 21 10.7C21 5.8 17.2 2 12 2Z',
   'M8.3 9C6.8 9 5.7 10.1 5.7 11.5C5.7 12.9 6.8 13.9 8.2 13.9C9.7 13.9 10.7 12.8 10.7 11.4C10.7 10 9.7 9 8.3 9Z',

@@ -25,6 +25,6 @@ test.each([
   expect(BATTLEFIELD_OBJECTIVES.filter((objective) => objectiveViable(scope, objective))).toHaveLength(count)
 })
 
-test('a colour or badge from outside stays text in the marker', () => {
+test('a colour or badge from outside can’t inject markup into the marker', () => {
   expect(objectiveMarkerSvg({ kind: 'badge', badge: '<script>' }, '"><script>')).not.toContain('<script>')
 })
