@@ -103,7 +103,7 @@ test('a battle begun signed out waits at the HQ of an account with a battle of i
   await seed({ [RUNNING_BATTLE]: JSON.stringify({ ...RUNNING, opponentName: 'Bo', round: 1, maxRound: 1 }) })
   await signIn({ page, open }, email)
   await open('/')
-  await page.getByText('Another Battle Waits').waitFor()
+  await page.getByText('Battle on Hold').waitFor()
   await shot('keeping/waiting')
   await page.getByRole('button', { name: /Battle against Bo/ }).click()
   await page.waitForURL(/battle\/round\/1/)

@@ -247,7 +247,7 @@ test('with the largest text on a small phone, labels fit their buttons, and shee
   await button(page, de.ABANDON).click()
   const question = page.getByTestId('confirm')
   await question
-    .getByText(de['Ended now, it goes into the roster with the score so far. Abandoned, nothing does.'])
+    .getByText(de['End it to save it to the roster with the score so far. Abandon it to save nothing.'])
     .click({ trial: true })
   await question.getByRole('button', { name: de['End Battle'] }).click()
   const pill = page.getByRole('dialog').getByRole('button', { name: 'Crit Op' }).first()

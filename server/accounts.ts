@@ -76,7 +76,7 @@ const CODE_DIGITS = 8
 const MOST_CODES = 300
 const OVER_CODES = [
   'over_daily_codes',
-  'Too many codes were asked for from this network today. Use another one, or try again tomorrow.',
+  'Too many codes requested from this network today. Use another network, or try again tomorrow.',
 ] as const
 const PASSWORD_LENGTH = 6
 /** Limits for what is stored with a sent code, since anybody can ask for one. */

@@ -8,11 +8,11 @@ import type { Draft } from './useDraft'
 
 const askFirst = (startAnew: () => void) =>
   confirm({
-    title: tr('Start Anew?'),
-    message: tr('What was entered here is lost.'),
+    title: tr('Start Over?'),
+    message: tr('This clears what you entered.'),
     buttons: [
       { text: tr('Cancel'), style: 'cancel' },
-      { text: tr('Start Anew'), style: 'destructive', onPress: startAnew },
+      { text: tr('Start Over'), style: 'destructive', onPress: startAnew },
     ],
   })
 
@@ -30,7 +30,7 @@ export const DraftNotice = ({
       <AccentButton
         size="sm"
         variant="outline"
-        title={tr('Start Anew')}
+        title={tr('Start Over')}
         onPress={() => askFirst(startAnew)}
       />
     </View>

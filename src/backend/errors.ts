@@ -70,10 +70,10 @@ const REFUSALS = new Map([
   ],
   ['same_password', trk('That’s your password already. Choose a new one.')],
   ['over_request_rate_limit', trk('Too many tries. Wait 15 minutes, then try again.')],
-  ['over_email_send_rate_limit', trk('Too many codes were sent. Wait some minutes, then ask for a new one.')],
+  ['over_email_send_rate_limit', trk('Too many codes sent. Wait a few minutes, then ask for a new one.')],
   [
     'over_daily_codes',
-    trk('Too many codes were asked for from this network today. Use another one, or try again tomorrow.'),
+    trk('Too many codes requested from this network today. Use another network, or try again tomorrow.'),
   ],
   ['email_not_sent', trk('The code couldn’t be emailed. Check the address, or try again later.')],
   // The only unique field of a profile, and the only one whose characters are checked.

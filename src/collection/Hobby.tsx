@@ -98,7 +98,7 @@ export function HobbyPanel({ entry, accent }: { entry: CollectionEntry; accent: 
     if (!painted && !built) return change()
     confirm({
       title: tr('Stop tracking?'),
-      message: tr('How many of these models are painted and built is forgotten.'),
+      message: tr('This deletes your painted and built counts.'),
       buttons: [
         { text: tr('Cancel'), style: 'cancel' },
         { text: tr('Stop'), style: 'destructive', onPress: () => change() },

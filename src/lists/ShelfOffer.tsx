@@ -36,7 +36,7 @@ export function ShelfOffer({ offer, forBattle, title, caption, onAnswer }: Shelf
         </Text>
         {hasBattle && (
           <Text variant="bodySm" tone="secondary">
-            {tr('The battle that you began before signing in comes along.')}
+            {tr('The battle you began before signing in is added too.')}
           </Text>
         )}
         {names.length ? (

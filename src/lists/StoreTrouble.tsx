@@ -6,7 +6,7 @@ export function StoreTrouble({ trouble }: { trouble: 'unread' | 'unsaved' | null
   if (trouble !== 'unread') return null
   return (
     <Text tone="danger">
-      {tr("Your saved lists can't be read right now. They are kept, and the app tries again.")}
+      {tr("Your saved lists can't be read right now. They aren't lost: the app will retry.")}
     </Text>
   )
 }

@@ -35,7 +35,7 @@ function SaveNotice({ top }: { top: number }) {
     <View role="alert" style={[styles.notice, { paddingTop: top + Spacing.two }]}>
       <Text variant="bodySm" tone="danger">
         {tr(
-          'Your last changes are not saved yet: this device refuses to store them. Free some space and keep the app open; it tries again.',
+          'Your last changes aren’t saved yet: this device can’t store them. Free some space and keep the app open; it will try again.',
         )}
       </Text>
     </View>
@@ -51,7 +51,7 @@ export function DamageNotice() {
         eyebrow={tr('THIS DEVICE')}
         title={tr('Something Couldn’t Be Read')}
         caption={tr(
-          'Part of what this device keeps for you was damaged. All that was still whole is here, and the damaged part is kept aside. What your account has comes back with the next sync.',
+          'Some data on this device was damaged. Everything else is here, and the damaged part is set aside. Whatever is in your account comes back with the next sync.',
         )}
       />
       <AccentButton fullWidth title={tr('Got It')} onPress={ackDamage} />

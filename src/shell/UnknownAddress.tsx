@@ -16,7 +16,7 @@ export function UnknownAddress() {
     <Screen>
       <ScreenHeader title={tr('Page Not Found')} />
       <Panel>
-        <Text>{tr('This link leads to no page of the app.')}</Text>
+        <Text>{tr('The app has no page for this link.')}</Text>
       </Panel>
     </Screen>
   )

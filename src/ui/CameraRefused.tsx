@@ -18,9 +18,7 @@ export function CameraRefused({ reason, colour, onAsk }: CameraRefusedProps) {
       <Text color={colour} style={CENTRED}>
         {canAsk
           ? reason
-          : tr(
-              'Browsers give the camera only to pages opened over https. Type the code instead of scanning it.',
-            )}
+          : tr('Browsers only allow the camera on https pages. Type the code instead of scanning it.')}
       </Text>
       {canAsk && <AccentButton title={tr('Grant Camera Access')} onPress={onAsk} />}
     </>

@@ -13,7 +13,7 @@ function askForTap(share: () => Promise<void>, failed: Tell): void {
   confirm({
     eyebrow: tr('EXPORT'),
     title: tr('Ready To Share'),
-    message: tr('That took a moment, and the browser asks for another tap.'),
+    message: tr('That took a moment, so the browser needs another tap.'),
     buttons: [
       { text: tr('Cancel'), style: 'cancel' },
       { text: tr('Share'), onPress: () => void share().catch(failed) },

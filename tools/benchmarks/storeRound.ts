@@ -55,7 +55,7 @@ async function measure() {
     await press('Draw the Next Round')
     await desk.getByTestId('plan').waitFor()
     const start = Date.now()
-    await press('Store This Round')
+    await press('Save This Round')
     await desk.getByTestId('plan').waitFor({ state: 'detached' })
     const stored = Date.now() - start
     await Promise.all(phones.map((page) => page.getByText(`Round ${run}`, { exact: true }).first().waitFor()))

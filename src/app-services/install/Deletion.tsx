@@ -29,15 +29,15 @@ const texts = () =>
     ? {
         deletes: tr('After a week without a visit, this browser deletes what you have made here.'),
         account: tr('Sign in, and your lists and battles follow you.'),
-        device: tr('Horus Heresy forces are in no account: keep a copy of each one with “Export List”.'),
+        device: tr('Accounts don’t hold Horus Heresy forces: keep a copy of each with “Export List”.'),
       }
     : {
         deletes: tr(
           'After a week without a visit, this browser deletes what you have made here, and the app on your home screen starts without it.',
         ),
-        account: tr('Sign in here and then there: your lists and battles come along, and stay.'),
+        account: tr('Sign in here, then in the app: your lists and battles move over and stay.'),
         device: tr(
-          'Horus Heresy forces are in no account: take each one there with “Export List” and “Import List”.',
+          'Accounts don’t hold Horus Heresy forces: move each one with “Export List” and “Import List”.',
         ),
       }
 

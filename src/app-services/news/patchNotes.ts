@@ -32,9 +32,7 @@ export const PATCH_NOTES: readonly PatchNote[] = [
     platforms: ['Web', 'Android'],
     title: trk('Four Games and Everybody Who Plays Them'),
     lead: text(
-      trk(
-        'Kill Team, Necromunda and the Horus Heresy join in, and you are no longer alone: friends, clubs and events are here.',
-      ),
+      trk('Kill Team, Necromunda and the Horus Heresy join in, and so do friends, clubs and events.'),
     ),
     groups: [
       {
@@ -80,9 +78,9 @@ export const PATCH_NOTES: readonly PatchNote[] = [
           item(trk('Your own pictures'), trk('Give units, lists and banners photos of your army.')),
           item(
             trk('Opens without a network'),
-            trk('In a browser, too. Newer versions come by themselves and ask before they restart.'),
+            trk('In a browser, too. Updates install themselves and ask before they restart.'),
           ),
-          item(trk('Report a Bug'), trk('Tell what is wrong, with screenshots, and hear back in the app.')),
+          item(trk('Report a Bug'), trk('Say what’s wrong, add screenshots, and hear back in the app.')),
         ],
       },
     ],

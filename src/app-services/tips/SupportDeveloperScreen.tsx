@@ -123,7 +123,7 @@ function Outcome({ result }: { result?: TipResult }) {
     case 'unconfirmed':
       return (
         <Text tone="danger">
-          {tr('The store has not confirmed this tip. Look there before you try again.')}
+          {tr('The store hasn’t confirmed this tip. Check there before you try again.')}
         </Text>
       )
     default:

@@ -44,7 +44,7 @@ export function FriendsTab(props: FriendsTabProps) {
       <View style={styles.rows}>
         <Text variant="bodySm" tone="secondary">
           {signedIn
-            ? tr('Renewing your sign-in. This takes a connection.')
+            ? tr('Renewing your sign-in. This needs a connection.')
             : tr(
                 'Friends need an account: sign in, pick a handle, and add people by theirs or by scanning their QR in the app.',
               )}

@@ -155,7 +155,7 @@ function Who({ form, change, stored, userId }: PartProps & { userId: string }) {
   return (
     <FormPanel title={tr('Players')}>
       <NumberField
-        label={tr('MOST PLAYERS')}
+        label={tr('MAX PLAYERS')}
         placeholder={tr('No limit')}
         value={form.maxPlayers}
         onChange={(maxPlayers) => change({ maxPlayers })}
@@ -172,7 +172,7 @@ function Who({ form, change, stored, userId }: PartProps & { userId: string }) {
       <SwitchRow
         icon="lock"
         title={tr('Private')}
-        caption={tr('In no search. Only players with the code find it.')}
+        caption={tr('Unlisted: only players with the code can find it.')}
         value={form.isPrivate}
         onChange={(isPrivate) => change({ isPrivate })}
       />
@@ -289,7 +289,7 @@ function League({ form, change }: PartProps) {
             <AccentButton
               size="sm"
               variant="ghost"
-              title={tr('Remove the Last')}
+              title={tr('Remove Last')}
               onPress={() => change({ steps: steps.slice(0, -1) })}
             />
           )}
@@ -344,7 +344,7 @@ function DayField({ label, value, onChange }: DayFieldProps) {
         onPress={() => setOpen(!open)}
       />
       {open && <DayCalendar future value={value ?? ''} onChange={pick} />}
-      {open && value && <AccentButton variant="ghost" title={tr('No Day')} onPress={() => pick(undefined)} />}
+      {open && value && <AccentButton variant="ghost" title={tr('Clear')} onPress={() => pick(undefined)} />}
     </Labelled>
   )
 }
@@ -369,7 +369,7 @@ function VenueField({ form: { venue, venueName }, change }: PartProps) {
         onPick={(found) => change({ venue: found, venueName: '' })}
       />
       <Text variant="caption" tone="muted">
-        {tr('Players who look for events near them find those with a venue.')}
+        {tr('Pick a venue so that players nearby can find the event.')}
       </Text>
     </>
   )

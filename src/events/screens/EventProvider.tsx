@@ -153,7 +153,7 @@ export function useEventAction() {
     if (error !== null)
       setProblem(
         error === STALE_WRITE
-          ? tr('This has changed meanwhile. Look again, then retry.')
+          ? tr('This has since changed. Check it and try again.')
           : handReportRefusal(error),
       )
     await reload()

@@ -159,7 +159,7 @@ function Head() {
       </View>
       {status === 'cancelled' && !organizerId && (
         <Text variant="bodySm" tone="secondary">
-          {tr('Its organizer has left Quorvel, so the event doesn’t take place.')}
+          {tr('The organizer has left Quorvel, so the event is off.')}
         </Text>
       )}
       {description && (

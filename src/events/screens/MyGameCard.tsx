@@ -113,8 +113,8 @@ function LeaveButton({ me: { id, teamId, armyName } }: { me: EventPlayer }) {
     confirm({
       title: tr('Leave {name}?', { name: tg(event.name) }),
       message: stays
-        ? tr('You are paired no more, and your results stand. Only the organizer can let you play again.')
-        : tr('Your entry goes from the event. While registration is open, you can join again.'),
+        ? tr('You won’t be paired again, but your results stand. Only the organizer can let you back in.')
+        : tr('This removes your entry. While registration is open, you can join again.'),
       buttons: [
         { text: tr('Cancel'), style: 'cancel' },
         { text: tr('Leave'), style: 'destructive', onPress: () => void leave() },

@@ -36,7 +36,7 @@ export function NewEventScreen() {
         <FormPanel>
           <Text tone="secondary">
             {signedIn
-              ? tr('Renewing your sign-in. This takes a connection.')
+              ? tr('Renewing your sign-in. This needs a connection.')
               : tr('Sign in to create an event.')}
           </Text>
           {!signedIn && <AccentButton fullWidth title={tr('Sign In')} {...wayTo('/account')} />}
@@ -52,7 +52,7 @@ function Created({ event: { code, name, private: hidden } }: { event: Event }) {
     <FormPanel accent title={tr('Your event is ready')}>
       <Text tone="secondary">
         {hidden
-          ? tr('Only players with this code find the event. Show it, or send them the link.')
+          ? tr('Only players with this code can find the event. Show it or send the link.')
           : tr('Players join with this code, the QR code or the link.')}
       </Text>
       <JoinCode code={code} />

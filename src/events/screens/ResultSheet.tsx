@@ -108,7 +108,7 @@ export function ResultSheet(props: ResultSheetProps) {
       icon="laurel"
       eyebrow={tr('RESULT')}
       title={`${names[0]} ${tr('vs')} ${names[1]}`}
-      caption={ofTeams ? tr('In battle points of the teams.') : undefined}
+      caption={ofTeams ? tr('Enter team battle points.') : undefined}
       primary={{
         title: captainOf ? tr('Report Result') : disputed ? trc('verb', 'Rule') : tr('Save'),
         disabled: busy || !(takesBack || (a !== undefined && b !== undefined)),

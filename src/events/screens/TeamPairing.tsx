@@ -193,8 +193,8 @@ function Choice({ side, step, state, team, offered, busy, onChoose }: ChoiceProp
     defender: () => tr('Choose your Defender. The other team offers two players, and you pick one to face.'),
     attackers: () =>
       tr('Offer two players against {name}.', { name: nameOf(defending[otherSide(side)] ?? null) }),
-    choice: () => tr('Whom does {name} play?', { name: own }),
-    layout: () => tr('On which layout does {name} play?', { name: own }),
+    choice: () => tr('Who does {name} play?', { name: own }),
+    layout: () => tr('Which layout does {name} play on?', { name: own }),
   }
   const options = {
     defender: available[side],
@@ -259,7 +259,7 @@ function PairAnew({ match: { id }, module = 0, onDone }: PairAnewProps) {
   }
   const ask = () =>
     confirm({
-      title: tr('Pair Anew?'),
+      title: tr('Pair Again?'),
       message: tr('Both captains choose again.'),
       buttons: [
         { text: tr('Cancel'), style: 'cancel' },
@@ -271,12 +271,12 @@ function PairAnew({ match: { id }, module = 0, onDone }: PairAnewProps) {
               },
             ]
           : []),
-        { text: tr('Pair Anew'), style: 'destructive', onPress: () => void clear(all) },
+        { text: tr('Pair Again'), style: 'destructive', onPress: () => void clear(all) },
       ],
     })
   return (
     <>
-      <AccentButton fullWidth variant="ghost" title={tr('Pair Anew')} disabled={busy} onPress={ask} />
+      <AccentButton fullWidth variant="ghost" title={tr('Pair Again')} disabled={busy} onPress={ask} />
       <Notice tone="danger" text={problem} />
     </>
   )

@@ -24,7 +24,7 @@ const HINTS = new Map<unknown, string>([
   ['hand_to_coadmin', trk('Hand the event to one of its co-organizers.')],
   ['host_club_admin', trk('Only an admin of that club can hold an event under its name.')],
   ['phase_closed', trk('This phase was already ended. Look at the campaign again.')],
-  ['round_paired', trk('This round is already paired. Somebody else may have stored it just now.')],
+  ['round_paired', trk('This round is already paired. Somebody else may have just saved it.')],
   ['round_played', trk('A game of this round was played, so the round stays.')],
   ['invite_declined', trk('This player said no to an invite in the last 30 days.')],
   ['invite_rate', trk('Too many invites today. Try again tomorrow.')],
@@ -40,7 +40,7 @@ const BROKEN_REFERENCE = '23503'
 export function eventRefusal(error: unknown): string {
   if (isUnanswered(error)) return notReached()
   const { hint, code } = (error ?? {}) as { hint?: unknown; code?: unknown }
-  if (code === BROKEN_REFERENCE) return tr('This has changed meanwhile. Look again, then retry.')
+  if (code === BROKEN_REFERENCE) return tr('This has since changed. Check it and try again.')
   const sentence = HINTS.get(hint)
   if (sentence) return tr(sentence)
   if (hint === 'event_admin_cap')

@@ -9,7 +9,7 @@ import { followBattle } from './battleClock'
 import { createHH3BattleStore, type HH3BattleState } from './battleStore'
 import { battleLog } from './log/useHH3Log'
 
-export const watcherText = () => tr('You only watch: the devices of the two sides change the battle.')
+export const watcherText = () => tr('You’re watching: only the two sides can change the battle.')
 
 /** One store for the lifetime of the app, like that of the forces. Change the battle through it. */
 export const hh3Battle = createHH3BattleStore(
@@ -21,7 +21,7 @@ export const hh3Battle = createHH3BattleStore(
       eyebrow: tr('Linked Battle'),
       title: tr('Watching'),
       message: isTaken
-        ? tr('Another device holds this side, so you only watch the battle as it stands there.')
+        ? tr('Another device holds this side, so you can only watch the battle here.')
         : watcherText(),
     }),
   async (id) => {

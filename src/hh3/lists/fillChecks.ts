@@ -130,7 +130,7 @@ function closedGate(
     return paired(unit.name, paired(optName, tr('{subFactionGate} armies only', { subFactionGate })))
   }
   const notBeside = nodes.find((node) => !companyAllows(node, here))?.notBeside
-  if (notBeside) return tr('{name}: {optName} is closed beside {notBeside}', { ...values, notBeside })
+  if (notBeside) return tr('{name}: {optName} is barred by {notBeside}', { ...values, notBeside })
   const narrow = nodes.find((node) => !modelAllows(node, here))
   const types = narrow && (narrow.subTypeGate ?? narrow.modelTypeGate)
   if (types && nodes.every((node) => nodeOpen(node, context))) {

@@ -251,7 +251,7 @@ function termsIssues(data: HH3Data, force: HH3Roster, seats: readonly TakenSlot[
       const hi = mostBeside(terms, def)
       return hi
         ? tr('{name}: at most {hi} allowed', { name, hi })
-        : tr('{name} is closed beside {notBeside}', { name, notBeside })
+        : tr('{name} is barred by {notBeside}', { name, notBeside })
     }),
     ...(isMissed
       ? [tr('{name} needs {armyRequires} in the army', { name: notBeside, armyRequires: needs })]
@@ -387,7 +387,7 @@ function mixedTraitIssues(data: HH3Data, force: HH3Roster, seats: readonly Taken
     const held = traitsAmong(data, force, seats, DOMINIONS)
     if (held.length < 2) return []
     return [
-      tr('all Daemons of an army share one Ætheric Dominion, and these have {join}', {
+      tr('an army’s Daemons must share one Ætheric Dominion; these have {join}', {
         join: held.join(', '),
       }),
     ]
@@ -399,7 +399,7 @@ function mixedTraitIssues(data: HH3Data, force: HH3Roster, seats: readonly Taken
     const held = traitsAmong(data, force, own, MECHANICUM_TRAITS)
     if (held.length < 2) return []
     return [
-      tr('{name}: all its units share one Faction Trait, and these have {join}', {
+      tr('{name}: its units must share one Faction Trait; these have {join}', {
         name: def.name,
         join: held.join(', '),
       }),

@@ -6,10 +6,8 @@ export const KT_SEQUENCE: readonly string[] = [
   trk('Initiative: settle who has it. From the second turning point on, both players roll for it.'),
   trk('The one without it gets a card, which changes a later roll.'),
   trk('Ready: gain command points and make every operative ready.'),
-  trk(
-    'Gambits: starting with the initiative, use strategy ploys and other strategic gambits by turns, or pass.',
-  ),
-  trk('Firefight: by turns, activate one ready operative. Choose its order, then spend its action points.'),
+  trk('Gambits: in turn, initiative first, use strategy ploys and other strategic gambits, or pass.'),
+  trk('Firefight: in turn, activate one ready operative. Choose its order, then spend its action points.'),
   trk('Once every operative is expended, score the turning point and begin the next one.'),
 ]
 
@@ -27,7 +25,7 @@ export const KT_STATES: readonly string[] = [
 export const KT_SCORING: readonly string[] = [
   trk('Crit Op: what the mission says, for markers and mission actions.'),
   trk('Kill Op: a point for each kill grade, and one more at the end for the higher grade.'),
-  trk('Tac Op: what the one that you chose in secret asks for.'),
+  trk('Tac Op: whatever your secretly chosen one asks for.'),
   trk(
     'In the first turning point, each player picks a primary op. At the end it gives half its points again, rounded up.',
   ),

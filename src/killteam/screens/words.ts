@@ -11,7 +11,7 @@ export const rosterCaption = ({ teamId, ops }: KTRoster): string =>
 /** Shown once all our operatives are expended: their cards show which of them can counteract. */
 export const counteractWords = (): string =>
   tr(
-    'All yours are expended. By turns with their activations, those with “{counteract}” below can each take an action of 1AP for free, moving 2" at most, once this turning point.',
+    'All yours are expended. Between their activations, those with “{counteract}” below can each take a free 1AP action, moving 2" at most, once this turning point.',
     { counteract: tr('Counteract') },
   )
 
@@ -19,7 +19,7 @@ export const counteractWords = (): string =>
 export const theirCounteractWords = (alsoConcealed: boolean): string =>
   [
     tr(
-      'All theirs are expended. Between your activations they can counteract: one of theirs on Engage takes an action of 1AP for free, moving 2" at most, each once this turning point.',
+      'All theirs are expended. Between your activations they can counteract: one of theirs on Engage takes a free 1AP action, moving 2" at most, each once this turning point.',
     ),
     alsoConcealed && tr('By their rules, some or all of them can do so on Conceal, too.'),
   ]

@@ -100,7 +100,7 @@ export const NECRO_SHOOTING: readonly string[] = [
   trk('A save roll of 1 or 2 always fails.'),
   trk('Each hit that gets through takes one Wound, more with Damage (X).'),
   trk('At 0 Wounds a model is Injured: it rolls as many Injury dice as the weapon’s Lethality.'),
-  trk('Of shots into a fight, each hit lands on a random model in the fight.'),
+  trk('If you shoot into a fight, each hit lands on a random model in it.'),
   trk('Only weapons with Rapid Fire or Ammo can run out of ammunition.'),
 ]
 

@@ -38,7 +38,7 @@ export function AccountScreen() {
     return (
       <Screen>
         <ScreenHeader title={tr('Account')} />
-        <Text tone="secondary">{tr('Renewing your sign-in. This takes a connection.')}</Text>
+        <Text tone="secondary">{tr('Renewing your sign-in. This needs a connection.')}</Text>
       </Screen>
     )
   }

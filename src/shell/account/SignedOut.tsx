@@ -223,7 +223,7 @@ export function SignedOut({ left, onRecovering }: SignedOutProps) {
           <Form>
             <Text tone="secondary">
               {tr(
-                'This device is no longer signed in, but keeps what it has of your account. Sign in again to sync it, or sign out to put it away.',
+                'This device is no longer signed in, but still holds your account’s data. Sign in again to sync it, or sign out to hide it.',
               )}
             </Text>
             <LinkButton label={tr('Sign Out')} onPress={() => void putAway()} />

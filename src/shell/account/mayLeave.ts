@@ -13,7 +13,7 @@ export async function mayLeave(): Promise<boolean> {
     confirm({
       title: tr('Sign Out Without a Connection?'),
       message: tr(
-        'Signing in again takes a connection. Until then, your lists and battles can’t be opened on this device.',
+        'Signing in again needs a connection. Until then, your lists and battles can’t be opened on this device.',
       ),
       buttons: [
         { text: tr('Cancel'), style: 'cancel' },

@@ -18,10 +18,10 @@ export interface WaitingBattle {
 export function WaitingBattles({ battles }: { battles: readonly WaitingBattle[] }) {
   if (!useRoomOnPage(battles.length > 0)) return null
   return (
-    <Panel accent title={trn(battles.length, 'Another Battle Waits', 'Other Battles Wait')}>
+    <Panel accent title={trn(battles.length, 'Battle on Hold', 'Battles on Hold')}>
       <View style={rowStyles.column}>
         <Text variant="bodySm" tone="secondary">
-          {tr('Go on with it here. A battle that is running now then waits in its place.')}
+          {tr('Tap to resume. Any battle in progress goes on hold instead.')}
         </Text>
         {battles.map(({ opponent, caption, onResume }, index) => (
           <PageRow

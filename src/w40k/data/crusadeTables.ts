@@ -111,7 +111,7 @@ export const BATTLE_TRAIT_TABLES: readonly BattleTraitTable[] = [
   {
     id: 'vehicle',
     name: trk('Vehicle Units'),
-    note: trk('For VEHICLE units that are no WALKER units.'),
+    note: trk('For VEHICLE units that aren’t WALKER units.'),
     rows: [
       { roll: 1, name: trk('Blessed Hull'), text: trk('A 5+ invulnerable save protects this unit.') },
       {
@@ -435,7 +435,7 @@ export const REQUISITIONS: readonly Requisition[] = [
     id: 'veterans',
     name: trk('Legendary Veterans'),
     cost: trk('3 RP'),
-    when: trk('When a unit that is no CHARACTER stands at 30 XP.'),
+    when: trk('When a unit that isn’t a CHARACTER has 30 XP.'),
     text: trk('The unit can rise past 30 XP and hold up to six Battle Honours.'),
   },
   {
@@ -475,28 +475,28 @@ export interface CrusadePick extends CrusadeRule {
 export const AGENDAS: readonly CrusadePick[] = [
   {
     name: trk('Battlefield Survivors'),
-    text: trk('Make your choice at the start of the battle. Your book tells how it earns XP.'),
+    text: trk('Make your choice at the start of the battle. Your book says how it earns XP.'),
   },
   {
     name: trk('Critical Objectives'),
-    text: trk('Look it up at the start of the battle. Your book tells how it earns XP.'),
+    text: trk('Look it up at the start of the battle. Your book says how it earns XP.'),
   },
   {
     name: trk('Cleanse Infestation'),
     text: trk(
-      'Pick the units at the start of your Shooting phase, and check them at the end of your turn. Your book tells how it earns XP.',
+      'Pick the units at the start of your Shooting phase, and check them at the end of your turn. Your book says how it earns XP.',
     ),
   },
   {
     name: trk('Forward Observers'),
     text: trk(
-      'Pick the units at the start of your Shooting phase, and check them at the end of your opponent’s turn. Your book tells how it earns XP.',
+      'Pick the units at the start of your Shooting phase, and check them at the end of your opponent’s turn. Your book says how it earns XP.',
     ),
   },
   {
     name: trk('Recover Mission Archives'),
     text: trk(
-      'Pick the units at the start of your Shooting phase, and check them at the end of your turn. Your book tells how it earns XP.',
+      'Pick the units at the start of your Shooting phase, and check them at the end of your turn. Your book says how it earns XP.',
     ),
   },
 ]
@@ -522,22 +522,22 @@ export const CRUSADE_BLESSINGS: readonly CrusadePick[] = [
   },
   {
     name: trk('Outmanoeuvre'),
-    text: trk('Make your choice at the start of the battle. Your book tells what it does.'),
+    text: trk('Make your choice at the start of the battle. Your book says what it does.'),
   },
   {
     name: trk('Hellfire Shells'),
-    text: trk('Make your choice at the start of the battle. Your book tells what they do.'),
+    text: trk('Make your choice at the start of the battle. Your book says what they do.'),
   },
   {
     name: trk('Critical Strike'),
-    text: trk('Once per battle, at the start of your Charge phase. Your book tells what it does.'),
+    text: trk('Once per battle, at the start of your Charge phase. Your book says what it does.'),
   },
   {
     name: trk('Dedication to the Cause'),
-    text: trk('For your Command phase. Your book tells what it does.'),
+    text: trk('For your Command phase. Your book says what it does.'),
   },
   {
     name: trk('Prepared Positions'),
-    text: trk('For your opponent’s Shooting phase in the first battle round. Your book tells what it does.'),
+    text: trk('For your opponent’s Shooting phase in the first battle round. Your book says what it does.'),
   },
 ]

@@ -201,7 +201,7 @@ export const SECONDARY_INFO: Readonly<Record<SecondaryMission, SecondaryCard>> =
     choice: {
       label: trk('Guarded objectives'),
       prompt: trk(
-        'Tap an objective, then pick the unit that guards it. Repeat for others and finish with Done. You can assign the guards anew at the start of each of your turns.',
+        'Tap an objective, then pick the unit that guards it. Repeat for others and finish with Done. You can reassign the guards at the start of each of your turns.',
       ),
       kind: 'guardians',
       scope: 'any',

@@ -294,7 +294,7 @@ function FindPanel(props: FindPanelProps) {
       )}
       {!userId && signedIn && form && (
         <FormPanel>
-          <Text tone="secondary">{tr('Renewing your sign-in. This takes a connection.')}</Text>
+          <Text tone="secondary">{tr('Renewing your sign-in. This needs a connection.')}</Text>
         </FormPanel>
       )}
       {userId && form === 'club' && (

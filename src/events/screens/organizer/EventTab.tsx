@@ -95,9 +95,7 @@ export function EventTab({ busy, run }: Running) {
           onPress={() =>
             ask(
               tr('Cancel the Event'),
-              tr(
-                'Players see that it doesn’t take place. Its page and its games stay. This cannot be undone.',
-              ),
+              tr('Players see that it’s cancelled. Its page and its games stay. This cannot be undone.'),
               'cancelled',
             )
           }

@@ -46,7 +46,7 @@ export function PlayersTab(action: Telling) {
   const askToRemove = ({ id, name }: EventPlayer) =>
     confirm({
       title: tr('Remove {name}?', { name }),
-      message: tr('Their entry and the list that they handed in go from the event. They can join again.'),
+      message: tr('This removes them and the list they handed in from the event. They can join again.'),
       buttons: [
         cancel,
         { text: tr('Remove'), style: 'destructive', onPress: () => void run(() => removePlayer(id)) },
@@ -76,7 +76,7 @@ export function PlayersTab(action: Telling) {
     confirm({
       eyebrow: tr('PLAYER'),
       title: name,
-      message: paired ? tr('Whoever drops out is paired no more, and their results stand.') : undefined,
+      message: paired ? tr('Dropped players aren’t paired again, but their results stand.') : undefined,
       buttons: buttons.filter((button) => button !== false),
     })
   }

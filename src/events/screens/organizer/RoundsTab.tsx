@@ -98,14 +98,12 @@ function NextRound({ contests, busy, run }: Running & { contests: readonly Conte
   if (obstacle === 'champion')
     return <Text tone="success">{tr('The event has its champion. Finish it when everybody is done.')}</Text>
   if (obstacle === 'unfinished')
-    return (
-      <Text tone="secondary">{tr('The next round is drawn once every game of this one has a winner.')}</Text>
-    )
+    return <Text tone="secondary">{tr('You can draw the next round once every game has a winner.')}</Text>
 
   if (obstacle === 'disputed')
     return (
       <Text tone="secondary">
-        {tr('The next round is drawn once you have settled the results that are not agreed.')}
+        {tr('You can draw the next round once you’ve settled the disputed results.')}
       </Text>
     )
 
@@ -180,7 +178,7 @@ function NextRound({ contests, busy, run }: Running & { contests: readonly Conte
       <Unfinished contests={contests} />
       <AccentButton
         fullWidth
-        title={tr('Store This Round')}
+        title={tr('Save This Round')}
         disabled={busy || !plan.pairs.length}
         onPress={() => void store(plan)}
       />

@@ -15,11 +15,11 @@ export function TakeBackButton({ round, busy, run }: Running & { round: number }
   if (ofTeams ? played || spared > 0 : spared === games.length || (spared > 0 && !isOpen)) return null
   const ask = () =>
     confirm({
-      title: tr('Take Round {round} Back?', { round }),
+      title: tr('Take Back Round {round}?', { round }),
       message: [
         ofTeams
-          ? tr('All matches of the round go, with the games in them.')
-          : tr('All games of the round without a result go.'),
+          ? tr('Its matches are deleted, with the games in them.')
+          : tr('Its games without a result are deleted.'),
         spared > 0 && trn(spared, '{n} game that was played stays.', '{n} games that were played stay.'),
       ]
         .filter(Boolean)
@@ -40,7 +40,7 @@ export function TakeBackButton({ round, busy, run }: Running & { round: number }
     <AccentButton
       fullWidth
       variant="ghost"
-      title={tr('Take Round {round} Back', { round })}
+      title={tr('Take Back Round {round}', { round })}
       disabled={busy}
       onPress={ask}
     />

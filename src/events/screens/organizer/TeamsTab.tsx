@@ -105,7 +105,7 @@ function Team({ team, wayToSeats, canSeat, busy, run }: TeamProps) {
               },
             ]),
         {
-          text: tr('Take Off the Team'),
+          text: tr('Remove from Team'),
           onPress: () => void run(() => assignPlayerToTeam(member.id, null)),
         },
         cancel,

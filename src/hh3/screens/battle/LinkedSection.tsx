@@ -43,7 +43,7 @@ export function LinkedSection({ view, hold }: SectionProps) {
           {!watches
             ? tr('Every action here reaches the whole room; the other side declares its own reactions live.')
             : up && !peers
-              ? tr('Neither player is in the room now. This is how the battle stood last.')
+              ? tr('Neither player is in the room now. This is how the battle last stood.')
               : watcherText()}
         </Caption>
       </View>

@@ -171,7 +171,7 @@ function Points({ view: { session, forces } }: { view: RoundView }) {
   return (
     <Labelled label={tr('Victory Points')}>
       <Caption>
-        {tr('Where your rulebook pays more or less for this mission, set each side’s points here.')}
+        {tr('If your rulebook scores this mission differently, set each side’s points here.')}
       </Caption>
       {SIDES.map((side) => {
         const { name } = forces[side]

@@ -76,8 +76,8 @@ export function askToRemoveDetachment(data: HH3Data, force: HH3Roster, detachmen
 const unitsGo = (lost: number): string =>
   trn(
     lost,
-    '{n} mustered unit stands in a slot that goes with this choice, and is removed with it.',
-    '{n} mustered units stand in slots that go with this choice, and are removed with it.',
+    '{n} mustered unit loses its slot with this choice, and is removed.',
+    '{n} mustered units lose their slots with this choice, and are removed.',
   )
 
 /** Makes a change at once, or after a question where it takes units away. */

@@ -90,7 +90,7 @@ export function SlotPicker({ rosterId, detKey, slotKey, embedded = false }: Slot
   if (!slot) return <UnitNotLoaded embedded={embedded} load={data ? undefined : load} />
   const { role } = slot
   const nothing = !candidates.length
-    ? tr('No unit of this army list may fill this slot now.')
+    ? tr('No unit in this army list can fill this slot now.')
     : !rows.length && query !== ''
       ? tr('No units match “{query}”.', { query: sought })
       : undefined

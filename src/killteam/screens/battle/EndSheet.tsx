@@ -45,7 +45,7 @@ export const EndSheet = memo(function EndSheet({ visible, battle, onClose }: End
     confirm({
       eyebrow: tr('KILL TEAM'),
       title: tr('Saved.'),
-      message: tr('You find this battle on the page of its roster and among your statistics.'),
+      message: tr('You’ll find this battle on its roster’s page and in your statistics.'),
     })
   }
   return (

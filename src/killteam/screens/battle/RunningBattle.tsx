@@ -217,7 +217,7 @@ const askToAbandon = (wayToEnd: Way) =>
   confirm({
     eyebrow: tr('KILL TEAM'),
     title: tr('Abandon this battle?'),
-    message: tr('Ended now, it goes into the roster with the score so far. Abandoned, nothing does.'),
+    message: tr('End it to save it to the roster with the score so far. Abandon it to save nothing.'),
     buttons: [
       { text: tr('Keep Playing'), style: 'cancel' },
       { text: tr('End Battle'), onPress: wayToEnd.onPress },

@@ -164,7 +164,7 @@ const Buttons = memo(function Buttons({ teamId, opId, name, rosterId, uid, onClo
           confirm({
             eyebrow: tr('KILL TEAM'),
             title: tr('Remove {name}?', { name }),
-            message: tr('It leaves the roster with its name and loadout.'),
+            message: tr('Its name and loadout are deleted too.'),
             buttons: [
               { text: tr('Cancel'), style: 'cancel' },
               {

@@ -127,7 +127,7 @@ function settle(outcome: NecroOutcome) {
   confirm({
     eyebrow: tr('NECROMUNDA'),
     title: tr('Saved.'),
-    message: tr('You find this battle on the page of its gang and among your statistics.'),
+    message: tr('You’ll find this battle on its gang’s page and in your statistics.'),
   })
 }
 

@@ -186,7 +186,7 @@ const askToAbandon = (wayToEnd: Way) =>
   confirm({
     eyebrow: tr('NECROMUNDA'),
     title: tr('Abandon this battle?'),
-    message: tr('Ended now, it goes into the gang as it stands. Abandoned, nothing does.'),
+    message: tr('End it to save it to the gang as it is. Abandon it to save nothing.'),
     buttons: [
       { text: tr('Keep Playing'), style: 'cancel' },
       { text: tr('End Battle'), onPress: wayToEnd.onPress },

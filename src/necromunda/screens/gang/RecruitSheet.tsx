@@ -67,7 +67,7 @@ export function RecruitSheet({ visible, gang, onClose }: RecruitSheetProps) {
               </Text>
               {pays && cost > gang.credits && (
                 <Text variant="caption" tone="warning">
-                  {tr('{n} credits too few', { n: cost - gang.credits })}
+                  {tr('{n} credits short', { n: cost - gang.credits })}
                 </Text>
               )}
             </View>

@@ -21,7 +21,7 @@ interface Say {
 const lateDeclined = (name: string | undefined) => ({
   title: tr('Not Approved'),
   message: tr(
-    '{v} declined the setup change that you made while they were away. It stands on this device alone: change it back, or agree on it.',
+    '{v} declined the setup change you made while they were away. It applies only on this device: change it back, or agree on it.',
     { v: name || tr('Your opponent') },
   ),
 })

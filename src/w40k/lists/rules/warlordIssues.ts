@@ -30,8 +30,8 @@ export function warlordIssues(roster: Roster): ValidationIssue[] {
         bans.warlord
           ? tr('{reason} forbids it. Designate a different Character.', { reason: tg(bans.reason ?? '') })
           : isCharacter
-            ? tr('Your Warlord is a Character of your own army. Designate a different one.')
-            : tr('It is no Character under your detachments. Designate one that is.'),
+            ? tr('Your Warlord must be from your own army. Designate a different one.')
+            : tr('Your detachments don’t make it a Character. Designate one.'),
       ),
       uid: unit.uid,
     })

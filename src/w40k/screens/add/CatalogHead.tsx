@@ -112,7 +112,7 @@ export function CatalogHead(props: CatalogHeadProps) {
           title={tr('No matches')}
           text={
             rolesHid > 0
-              ? tr('Units that match “{query}” are switched off by their role. Tap “Show all” to see them.', {
+              ? tr('Units that match “{query}” are hidden by the role filter. Tap “Show all” to see them.', {
                   query: sought,
                 })
               : tr('No units match “{query}”{v}.', {

@@ -56,7 +56,7 @@ export function HQTiles() {
       </View>
       {!tiles.battle && (
         <Text variant="caption" tone="secondary">
-          {tr('Battles with these lists start, and resume, from the HQ of the {edition}.', {
+          {tr('Start and resume battles with these lists from the {edition} HQ.', {
             edition: tr(EDITION_NAMES[PRESENT_EDITION]),
           })}
         </Text>

@@ -24,7 +24,7 @@ function lossWith(roster: Roster, getRoster: (id: string) => Roster | undefined)
   const log = battles.data.getState().battles
   const left = unsettledCrusadeGames(log, force, (id) => (id === roster.id ? undefined : getRoster(id)))
   return left.length < unsettledCrusadeGames(log, force, getRoster).length
-    ? tr('A battle of its Crusade is not settled yet, and can’t be settled without it.')
+    ? tr('A battle of its Crusade isn’t settled yet, and can’t be without this list.')
     : undefined
 }
 

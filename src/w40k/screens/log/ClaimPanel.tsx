@@ -36,7 +36,7 @@ export function ClaimPanel({ battle }: { battle: BattleRecord }) {
       confirm({
         eyebrow: tr('RESULT'),
         title: tr('Your Result Stands'),
-        message: tr('{oppName} has accepted your tally meanwhile.', {
+        message: tr('{oppName} has already accepted your tally.', {
           oppName: playerNames(battle).opponent,
         }),
       })

@@ -151,7 +151,7 @@ const AboutPanel = memo(function AboutPanel() {
           {tr('Army builder & battle companion{v}', { v: appVersion ? ` · v${appVersion}` : '' })}
         </Text>
         <Text variant="caption" tone="muted">
-          {tr('Missions and terrain layouts use data of {source}.', { source: '40kdc (CC BY 4.0)' })}
+          {tr('Missions and terrain layouts: data from {source}.', { source: '40kdc (CC BY 4.0)' })}
         </Text>
         <PageRow
           icon="patch-notes"

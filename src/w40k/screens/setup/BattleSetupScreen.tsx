@@ -143,7 +143,7 @@ function GameThatWaits() {
   return (
     <Text tone="warning">
       {tr(
-        'The battle in progress isn’t this game of {name}. End or abandon it, then start the game from there again.',
+        'The battle in progress isn’t this {name} game. End or abandon it, then start the game from there again.',
         { name },
       )}
     </Text>

@@ -41,7 +41,7 @@ export function factionPieces(figures: Figures, loaded: boolean, wayTo: (id: str
   const empty = () => {
     if (leavesOutPatrols) return tr('Combat Patrol is a game of its own. Choose it above to see its figures.')
     if (leavesOutEditions)
-      return tr('Only one edition counts here: {edition}. Games of the others stand under Battles.', {
+      return tr('Only one edition counts here: {edition}. Other editions’ games are under Battles.', {
         edition: tr(EDITION_NAMES[UNNAMED_EDITION]),
       })
     return tr(

@@ -37,7 +37,7 @@ export function useCopyList() {
     importRoster({ ...duplicateRosterTx(list, { id: newId(prefix), name }, genId), dpLimit })
     setFaction(list.factionId, list.colour)
     const edition = rosterEdition(list)
-    const where = isActive ? tr('It is now your active force.') : tr('It is the first of your lists now.')
+    const where = isActive ? tr('It is now your active force.') : tr('It’s now at the top of your lists.')
     const isShown = edition === shown
     confirm({
       // Name the edition if it isn't the current one, since the player doesn't see its lists next.

@@ -84,7 +84,7 @@ export function StartTournamentSheet({ of: sheet, onStart }: StartTournamentShee
               eyebrow={tr('MY TOURNAMENTS')}
               title={tr('Start a Tournament')}
               caption={tr(
-                'Your own record of a tournament that you play in. Whoever runs one creates an event.',
+                'Your own record of a tournament you play in. To run one, create an event instead.',
               )}
             />
             <SheetScrollView contentContainerStyle={styles.body}>

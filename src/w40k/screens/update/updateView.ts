@@ -307,7 +307,7 @@ const COUNTS: Readonly<Record<UpdateGroup['key'], (n: number) => string>> = {
 
 const codexLead = () =>
   tr(
-    'This army has a new codex, which words every rule anew. One that kept its name is listed only if it clearly does something else.',
+    'This army’s new codex rewords every rule. A rule that kept its name is listed only if it clearly does something else.',
   )
 
 export function sectionOf(

@@ -74,7 +74,7 @@ export function SidePanel(props: SidePanelProps) {
           <MakeFirst
             text={
               saved.length
-                ? tr('All your forces fight on the other side.')
+                ? tr('All your forces are on the other side.')
                 : tr('No forces yet. Forge one from the Horus Heresy home first.')
             }
             title={tr('New Force')}

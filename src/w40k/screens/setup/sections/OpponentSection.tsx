@@ -101,7 +101,7 @@ function EditionNote() {
   if (!army) return null
   return (
     <RequiredNote
-      text={tr('Both lists have to be of one edition. {army}: {theirs}. Your list: {mine}.', {
+      text={tr('Both lists must be the same edition. {army}: {theirs}. Your list: {mine}.', {
         army: army.name,
         theirs: tr(EDITION_NAMES[rosterEdition(army)]),
         mine: tr(EDITION_NAMES[mine]),

@@ -190,8 +190,8 @@ export function WhenDrawnSheet({ sheet, view, onClose }: LayerProps<'whenDrawn'>
         {bars && (
           <Text tone="accent">
             {keeps
-              ? tr('By the enemy’s list there is: {units}', { units: [...new Set(bars)].map(tg).join(', ') })
-              : tr('By the enemy’s list there is none.')}
+              ? tr('The enemy’s list has: {units}', { units: [...new Set(bars)].map(tg).join(', ') })
+              : tr('The enemy’s list has none.')}
           </Text>
         )}
       </SheetScrollView>

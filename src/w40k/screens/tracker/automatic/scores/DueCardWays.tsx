@@ -31,7 +31,7 @@ export function DueCardWays({ side, name, ended, onKeep, onClose, children }: Du
     pays: paysPoint(session, side),
   }))
   const question = () => {
-    if (isFixed) return tr('Score what this turn gave, or go on: a Fixed mission stays for the whole battle.')
+    if (isFixed) return tr('Score what you earned this turn, or go on: a Fixed mission stays all battle.')
     const v = pays ? tr(' for a CP') : ''
     if (isBackSoon)
       return tr('Score it now, keep it to try again at the end of the next turn, or discard it{v}.', { v })

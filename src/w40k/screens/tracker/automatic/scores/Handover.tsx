@@ -18,7 +18,7 @@ export function Handover({ due, view }: { due: string | undefined; view: Tracker
       )}
       {next?.handover && (
         <Text variant="caption" tone="muted">
-          {tr('Asked next: {name}', { name: view.sides[next.side].name })}
+          {tr('Next up: {name}', { name: view.sides[next.side].name })}
         </Text>
       )}
     </>
