@@ -113,3 +113,12 @@ test('the battle reference is printed from a page of its own', async () => {
   expect(await printed.locator('.sname').allInnerTexts()).toContain('gretchin ×5')
   expect(errors).toEqual([])
 })
+
+test('a page printed from the browser goes on from sheet to sheet', async () => {
+  const { page, open } = await product.device()
+  await open('/unit/boyz?faction=orks')
+  await page.getByText('Faction Keywords').waitFor()
+  await page.emulateMedia({ media: 'print' })
+  const onPaper = await page.evaluate(() => document.documentElement.scrollHeight)
+  expect(onPaper).toBeGreaterThan(PHONE.height * 1.5)
+})
