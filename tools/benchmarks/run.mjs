@@ -1,6 +1,6 @@
 // `node tools/benchmarks/run.mjs NAME`: runs NAME.ts of this folder in Node and in the phone's engine.
 import { spawnSync } from 'node:child_process'
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -52,7 +52,10 @@ try {
     };
     Array.prototype.at ??= function (place) { return this[place < 0 ? this.length + place : place] };`
   writeFileSync(script, `${missing}\n${lowered}`)
-  const hermes = join(root, 'node_modules/hermes-engine-cli/linux64-bin/hermes')
+  // The phone's engine takes 130 MB, so it is installed only where benchmarks are run.
+  const hermes = join(root, 'dist/engine/node_modules/hermes-engine-cli/linux64-bin/hermes')
+  if (!existsSync(hermes))
+    spawnSync('npm', ['install', '--prefix', join(root, 'dist/engine'), 'hermes-engine-cli@0.12.0'], { stdio: 'inherit' })
   for (const [engine, command, args] of [
     ['Node', process.execPath, [script]],
     ['Hermes', hermes, ['-O', script]],
